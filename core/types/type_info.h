@@ -1,0 +1,200 @@
+#pragma once
+
+#include "core/types/enum_set.h"
+
+#include <QByteArray>
+#include <QList>
+#include <QMetaType>
+#include <QString>
+
+#include <boost/describe.hpp>
+#include <boost/mp11.hpp>
+
+#include <array>
+#include <memory>
+#include <type_traits>
+#include <vector>
+
+// What the program knows about its own types while it runs. One line beside an enumeration or a record,
+// BOOST_DESCRIBE_ENUM or BOOST_DESCRIBE_STRUCT, is all that a type has to say: names, JSON, settings
+// and stored records are made from it.
+
+// The numbers stand in stored files.
+enum class TTypeKind : quint8 {
+    tkUnknown,
+    tkInteger, // up to 32 bits
+    tkChar,
+    tkEnumeration, // Boolean too
+    tkFloat,
+    tkString,
+    tkSet,
+    tkClass,
+    tkMethod,
+    tkWChar,
+    tkLString, // QByteArray
+    tkWString,
+    tkVariant,
+    tkArray, // std::array
+    tkRecord,
+    tkInterface,
+    tkInt64,
+    tkDynArray, // QList
+    tkUString,  // QString
+    tkClassRef,
+    tkPointer,
+    tkProcedure,
+    tkMRecord
+};
+BOOST_DESCRIBE_ENUM(TTypeKind, tkUnknown, tkInteger, tkChar, tkEnumeration, tkFloat, tkString, tkSet, tkClass,
+                    tkMethod, tkWChar, tkLString, tkWString, tkVariant, tkArray, tkRecord, tkInterface,
+                    tkInt64, tkDynArray, tkUString, tkClassRef, tkPointer, tkProcedure, tkMRecord)
+
+struct TypeInfo;
+
+struct FieldInfo {
+    QLatin1StringView name;
+    const TypeInfo *type;
+    qsizetype offset;
+
+    void *in(void *record) const { return static_cast<std::byte *>(record) + offset; }
+    const void *in(const void *record) const { return static_cast<const std::byte *>(record) + offset; }
+};
+
+struct EnumeratorInfo {
+    QLatin1StringView name;
+    qint64 value;
+};
+
+struct TypeInfo {
+    TTypeKind kind = TTypeKind::tkUnknown;
+    QByteArray name; // with its namespaces; records are known by it in stored files
+    qsizetype size = 0;
+    bool is_signed = false;
+    bool is_managed = false; // owns memory outside itself, so its bytes alone are no copy of it
+    std::shared_ptr<void> (*create)(const void *from) = nullptr; // a copy, or the empty value for null
+
+    std::vector<EnumeratorInfo> enumerators; // of an enumeration, in order of declaration
+    std::vector<FieldInfo> fields;           // of a record, in order of declaration
+
+    const TypeInfo *element = nullptr;                       // of an array or a set
+    qsizetype (*length)(const void *array) = nullptr;        // of an array
+    void (*resize)(void *array, qsizetype length) = nullptr; // of a QList
+    void *(*item)(void *array, qsizetype index) = nullptr;   // of an array
+    const void *(*const_item)(const void *array, qsizetype index) = nullptr;
+
+    bool is_record() const { return kind == TTypeKind::tkRecord || kind == TTypeKind::tkMRecord; }
+    bool is_array() const { return kind == TTypeKind::tkArray || kind == TTypeKind::tkDynArray; }
+};
+
+template <class T>
+const TypeInfo &type_info();
+
+namespace type_info_detail {
+
+template <class T>
+struct IsList : std::false_type {
+};
+template <class T>
+struct IsList<QList<T>> : std::true_type {
+};
+
+template <class T>
+struct IsStaticArray : std::false_type {
+};
+template <class T, std::size_t N>
+struct IsStaticArray<std::array<T, N>> : std::true_type {
+};
+
+template <class T>
+struct IsSet : std::false_type {
+};
+template <class E>
+struct IsSet<EnumSet<E>> : std::true_type {
+};
+
+template <class T>
+void describe_array(TypeInfo &info)
+{
+    info.element = &type_info<typename T::value_type>();
+    info.length = [](const void *array) { return qsizetype(static_cast<const T *>(array)->size()); };
+    info.item = [](void *array, qsizetype index) -> void * { return &(*static_cast<T *>(array))[index]; };
+    info.const_item = [](const void *array, qsizetype index) -> const void * {
+        return &(*static_cast<const T *>(array))[index];
+    };
+}
+
+template <class T>
+void describe_record(TypeInfo &info)
+{
+    static_assert(boost::describe::has_describe_members<T>::value,
+                  "describe the record with BOOST_DESCRIBE_STRUCT, or use a type that type_info knows");
+    const T sample{};
+    using Members = boost::describe::describe_members<T, boost::describe::mod_public>;
+    boost::mp11::mp_for_each<Members>([&](auto member) {
+        const auto &field = sample.*member.pointer;
+        const TypeInfo &type = type_info<std::remove_cvref_t<decltype(field)>>();
+        const auto offset =
+            reinterpret_cast<const std::byte *>(&field) - reinterpret_cast<const std::byte *>(&sample);
+        info.fields.push_back({QLatin1StringView(member.name), &type, offset});
+        info.is_managed |= type.is_managed;
+    });
+}
+
+template <class T>
+TypeInfo describe()
+{
+    TypeInfo info;
+    info.name = QMetaType::fromType<T>().name();
+    info.size = sizeof(T);
+    info.create = [](const void *from) -> std::shared_ptr<void> {
+        return from ? std::make_shared<T>(*static_cast<const T *>(from)) : std::make_shared<T>();
+    };
+    if constexpr (std::is_same_v<T, bool>) {
+        info.kind = TTypeKind::tkEnumeration;
+        info.enumerators = {{QLatin1StringView("False"), 0}, {QLatin1StringView("True"), 1}};
+    } else if constexpr (std::is_enum_v<T>) {
+        info.kind = TTypeKind::tkEnumeration;
+        info.is_signed = std::is_signed_v<std::underlying_type_t<T>>;
+        boost::mp11::mp_for_each<boost::describe::describe_enumerators<T>>([&](auto enumerator) {
+            info.enumerators.push_back({QLatin1StringView(enumerator.name), qint64(enumerator.value)});
+        });
+    } else if constexpr (std::is_integral_v<T>) {
+        info.kind = sizeof(T) == 8 ? TTypeKind::tkInt64 : TTypeKind::tkInteger;
+        info.is_signed = std::is_signed_v<T>;
+    } else if constexpr (std::is_floating_point_v<T>) {
+        info.kind = TTypeKind::tkFloat;
+        info.is_signed = true;
+    } else if constexpr (std::is_same_v<T, QString>) {
+        info.kind = TTypeKind::tkUString;
+        info.is_managed = true;
+    } else if constexpr (std::is_same_v<T, QByteArray>) {
+        info.kind = TTypeKind::tkLString;
+        info.is_managed = true;
+    } else if constexpr (IsSet<T>::value) {
+        info.kind = TTypeKind::tkSet;
+        info.element = &type_info<typename T::value_type>();
+    } else if constexpr (IsList<T>::value) {
+        info.kind = TTypeKind::tkDynArray;
+        info.is_managed = true;
+        describe_array<T>(info);
+        info.resize = [](void *array, qsizetype length) { static_cast<T *>(array)->resize(length); };
+    } else if constexpr (IsStaticArray<T>::value) {
+        info.kind = TTypeKind::tkArray;
+        describe_array<T>(info);
+        info.is_managed = info.element->is_managed;
+    } else {
+        info.kind = TTypeKind::tkRecord;
+        describe_record<T>(info);
+    }
+    return info;
+}
+
+} // namespace type_info_detail
+
+// The one description of a type; it lives as long as the program.
+template <class T>
+const TypeInfo &type_info()
+{
+    static const TypeInfo info = type_info_detail::describe<T>();
+    return info;
+}

@@ -1,0 +1,8 @@
+#pragma once
+
+#include <QWidget>
+
+class MainWindow : public QWidget {
+public:
+    MainWindow();
+};

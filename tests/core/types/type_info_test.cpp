@@ -1,0 +1,55 @@
+#include "core/types/value.h"
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+enum class Color { red, green, blue };
+BOOST_DESCRIBE_ENUM(Color, red, green, blue)
+
+struct Point {
+    int x = 0;
+    qint64 y = 0;
+};
+BOOST_DESCRIBE_STRUCT(Point, (), (x, y))
+
+struct Shape {
+    Color color = Color::green;
+    QString title;
+    QList<Point> points;
+    EnumSet<Color> palette;
+};
+BOOST_DESCRIBE_STRUCT(Shape, (), (color, title, points, palette))
+
+TEST(TypeInfo, DescribesARecordWithItsFieldsInOrder)
+{
+    const TypeInfo &shape = type_info<Shape>();
+    ASSERT_EQ(shape.fields.size(), 4u);
+    EXPECT_TRUE(shape.is_managed);
+    EXPECT_EQ(shape.fields[0].type->enumerators[2].name, "blue"_L1);
+    EXPECT_EQ(shape.fields[1].type->kind, TTypeKind::tkUString);
+    EXPECT_EQ(shape.fields[2].type->element, &type_info<Point>());
+    EXPECT_FALSE(type_info<Point>().is_managed);
+    EXPECT_EQ(shape.fields[3].type->size, 1);
+
+    Shape instance;
+    instance.points = {{1, 2}, {3, 4}};
+    const FieldInfo &points = shape.fields[2];
+    EXPECT_EQ(points.type->length(points.in(&std::as_const(instance))), 2);
+    points.type->resize(points.in(&instance), 3);
+    EXPECT_EQ(instance.points.size(), 3);
+}
+
+TEST(TValue, CopiesPartWhenOneChanges)
+{
+    const TValue original(u"first"_s);
+    TValue copy = original;
+    *static_cast<QString *>(copy.data()) = u"second"_s;
+    EXPECT_EQ(*original.get<QString>(), u"first"_s);
+    EXPECT_EQ(*copy.get<QString>(), u"second"_s);
+    EXPECT_EQ(copy.get<int>(), nullptr);
+}
+
+} // namespace
