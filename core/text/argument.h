@@ -55,3 +55,6 @@ private:
 };
 
 using TVarRecArray = QList<TVarRec>;
+
+// What an argument is and holds, in one line for diagnostics: Int64 = 5
+QString varrec_to_text(const TVarRec &argument);

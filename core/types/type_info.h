@@ -11,6 +11,7 @@
 #include <boost/mp11.hpp>
 
 #include <array>
+#include <cstring>
 #include <memory>
 #include <type_traits>
 #include <vector>
@@ -21,7 +22,7 @@
 
 // The numbers stand in stored files.
 enum class TTypeKind : quint8 {
-    tkUnknown,
+    tkUnknown, // a C array: bytes that mean nothing here
     tkInteger, // up to 32 bits
     tkChar,
     tkEnumeration, // Boolean too
@@ -72,6 +73,7 @@ struct TypeInfo {
     bool is_signed = false;
     bool is_managed = false; // owns memory outside itself, so its bytes alone are no copy of it
     std::shared_ptr<void> (*create)(const void *from) = nullptr; // a copy, or the empty value for null
+    void (*assign)(void *to, const void *from) = nullptr;
 
     std::vector<EnumeratorInfo> enumerators; // of an enumeration, in order of declaration
     std::vector<FieldInfo> fields;           // of a record, in order of declaration
@@ -84,6 +86,19 @@ struct TypeInfo {
 
     bool is_record() const { return kind == TTypeKind::tkRecord || kind == TTypeKind::tkMRecord; }
     bool is_array() const { return kind == TTypeKind::tkArray || kind == TTypeKind::tkDynArray; }
+    bool is_ordinal() const
+    {
+        return kind == TTypeKind::tkInteger || kind == TTypeKind::tkInt64 || kind == TTypeKind::tkEnumeration;
+    }
+
+    // The value of an ordinal, or the bits of a set.
+    qint64 ordinal(const void *data) const;
+    // Keeps the low bytes that the type has room for. An enumeration refuses a value without a name.
+    bool set_ordinal(void *data, qint64 value) const;
+
+    // The value of a float of any size.
+    long double real(const void *data) const;
+    void set_real(void *data, long double value) const;
 };
 
 template <class T>
@@ -111,6 +126,15 @@ struct IsSet : std::false_type {
 template <class E>
 struct IsSet<EnumSet<E>> : std::true_type {
 };
+
+template <class T>
+void assign(void *to, const void *from)
+{
+    if constexpr (std::is_array_v<T>)
+        std::memcpy(to, from, sizeof(T));
+    else
+        *static_cast<T *>(to) = *static_cast<const T *>(from);
+}
 
 template <class T>
 void describe_array(TypeInfo &info)
@@ -146,10 +170,16 @@ TypeInfo describe()
     TypeInfo info;
     info.name = QMetaType::fromType<T>().name();
     info.size = sizeof(T);
+    info.assign = assign<T>;
     info.create = [](const void *from) -> std::shared_ptr<void> {
-        return from ? std::make_shared<T>(*static_cast<const T *>(from)) : std::make_shared<T>();
+        const auto value = std::make_shared<T>();
+        if (from)
+            assign<T>(value.get(), from);
+        return value;
     };
-    if constexpr (std::is_same_v<T, bool>) {
+    if constexpr (std::is_array_v<T>) {
+        static_assert(std::is_trivially_copyable_v<T>, "use std::array or QList");
+    } else if constexpr (std::is_same_v<T, bool>) {
         info.kind = TTypeKind::tkEnumeration;
         info.enumerators = {{QLatin1StringView("False"), 0}, {QLatin1StringView("True"), 1}};
     } else if constexpr (std::is_enum_v<T>) {

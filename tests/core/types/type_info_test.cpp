@@ -1,4 +1,4 @@
-#include "core/types/value.h"
+#include "core/types/type_info.h"
 
 #include <gtest/gtest.h>
 
@@ -40,16 +40,6 @@ TEST(TypeInfo, DescribesARecordWithItsFieldsInOrder)
     EXPECT_EQ(points.type->length(points.in(&std::as_const(instance))), 2);
     points.type->resize(points.in(&instance), 3);
     EXPECT_EQ(instance.points.size(), 3);
-}
-
-TEST(TValue, CopiesPartWhenOneChanges)
-{
-    const TValue original(u"first"_s);
-    TValue copy = original;
-    *static_cast<QString *>(copy.data()) = u"second"_s;
-    EXPECT_EQ(*original.get<QString>(), u"first"_s);
-    EXPECT_EQ(*copy.get<QString>(), u"second"_s);
-    EXPECT_EQ(copy.get<int>(), nullptr);
 }
 
 } // namespace

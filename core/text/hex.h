@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QByteArray>
+#include <QByteArrayView>
+#include <QString>
+
+#include <optional>
+
+// Hexadecimal digits are written by QByteArray::toHex.
+
+// -1 for what is no digit.
+constexpr int hex_digit(char16_t unit)
+{
+    if (unit >= u'0' && unit <= u'9')
+        return unit - u'0';
+    const char16_t lower = unit | 0x20;
+    return lower >= u'a' && lower <= u'f' ? lower - u'a' + 10 : -1;
+}
+
+// Takes blanks and line breaks anywhere, and drops a last digit that has no partner. Nothing when there is
+// anything else in the text, or one digit alone.
+std::optional<QByteArray> hex_decode(QStringView text);
+
+// Bytes as the source code of an array: "  (", lines of "$0A, $FF", "  );". The brace form is that of C.
+QString hex_array_dump(QByteArrayView data, int per_line = 16, bool brace_form = false);
+QString bytes_to_array_source(const QString &name, QByteArrayView data);

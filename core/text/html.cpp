@@ -1,0 +1,180 @@
+#include "core/text/html.h"
+
+#include "core/text/hex.h"
+#include "core/text/html_entities.h"
+
+#include <QRegularExpression>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct Reference {
+    char32_t character = 0;
+    qsizetype length = 0;
+    const char *error = nullptr;
+};
+
+// The number behind "&#" or "&#x", as far as its digits go.
+Reference read_number(QStringView digits, bool hex)
+{
+    const char32_t base = hex ? 16 : 10;
+    Reference number;
+    for (const QChar unit : digits) {
+        const int digit = hex_digit(unit.unicode());
+        if (digit < 0 || char32_t(digit) >= base) {
+            number.error = hex ? "invalid character in hex entity" : "invalid character in decimal entity";
+            break;
+        }
+        number.character = number.character * base + char32_t(digit);
+    }
+    const char32_t character = number.character;
+    if (character == 0 || character > QChar::LastValidCodePoint || QChar::isSurrogate(character)) {
+        number.character = 0;
+        if (!number.error)
+            number.error =
+                hex ? "unreachable codepoint in hex entity" : "unreachable codepoint in decimal entity";
+    }
+    return number;
+}
+
+// The character reference at the front of a text.
+Reference read_reference(QStringView text)
+{
+    constexpr qsizetype longest = 10; // "&thetasym;"
+    const qsizetype end = text.first(std::min(text.size(), longest)).indexOf(u';');
+    if (end < 0)
+        return {0, 0, "unterminated entity. \";\" expected"};
+
+    const QStringView name = text.sliced(1, end - 1);
+    Reference reference;
+    if (name.startsWith("#x"_L1, Qt::CaseInsensitive))
+        reference = read_number(name.sliced(2), true);
+    else if (name.startsWith(u'#'))
+        reference = read_number(name.sliced(1), false);
+    else if ((reference.character = html_entity(name)) == 0)
+        reference.error = "unknown entity";
+    reference.length = end + 1;
+    return reference;
+}
+
+constexpr qsizetype escape_length = 6; // "\\u00e9"
+
+// The unit that a \u escape at the front of a text stands for.
+std::optional<QChar> read_escape(QStringView text)
+{
+    if (text.size() < escape_length || !text.startsWith("\\u"_L1))
+        return std::nullopt;
+    int code = 0;
+    for (const QChar unit : text.sliced(2, 4)) {
+        const int digit = hex_digit(unit.unicode());
+        if (digit < 0)
+            return std::nullopt;
+        code = code * 16 + digit;
+    }
+    return QChar(code);
+}
+
+QRegularExpression pattern(const QString &text)
+{
+    return QRegularExpression(text, QRegularExpression::CaseInsensitiveOption |
+                                        QRegularExpression::DotMatchesEverythingOption);
+}
+
+} // namespace
+
+QString html_decode(QStringView text, EHTmlEntityErrorHandling mode)
+{
+    QString decoded;
+    decoded.reserve(text.size());
+    while (!text.isEmpty()) {
+        qsizetype taken = 1;
+        const QChar unit = text.front();
+        if (unit == u'\n' || unit == u'\r') {
+            const QChar other = unit == u'\n' ? u'\r' : u'\n';
+            taken = text.sliced(1).startsWith(other) ? 2 : 1;
+            decoded += u'\n';
+        } else if (const std::optional<QChar> escaped = read_escape(text)) {
+            taken = escape_length;
+            decoded += *escaped;
+        } else if (unit == u'&') {
+            Reference reference = read_reference(text);
+            if (reference.error && mode == EHTmlEntityErrorHandling::ENTERROR_raise)
+                throw EHtmlException(reference.error);
+            if (reference.error &&
+                (mode == EHTmlEntityErrorHandling::ENTERROR_ignore || !reference.character))
+                reference = {U'&', 1, nullptr};
+            taken = reference.length;
+            decoded += QChar::fromUcs4(reference.character);
+        } else {
+            decoded += unit;
+        }
+        text = text.sliced(taken);
+    }
+    return decoded;
+}
+
+QString json_unescape_unicode(QStringView text)
+{
+    QString unescaped;
+    unescaped.reserve(text.size());
+    while (!text.isEmpty()) {
+        const std::optional<QChar> escaped = read_escape(text);
+        unescaped += escaped.value_or(text.front());
+        text = text.sliced(escaped ? escape_length : 1);
+    }
+    return unescaped;
+}
+
+QString html_encode(const QString &text)
+{
+    return text.toHtmlEscaped().replace(u'\'', "&#39;"_L1);
+}
+
+QString html_replace_links(QString html, bool rewrite)
+{
+    static const QString link = u"<a\\s[^>]*?href=[\"']?([^\"'\\s>]+)[^>]*>%1</a>"_s;
+    static const QRegularExpression without_text = pattern(link.arg(QString()));
+    static const QRegularExpression with_text = pattern(link.arg(u"(.*?)"_s));
+    return html.replace(without_text, u"\\1"_s).replace(with_text, rewrite ? u"\\2(\\1)"_s : u"\\1"_s);
+}
+
+QString html_replace_tag(QString html, const QString &tag, bool keep_inside)
+{
+    const QRegularExpression element =
+        pattern(u"<%1\\b[^>]*>(.*?)</%1>"_s.arg(QRegularExpression::escape(tag)));
+    return html.replace(element, keep_inside ? u"\\1"_s : QString());
+}
+
+QString html_br_to_text(QString html, const QString &line_break)
+{
+    static const QRegularExpression br = pattern(u"<br\\s*/?>"_s);
+    return html.replace(br, line_break);
+}
+
+QString html_to_text(const QString &html, const QString &line_break)
+{
+    static const QRegularExpression without_content = pattern(u"<(meta|link)\\b[^>]*>"_s);
+    QString text = html_replace_links(html, true).remove(without_content);
+    text = html_replace_tag(text, u"script"_s, false);
+    text = html_replace_tag(text, u"style"_s, false);
+    text = html_replace_tag(text, u"title"_s, true);
+    text = html_decode(text, EHTmlEntityErrorHandling::ENTERROR_skip);
+    return html_br_to_text(text, line_break).trimmed();
+}
+
+QString html_element(const QString &tag, const QString &content, const QList<TKeyValue> &attributes)
+{
+    if (tag.isEmpty())
+        return content;
+    QString html = u'<' + tag;
+    for (const TKeyValue &attribute : attributes)
+        html += u' ' + attribute.key + u"=\""_s + QString(attribute.value).replace(u'"', "&quot;"_L1) + u'"';
+    return html + u'>' + content + u"</"_s + tag.section(u' ', 0, 0) + u'>';
+}
+
+QString html_div(const QString &content, const QString &id)
+{
+    return html_element(u"div"_s, content,
+                        id.isEmpty() ? QList<TKeyValue>() : QList<TKeyValue>{{u"id"_s, id}});
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <QList>
+#include <QString>
+
+#include <stdexcept>
+
+enum class EHTmlEntityErrorHandling {
+    ENTERROR_skip,   // a number counts as far as its digits go; everything else stays as it is
+    ENTERROR_ignore, // stays as it is
+    ENTERROR_raise   // EHtmlException
+};
+
+class EHtmlException : public std::runtime_error {
+public:
+    using std::runtime_error::runtime_error;
+};
+
+// Character references and \u escapes become their characters, and every line break a line feed. The mode
+// says what becomes of a reference that cannot be read.
+QString html_decode(QStringView text, EHTmlEntityErrorHandling mode);
+
+// Only \u and four digits.
+QString json_unescape_unicode(QStringView text);
+
+// Safe as content and inside an attribute with quotes of either kind.
+QString html_encode(const QString &text);
+
+// What a page says, without its scripts and styles: a link becomes "text(address)" and <br> a line break.
+// Other tags stay.
+QString html_to_text(const QString &html, const QString &line_break);
+QString html_replace_links(QString html, bool rewrite); // false: the address alone
+QString html_replace_tag(QString html, const QString &tag, bool keep_inside);
+QString html_br_to_text(QString html, const QString &line_break);
+
+struct TKeyValue {
+    QString key;
+    QString value;
+};
+
+// The tag may bring attributes of its own: "span class=big". The content is HTML, so texts from outside have
+// to pass html_encode first.
+QString html_element(const QString &tag, const QString &content, const QList<TKeyValue> &attributes = {});
+QString html_div(const QString &content, const QString &id = {});

@@ -1,0 +1,101 @@
+#pragma once
+
+#include <QtGlobal>
+
+#include <immintrin.h>
+
+#include <cstring>
+
+// Neighbouring units of a text, bytes or UTF-16, side by side in one register: Block16 in the 16 bytes that
+// every x86-64 processor has, Block32 in the 32 bytes of AVX2. A comparison sets all bits of the units for
+// which it holds, and a mask has one bit for each byte, the first lowest.
+
+template <class Unit>
+class Block16 {
+public:
+    static constexpr qsizetype size = 16 / sizeof(Unit);
+    static constexpr quint32 full = 0xFFFF;
+
+    static Block16 load(const Unit *from)
+    {
+        return {_mm_loadu_si128(reinterpret_cast<const __m128i *>(from))};
+    }
+
+    // Fewer units than a block holds, and zeros behind them. Nothing beyond them is read.
+    static Block16 load(const Unit *from, qsizetype count)
+    {
+        return {_mm_set_epi64x(half(from + size / 2, count - size / 2), half(from, count))};
+    }
+
+    static Block16 all(int unit) { return {Unit(unit) - Vector{}}; }
+
+    Block16 operator|(Block16 other) const { return {units_ | other.units_}; }
+    Block16 operator&(Block16 other) const { return {units_ & other.units_}; }
+    Block16 operator==(Block16 other) const { return {units_ == other.units_}; }
+    Block16 equal_in_any_case(Block16 other) const
+    {
+        const Vector letters = Vector((units_ | 0x20) - 'a') < 26;
+        return {((units_ ^ other.units_) & ~(letters & 0x20)) == 0};
+    }
+    quint32 mask() const { return quint32(_mm_movemask_epi8(__m128i(units_))); }
+
+private:
+    typedef Unit Vector __attribute__((vector_size(16)));
+
+    template <class Register>
+    Block16(Register units) : units_(Vector(units))
+    {
+    }
+
+    // Put together in a register: a copy in memory would make the load wait for its stores.
+    static qint64 half(const Unit *from, qsizetype count)
+    {
+        quint64 units = 0;
+        if (count >= size / 2)
+            std::memcpy(&units, from, sizeof(units));
+        else
+            while (count > 0)
+                units = units << 8 * sizeof(Unit) | from[--count];
+        return qint64(units);
+    }
+
+    Vector units_;
+};
+
+// The same in 32 bytes, written out because a target can't depend on a template parameter.
+#pragma GCC push_options
+#pragma GCC target("avx2")
+template <class Unit>
+class Block32 {
+public:
+    static constexpr qsizetype size = 32 / sizeof(Unit);
+    static constexpr quint32 full = 0xFFFFFFFF;
+
+    static Block32 load(const Unit *from)
+    {
+        return {_mm256_loadu_si256(reinterpret_cast<const __m256i *>(from))};
+    }
+
+    static Block32 all(int unit) { return {Unit(unit) - Vector{}}; }
+
+    Block32 operator|(Block32 other) const { return {units_ | other.units_}; }
+    Block32 operator&(Block32 other) const { return {units_ & other.units_}; }
+    Block32 operator==(Block32 other) const { return {units_ == other.units_}; }
+    Block32 equal_in_any_case(Block32 other) const
+    {
+        const Vector letters = Vector((units_ | 0x20) - 'a') < 26;
+        return {((units_ ^ other.units_) & ~(letters & 0x20)) == 0};
+    }
+    quint32 mask() const { return quint32(_mm256_movemask_epi8(__m256i(units_))); }
+
+private:
+    typedef Unit Vector __attribute__((vector_size(32)));
+
+    template <class Register>
+    Block32(Register units) : units_(Vector(units))
+    {
+    }
+
+    Vector units_;
+};
+#pragma GCC pop_options

@@ -1,0 +1,259 @@
+#include "core/text/primitives/fast_runtime.h"
+
+#include "core/text/primitives/dispatch.h"
+#include "core/text/primitives/kernels.h"
+
+#include <cstring>
+
+namespace {
+
+std::span<const quint8> units(QByteArrayView text)
+{
+    return {reinterpret_cast<const quint8 *>(text.data()), size_t(text.size())};
+}
+
+std::span<const char16_t> units(QStringView text)
+{
+    return {text.utf16(), size_t(text.size())};
+}
+
+template <class Text>
+using Unit = typename decltype(units(Text()))::value_type;
+
+// The texts end where the shorter one ends.
+template <bool ignore_case, class Text>
+qsizetype first_difference(Text a, Text b)
+{
+    const qsizetype shared = std::min(a.size(), b.size());
+    return Primitive<FirstDifference<ignore_case, Unit<Text>>>::call(units(a.first(shared)),
+                                                                     units(b.first(shared)));
+}
+
+template <bool ignore_case, class Text>
+int compare(Text a, Text b)
+{
+    const qsizetype at = first_difference<ignore_case>(a, b);
+    const auto value = [at](Text text) {
+        return at < text.size() ? int(fold<ignore_case>(units(text)[size_t(at)])) : 0;
+    };
+    const int difference = value(a) - value(b);
+    if (difference != 0 || a.size() == b.size())
+        return difference;
+    return a.size() < b.size() ? -1 : 1;
+}
+
+template <bool ignore_case, class Text>
+bool starts(Text text, Text prefix)
+{
+    return text.size() >= prefix.size() && first_difference<ignore_case>(text, prefix) == prefix.size();
+}
+
+template <bool ignore_case, class Text>
+qsizetype find(Text pattern, Text text, qsizetype start)
+{
+    if (pattern.isEmpty() || start < 1 || start - 1 > text.size() - pattern.size())
+        return 0;
+    using Kernel = FirstOccurrence<ignore_case, Unit<Text>>;
+    const auto rest = units(text.sliced(start - 1));
+    // In shorter texts the plain search is over before the blocks are set up.
+    const qsizetype at = rest.size() < 32 ? Kernel::reference(rest, units(pattern))
+                                          : Primitive<Kernel>::call(rest, units(pattern));
+    return at < qsizetype(rest.size()) ? start + at : 0;
+}
+
+template <bool in_set, class Text>
+qsizetype run_at_front(Text text, Text set)
+{
+    return Primitive<RunAtFront<in_set, Unit<Text>>>::call(units(text), units(set));
+}
+
+template <class Text>
+qsizetype index_of_any(Text text, Text set)
+{
+    const qsizetype index = run_at_front<false>(text, set);
+    return index < text.size() ? index : -1;
+}
+
+// Gives the 26 letters from `first` on their other case.
+template <char first, class Text>
+Text change_case(Text text)
+{
+    using Letter = std::conditional_t<std::is_same_v<Text, QString>, char16_t, quint8>;
+    const qsizetype zero = text.indexOf(typename Text::value_type(0));
+    auto *letters = reinterpret_cast<Letter *>(text.data());
+    std::transform(letters, letters + (zero < 0 ? text.size() : zero), letters, [](Letter letter) {
+        return letter >= first && letter < first + 26 ? Letter(letter ^ 0x20) : letter;
+    });
+    return text;
+}
+
+} // namespace
+
+qsizetype str_len_a(const char *text)
+{
+    return text ? qsizetype(std::strlen(text)) : 0;
+}
+
+qsizetype str_len_w(const char16_t *text)
+{
+    return QStringView(text).size();
+}
+
+qsizetype raw_utf8_len(QByteArrayView text)
+{
+    return std::ranges::count_if(text, [](char byte) { return (byte & 0xC0) != 0x80; });
+}
+
+int str_comp_a(QByteArrayView a, QByteArrayView b)
+{
+    return compare<false>(a, b);
+}
+
+int str_comp_w(QStringView a, QStringView b)
+{
+    return compare<false>(a, b);
+}
+
+int str_comp_aw(QByteArrayView a, QStringView b)
+{
+    return str_comp_w(QString::fromLatin1(a), b);
+}
+
+int str_icomp_a(QByteArrayView a, QByteArrayView b)
+{
+    return compare<true>(a, b);
+}
+
+int str_icomp_w(QStringView a, QStringView b)
+{
+    return compare<true>(a, b);
+}
+
+int str_icomp_aw(QByteArrayView a, QStringView b)
+{
+    return str_icomp_w(QString::fromLatin1(a), b);
+}
+
+bool str_starts_a(QByteArrayView text, QByteArrayView prefix)
+{
+    return starts<false>(text, prefix);
+}
+
+bool str_starts_w(QStringView text, QStringView prefix)
+{
+    return starts<false>(text, prefix);
+}
+
+bool str_istarts_a(QByteArrayView text, QByteArrayView prefix)
+{
+    return starts<true>(text, prefix);
+}
+
+bool str_istarts_w(QStringView text, QStringView prefix)
+{
+    return starts<true>(text, prefix);
+}
+
+qsizetype str_find_a(QByteArrayView pattern, QByteArrayView text, qsizetype start)
+{
+    return find<false>(pattern, text, start);
+}
+
+qsizetype str_find_w(QStringView pattern, QStringView text, qsizetype start)
+{
+    return find<false>(pattern, text, start);
+}
+
+qsizetype str_find_a_in_w(QByteArrayView pattern, QStringView text, qsizetype start)
+{
+    return str_find_w(QString::fromLatin1(pattern), text, start);
+}
+
+qsizetype str_find_w_in_a(QStringView pattern, QByteArrayView text, qsizetype start)
+{
+    const QByteArray bytes = pattern.toLatin1();
+    return pattern == QLatin1StringView(bytes) ? str_find_a(bytes, text, start) : 0;
+}
+
+qsizetype str_ifind_a(QByteArrayView pattern, QByteArrayView text, qsizetype start)
+{
+    return find<true>(pattern, text, start);
+}
+
+qsizetype str_ifind_w(QStringView pattern, QStringView text, qsizetype start)
+{
+    return find<true>(pattern, text, start);
+}
+
+qsizetype str_index_of_char_a(char unit, QByteArrayView text, qsizetype start)
+{
+    return text.indexOf(unit, start);
+}
+
+qsizetype str_index_of_char_w(char16_t unit, QStringView text, qsizetype start)
+{
+    if (start >= text.size())
+        return -1;
+    const qsizetype index = index_of_any(text.sliced(start), QStringView(&unit, 1));
+    return index < 0 ? -1 : start + index;
+}
+
+qsizetype str_last_index_of_char_a(char unit, QByteArrayView text)
+{
+    return text.lastIndexOf(unit) + 1;
+}
+
+qsizetype str_last_index_of_char_w(char16_t unit, QStringView text)
+{
+    return text.lastIndexOf(unit) + 1;
+}
+
+qsizetype str_index_of_any_a(QByteArrayView text, QByteArrayView set)
+{
+    return index_of_any(text, set);
+}
+
+qsizetype str_index_of_any_w(QStringView text, QStringView set)
+{
+    return index_of_any(text, set);
+}
+
+qsizetype str_span_a(QByteArrayView text, QByteArrayView set)
+{
+    return run_at_front<true>(text, set);
+}
+
+qsizetype str_span_w(QStringView text, QStringView set)
+{
+    return run_at_front<true>(text, set);
+}
+
+qsizetype str_cspan_a(QByteArrayView text, QByteArrayView set)
+{
+    return run_at_front<false>(text, set);
+}
+
+qsizetype str_cspan_w(QStringView text, QStringView set)
+{
+    return run_at_front<false>(text, set);
+}
+
+QByteArray str_upper_a(QByteArray text)
+{
+    return change_case<'a'>(std::move(text));
+}
+
+QByteArray str_lower_a(QByteArray text)
+{
+    return change_case<'A'>(std::move(text));
+}
+
+QString str_upper_w(QString text)
+{
+    return change_case<'a'>(std::move(text));
+}
+
+QString str_lower_w(QString text)
+{
+    return change_case<'A'>(std::move(text));
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QString>
+
+struct SplitText {
+    QString left;  // trimmed
+    QString right; // the whole text where the separator does not occur
+    bool found;
+};
+
+// Splits at the first separator. Dequoting trims the right side and takes off the double quotes around it; a
+// doubled quote inside them becomes one.
+SplitText split_at_char(QStringView text, QChar separator, bool dequote = false);

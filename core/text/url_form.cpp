@@ -1,0 +1,53 @@
+#include "core/text/url_form.h"
+
+#include "core/text/hex.h"
+
+QByteArray url_form_encode(QStringView text)
+{
+    static constexpr QByteArrayView kept =
+        "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_.";
+    QByteArray encoded;
+    for (const char byte : text.toUtf8()) {
+        if (kept.contains(byte))
+            encoded += byte;
+        else if (byte == ' ')
+            encoded += '+';
+        else
+            encoded += '%' + QByteArray(1, byte).toHex();
+    }
+    return encoded;
+}
+
+QString url_form_decode(QByteArrayView bytes)
+{
+    QByteArray decoded;
+    decoded.reserve(bytes.size());
+    for (qsizetype at = 0; at < bytes.size(); ++at) {
+        const bool escaped = bytes[at] == '%' && at + 2 < bytes.size();
+        const int high = escaped ? hex_digit(uchar(bytes[at + 1])) : -1;
+        const int low = escaped ? hex_digit(uchar(bytes[at + 2])) : -1;
+        if (high >= 0 && low >= 0) {
+            decoded += char(high << 4 | low);
+            at += 2;
+        } else {
+            decoded += bytes[at] == '+' ? ' ' : bytes[at];
+        }
+    }
+    return QString::fromUtf8(decoded);
+}
+
+QByteArray form_body(const TUTF8NameValueList &fields)
+{
+    QByteArrayList pairs;
+    for (const TUTF8NameValue &field : fields)
+        pairs += field.name + '=' + url_form_encode(field.value);
+    return pairs.join('&');
+}
+
+QByteArray form_lines(const TUTF8NameValueList &fields)
+{
+    QByteArray lines;
+    for (const TUTF8NameValue &field : fields)
+        lines += field.name + '=' + field.value.toUtf8() + '\n';
+    return lines;
+}
