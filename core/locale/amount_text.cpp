@@ -1,0 +1,37 @@
+#include "core/locale/amount_text.h"
+
+#include "core/locale/translation.h"
+#include "core/text/format.h"
+
+using namespace Qt::StringLiterals;
+
+QString size_in_mb_text(qint64 bytes)
+{
+    constexpr qint64 mebibyte = 1 << 20;
+    const QString unit = translate(u"MB."_s);
+    if (bytes >= mebibyte)
+        return format_safe(u"%u %s", {bytes / mebibyte, unit});
+    return format_safe(u"%.2f %s", {double(bytes) / mebibyte, unit});
+}
+
+QString duration_text(qint64 seconds)
+{
+    constexpr qint64 minute = 60;
+    constexpr qint64 hour = 60 * minute;
+    constexpr qint64 day = 24 * hour;
+    constexpr qint64 year = 365 * day;
+    constexpr qint64 month = year / 12;
+    if (seconds < 0)
+        return u"-"_s;
+    if (seconds < 90)
+        return translate_fmt(u"%d Second(s)"_s, {seconds});
+    if (seconds < 90 * minute)
+        return translate_fmt(u"%d Minute(s)"_s, {seconds / minute});
+    if (seconds < 30 * hour)
+        return translate_fmt(u"%d Hour(s)"_s, {seconds / hour});
+    if (seconds < 30 * day)
+        return translate_fmt(u"%d Day(s)"_s, {seconds / day});
+    if (seconds < 18 * month)
+        return translate_fmt(u"%d Month(s)"_s, {qMax<qint64>(seconds / month, 1)});
+    return translate_fmt(u"%d Year(s)"_s, {seconds / year});
+}

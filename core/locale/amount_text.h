@@ -1,0 +1,7 @@
+#pragma once
+
+#include <QString>
+
+// Rough amounts in the program's language.
+QString size_in_mb_text(qint64 bytes); // "0.50 MB.", "3 MB."
+QString duration_text(qint64 seconds); // "5 Minute(s)"

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <QString>
+
+class TLocaleItem;
+
+// Puts what the locale has in place of "{lcode}", "{lang_eng}" and the like.
+QString locale_format(const TLocaleItem &locale, const QString &format);
+
+// The main locales as the source text of a PHP array, for the web services.
+QString BuildPhpTable();

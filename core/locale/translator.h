@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QString>
+
+#include <memory>
+#include <optional>
+
+class TLocaleItem;
+
+// A language that the program can be shown in. Asked from any thread.
+class ITranslator {
+public:
+    virtual ~ITranslator() = default;
+    virtual const TLocaleItem *software_locale() const = 0;
+    virtual std::optional<QString> have_translation(const QString &text) const = 0;
+};
+
+// From here on `translate` asks this one; null gives the program's own texts back.
+void set_translator(std::shared_ptr<const ITranslator> translator);
+
+// The language that the program is shown in; null while it shows its own texts.
+const TLocaleItem *translation_locale();
