@@ -1,0 +1,55 @@
+#pragma once
+
+#include <QIODevice>
+#include <QList>
+#include <QVariant>
+
+#include <optional>
+#include <vector>
+
+// Reads binary property lists ("bplist00").
+
+enum class ECFObjectType {
+    cfot_null,
+    cfot_bool,
+    cfot_fill,
+    cfot_int,
+    cfot_real,
+    cfot_date,
+    cfot_data,
+    cfot_astr,
+    cfot_ustr,
+    cfot_uid,
+    cfot_array,
+    cfot_set,
+    cfot_dict
+};
+
+struct CFObject {
+    ECFObjectType type;
+    QByteArrayView payload; // in the list's own memory
+    int reference_size;
+
+    // bool, quint64, double, QDateTime, QByteArray, QString or QUuid; invalid for the other types and for
+    // what these can't hold.
+    QVariant value() const;
+    // The indexes of the objects in an array or a set; in a dictionary, of all keys and then of all values.
+    QList<quint64> references() const;
+    // An array shows the references, [ref:1,ref:2]. A dictionary has no text.
+    std::optional<QString> as_string() const;
+};
+
+class TBinaryPlist {
+public:
+    // Nothing where the file is no such list or is damaged.
+    static std::optional<TBinaryPlist> LoadFromFile(const QString &filename);
+    static std::optional<TBinaryPlist> LoadFromStream(QIODevice &stream);
+
+    const std::vector<CFObject> &objects() const { return objects_; }
+    // From the first dictionary, in the order of the file, that has the key.
+    std::optional<QString> GetDictValue(QStringView key) const;
+
+private:
+    QByteArray content_;
+    std::vector<CFObject> objects_;
+};
