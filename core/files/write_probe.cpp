@@ -1,0 +1,73 @@
+#include "core/files/write_probe.h"
+
+#include "core/files/file_operations.h"
+#include "core/files/file_stream.h"
+#include "core/paths/file_system.h"
+#include "core/paths/new_names.h"
+#include "core/paths/path_join.h"
+#include "core/paths/volume.h"
+
+#include <algorithm>
+#include <cerrno>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+ETouchResult refusal(int error)
+{
+    if (error == ENOSPC || error == EDQUOT)
+        return ETouchResult::TOUCH_INSUFFICIENT_SPACE;
+    const bool is_busy = TFile::errno_to_touch_result(error) == ETouchResult::TOUCH_FILE_BUSY;
+    return is_busy ? ETouchResult::TOUCH_FILE_BUSY : ETouchResult::TOUCH_ACCESS_DENIED;
+}
+
+// Writes a file that isn't there yet, finds it again and deletes it.
+ETouchResult write_and_delete(QStringView path, qint64 size)
+{
+    TZemFileStream file(path, {.access = EFileAccess::write_access,
+                               .mode = EFileOpenMode::fom_create_new,
+                               .flags = {EFileFlags::flag_force_directories}});
+    if (!file.isOpen())
+        return refusal(file.GetLastError());
+    const bool written = file.write(QByteArray(size, 'i')) == size;
+    file.close();
+    const bool found = TZemFileStream(path, {.access = EFileAccess::rw_access}).isOpen();
+    const bool deleted = TFile::Delete(path, 200);
+    return written && found && deleted ? ETouchResult::TOUCH_OK : ETouchResult::TOUCH_WRITE_ERROR;
+}
+
+} // namespace
+
+ETouchResult TPath::Touch_file(QStringView path, qint64 min_size)
+{
+    if (DirExists(path))
+        return ETouchResult::TOUCH_DIR_OBSTRUCTION;
+    const auto volume = GetVolumeStats(path);
+    if (!volume)
+        return errno == EACCES ? ETouchResult::TOUCH_ACCESS_DENIED : ETouchResult::TOUCH_DRIVE_NOT_MOUNTED;
+    if (qint64(volume->free) < min_size)
+        return ETouchResult::TOUCH_INSUFFICIENT_SPACE;
+    if (!FileExists(path))
+        return write_and_delete(path, std::clamp(min_size, qint64(0), qint64(4096)));
+
+    const TZemFileStream file(
+        path,
+        {.access = EFileAccess::all_access, .share = EFileShareMode::share_allow_read, .timeout_ms = 200});
+    return file.isOpen() ? ETouchResult::TOUCH_OK : refusal(file.GetLastError());
+}
+
+ETouchResult TPath::Touch(QStringView folder, QStringView file_name, qint64 min_size)
+{
+    if (!file_name.isEmpty())
+        return Touch_file(Combine(folder, file_name), min_size);
+    if (FileExists(folder))
+        return Touch_file(folder, min_size);
+    return Touch_file(Combine(folder, "touch_"_L1 + GetRandomFileName(10)), min_size);
+}
+
+ETouchResult TPath::Touch_dl(QStringView path, qint64 min_size)
+{
+    const ETouchResult result = Touch_file(path, min_size);
+    return result == ETouchResult::TOUCH_OK ? Touch_file(path.toString() + ".part"_L1, min_size) : result;
+}

@@ -1,0 +1,36 @@
+#include "core/paths/environment.h"
+
+#include "core/paths/known_folders.h"
+
+#include <QStringBuilder>
+
+std::optional<QString> TEnvironment::find_var(QStringView name)
+{
+    const QString key = name.trimmed().toString().toUpper();
+    if (key == u"PROGRAMDATA")
+        return TPath::GetSpecialFolderName(Tknown_folder::KF_USER_ROOT);
+    if (key == u"APPDATA")
+        return TPath::GetSpecialFolderName(Tknown_folder::KF_USER_APPDATA);
+    const QByteArray native = key.toUtf8();
+    return qEnvironmentVariableIsSet(native) ? std::optional(qEnvironmentVariable(native)) : std::nullopt;
+}
+
+QString TPath::ResolveEnvVarReferences(QStringView path, bool include_KF_Constants)
+{
+    QString resolved;
+    if (path.startsWith(u'~')) {
+        resolved = GetSpecialFolderName(Tknown_folder::KF_USER_ROOT);
+        path = path.sliced(1);
+    }
+    for (;;) {
+        const qsizetype opening = path.indexOf(u'%');
+        const qsizetype closing = opening < 0 ? -1 : path.indexOf(u'%', opening + 1);
+        if (closing < 0)
+            return resolved % path;
+        const QStringView name = path.sliced(opening + 1, closing - opening - 1);
+        const auto folder = include_KF_Constants ? known_folder(name) : std::nullopt;
+        resolved += path.first(opening);
+        resolved += folder ? GetSpecialFolderName(*folder) : TEnvironment::find_var(name).value_or(QString());
+        path = path.sliced(closing + 1);
+    }
+}

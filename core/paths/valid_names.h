@@ -1,0 +1,27 @@
+#pragma once
+
+#include "core/paths/path_types.h"
+
+#include <QString>
+
+// File names out of any text.
+namespace TPath {
+
+// The file for a medium: directly inside the folder, whatever the title and the extension hold. The folder
+// may hold ~ and %NAME%; the result is final.
+QString media_file_path(QStringView folder, QStringView title, QStringView extension);
+
+// A name without extension: characters that don't belong in a name become look-alikes, and what is too long
+// is cut between two characters. A max_length above 0 counts UTF-16 units.
+QString MakeValidFileNameOnly(QStringView source, qsizetype max_length = 0, bool full_width = true);
+QChar HomoglyphForFileName(QChar character, bool full_width = true);
+qsizetype HomoglyphCandidateIndex(QStringView source); // the first character with a look-alike, or -1
+
+// A name that is nearly right already, by the rules of a file system or a disc: other characters become
+// `replacement`, or vanish without one. Throws std::logic_error for pcsDOS.
+QString MakeValidName(QStringView name, bool is_directory, TPathCharset charset = TPathCharset::pcsFileSystem,
+                      QChar replacement = {}, qsizetype max_length = 0);
+// The same for each part of a path.
+QString MakeValidPath(QStringView path, TPathCharset charset = TPathCharset::pcsFileSystem);
+
+} // namespace TPath

@@ -1,0 +1,75 @@
+#include "core/files/file_cluster_stream.h"
+#include "tests/core/files/fixture.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class FileCluster : public Files {
+protected:
+    QStringList names(const TFileCluster &cluster) const
+    {
+        QStringList names;
+        for (const TFileAtom &file : cluster.files)
+            names += QDir(path()).relativeFilePath(file.path);
+        return names;
+    }
+};
+
+} // namespace
+
+TEST_F(FileCluster, EachKindFindsItsParts)
+{
+    for (const QString &name : {u"a.001"_s, u"a.002"_s, u"a.003"_s, u"a.005"_s, u"b.ts"_s, u"b.ts.001"_s,
+                                u"c.zip"_s, u"c.z00"_s, u"c.z01"_s, u"d.avi"_s, u"d.avi.001"_s,
+                                u"VIDEO_TS.VOB"_s, u"VTS_01_0.VOB"_s, u"VTS_01_1.VOB"_s, u"VTS_01_2.VOB"_s})
+        put(path(name), "part");
+
+    using Cluster = TFileCluster;
+    const auto build = [&](const QString &name) { return names(Cluster::BuildCluster(path(name))); };
+    EXPECT_EQ(build(u"a.001"_s), (QStringList{u"a.001"_s, u"a.002"_s, u"a.003"_s}));
+    EXPECT_EQ(build(u"b.ts"_s), (QStringList{u"b.ts"_s, u"b.ts.001"_s}));
+    EXPECT_EQ(build(u"d.avi"_s), (QStringList{u"d.avi"_s}));
+    EXPECT_EQ(build(u"VTS_01_1.VOB"_s), (QStringList{u"VTS_01_1.VOB"_s, u"VTS_01_2.VOB"_s}));
+    EXPECT_EQ(build(u"VTS_01_0.VOB"_s), (QStringList{u"VTS_01_0.VOB"_s}));
+    EXPECT_EQ(build(u"VIDEO_TS.VOB"_s), (QStringList{u"VIDEO_TS.VOB"_s}));
+    EXPECT_EQ(names(Cluster::BuildSpannedReaderFileCluster(path(u"c.zip"_s))),
+              (QStringList{u"c.zip"_s, u"c.z00"_s, u"c.z01"_s}));
+    EXPECT_EQ(names(Cluster::BuildSpannedWriterFileCluster(path(u"e.zip"_s), 3, 10)),
+              (QStringList{u"e.zip"_s, u"e00.zip"_s, u"e01.zip"_s}));
+    EXPECT_EQ(names(Cluster::BuildVobWriterCluster(path(), 3)).last(), u"VTS_03_9.VOB"_s);
+}
+
+TEST_F(FileCluster, WritesAndReadsAcrossItsFiles)
+{
+    const QByteArray bytes = "0123456789abcdefghijklmno";
+    auto cluster = TFileCluster::BuildSpannedWriterFileCluster(path(u"a.zip"_s), 3, 10);
+    {
+        TFileClusterStream stream(cluster, QIODevice::ReadWrite);
+        EXPECT_EQ(stream.write(bytes), bytes.size());
+        EXPECT_TRUE(stream.seek(8));
+        EXPECT_EQ(stream.read(4), "89ab");
+    }
+    EXPECT_EQ(content(path(u"a01.zip"_s)), "klmno");
+
+    cluster.Check_and_fix();
+    TFileClusterStream stream(cluster, QIODevice::ReadOnly);
+    EXPECT_EQ(stream.readAll(), bytes);
+    EXPECT_TRUE(stream.seek(19));
+    EXPECT_EQ(stream.read(100), "jklmno");
+}
+
+TEST_F(FileCluster, AMissingFileIsNamed)
+{
+    put(path(u"a"_s), "first");
+    put(path(u"b"_s), "second");
+    TFileCluster cluster({path(u"a"_s), path(u"b"_s)});
+    QFile::remove(path(u"b"_s));
+    const TFileClusterStream stream(cluster, QIODevice::ReadOnly);
+    EXPECT_FALSE(stream.isOpen());
+    EXPECT_TRUE(stream.errorString().contains(path(u"b"_s)));
+    EXPECT_EQ(cluster.Check_and_fix().size(), 1);
+    EXPECT_EQ(cluster.size(), 5);
+    EXPECT_TRUE(cluster.Delete());
+    EXPECT_EQ(names_in(path()), QStringList());
+}

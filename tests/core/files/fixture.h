@@ -1,0 +1,67 @@
+#pragma once
+
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <csignal>
+
+// A folder of its own for each test, written and read without the code under test.
+class Files : public testing::Test {
+protected:
+    QString path(const QString &name = {}) const { return folder_.filePath(name); }
+
+    static void put(const QString &path, const QByteArray &content)
+    {
+        QFile file(path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly)) << path.toStdString();
+        ASSERT_EQ(file.write(content), content.size());
+    }
+    static QByteArray content(const QString &path)
+    {
+        QFile file(path);
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : "(missing)";
+    }
+    static QStringList names_in(const QString &folder)
+    {
+        return QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot,
+                                      QDir::Name);
+    }
+
+private:
+    QTemporaryDir folder_;
+};
+
+// While it lives, a file that grows beyond this size meets the error of a full disk.
+class FullDisk {
+public:
+    explicit FullDisk(rlim_t size) : handler_(std::signal(SIGXFSZ, SIG_IGN))
+    {
+        ::getrlimit(RLIMIT_FSIZE, &before_);
+        const rlimit limit{size, before_.rlim_max};
+        ::setrlimit(RLIMIT_FSIZE, &limit);
+    }
+    ~FullDisk()
+    {
+        ::setrlimit(RLIMIT_FSIZE, &before_);
+        std::signal(SIGXFSZ, handler_);
+    }
+
+private:
+    rlimit before_;
+    void (*handler_)(int);
+};
+
+// Root may do everything, so what is denied can only be seen as somebody else.
+class AsNobody {
+public:
+    AsNobody() : user_(::geteuid()) { EXPECT_EQ(::seteuid(user_ == 0 ? 65534 : user_), 0); }
+    ~AsNobody() { EXPECT_EQ(::seteuid(user_), 0); }
+
+private:
+    uid_t user_;
+};
