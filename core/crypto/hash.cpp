@@ -1,0 +1,236 @@
+#include "core/crypto/hash.h"
+
+#include "core/crypto/block_hash.h"
+#include "core/crypto/crc.h"
+#include "core/crypto/openssl.h"
+
+#include <QIODevice>
+#include <QtEndian>
+
+#include <openssl/evp.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class OpenSslHash : public THash {
+public:
+    explicit OpenSslHash(THashDescription description)
+        : THash(std::move(description)),
+          algorithm_(EVP_MD_fetch(nullptr, this->description().name.toLatin1(), nullptr)),
+          context_(EVP_MD_CTX_new())
+    {
+    }
+
+private:
+    static void check(int result)
+    {
+        if (result != 1)
+            throw EHashException("OpenSSL does not compute this digest.");
+    }
+
+    void start() override { check(EVP_DigestInit_ex2(context_.get(), algorithm_.get(), nullptr)); }
+    void add(QByteArrayView data) override
+    {
+        check(EVP_DigestUpdate(context_.get(), data.data(), data.size()));
+    }
+    QByteArray finish() override
+    {
+        QByteArray digest(description().BitLength / 8, Qt::Uninitialized);
+        check(EVP_DigestFinal_ex(context_.get(), reinterpret_cast<uchar *>(digest.data()), nullptr));
+        return digest;
+    }
+
+    OpenSslPtr<EVP_MD, EVP_MD_free> algorithm_;
+    OpenSslPtr<EVP_MD_CTX, EVP_MD_CTX_free> context_;
+};
+
+// Not the CRC-32 of zip files: highest bit first, from 0, without a final xor.
+class TCRC32 : public THash {
+public:
+    explicit TCRC32(THashDescription description) : THash(std::move(description)) {}
+
+private:
+    void start() override { value_ = 0; }
+    void add(QByteArrayView data) override
+    {
+        static const TFastCrc crc = TFastCrc::Create(TCrcStyle::CRC32_IEEE, false);
+        value_ = quint32(crc(data, value_));
+    }
+    QByteArray finish() override
+    {
+        QByteArray digest(sizeof value_, Qt::Uninitialized);
+        qToBigEndian(value_, digest.data());
+        return digest;
+    }
+
+    quint32 value_ = 0;
+};
+
+std::unique_ptr<THash> create(const THashDescription &description)
+{
+    if (description.Tag)
+        return std::make_unique<THaval>(description);
+    if (description.name == "rmd128"_L1)
+        return std::make_unique<TRipeMD128>(description);
+    if (description.name == "crc-32"_L1)
+        return std::make_unique<TCRC32>(description);
+    return std::make_unique<OpenSslHash>(description);
+}
+
+// Mixes the words of a digest into one.
+template <class Word>
+Word fold(const QByteArray &digest, quint64 factor, int shift)
+{
+    const QByteArray bytes = digest.leftJustified(sizeof(Word), '\0');
+    Word folded = qFromLittleEndian<Word>(bytes.data());
+    for (qsizetype at = sizeof(Word); at + qsizetype(sizeof(Word)) <= bytes.size(); at += sizeof(Word)) {
+        const Word word = qFromLittleEndian<Word>(bytes.data() + at);
+        Word mixed = Word((folded ^ word) * factor);
+        mixed ^= mixed >> shift;
+        folded = Word((mixed ^ word) * factor);
+        folded ^= folded >> shift;
+        folded = Word(folded * factor);
+    }
+    return folded;
+}
+
+} // namespace
+
+void THash::Init()
+{
+    start();
+    initialized_ = true;
+}
+
+void THash::Update(QByteArrayView data)
+{
+    if (!initialized_)
+        Init();
+    add(data);
+}
+
+std::optional<qint64> THash::Update(QIODevice &source)
+{
+    if (!initialized_)
+        Init();
+    QByteArray piece(65536, Qt::Uninitialized);
+    qint64 total = 0;
+    qint64 count;
+    while ((count = source.read(piece.data(), piece.size())) > 0) {
+        add(QByteArrayView(piece).first(count));
+        total += count;
+    }
+    if (count < 0)
+        return std::nullopt;
+    return total;
+}
+
+QByteArray THash::finalize()
+{
+    if (!initialized_)
+        throw EHashException("Can't finish an uninitialized hash");
+    initialized_ = false;
+    return finish();
+}
+
+QByteArray THash::hash(QByteArrayView message)
+{
+    Init();
+    Update(message);
+    return finalize();
+}
+
+QByteArray THash::hash_der(QByteArrayView message)
+{
+    // Every length fits into one byte.
+    const auto element = [](char tag, const QByteArray &content) {
+        return QByteArray(1, tag) + char(content.size()) + content;
+    };
+    const QByteArray algorithm = element(0x06, description_.OID) + element(0x05, {});
+    return element(0x30, element(0x30, algorithm) + element(0x04, hash(message)));
+}
+
+std::optional<QByteArray> THash::hash_file(QIODevice &file)
+{
+    Init();
+    const qint64 size = file.size();
+    if (size <= 0x100000) {
+        if (!file.seek(0) || Update(file) != size)
+            return std::nullopt;
+        return finalize();
+    }
+    constexpr qint64 sample = 32768;
+    for (const qint64 offset : {qint64(0), size / 2, size - sample}) {
+        const QByteArray bytes = file.seek(offset) ? file.read(sample) : QByteArray();
+        if (bytes.size() != sample)
+            return std::nullopt;
+        Update(bytes);
+    }
+    return finalize();
+}
+
+quint64 THash::Finish64()
+{
+    return fold<quint64>(finalize(), 0x9DDFEA08EB382D69, 47);
+}
+
+quint32 THash::Finish32()
+{
+    return fold<quint32>(finalize(), 0xCC9E2D51, 15);
+}
+
+quint16 THash::Finish16()
+{
+    return fold<quint16>(finalize(), 0xE2D5, 12);
+}
+
+quint8 THash::Finish08()
+{
+    return fold<quint8>(finalize(), 0x6C, 5);
+}
+
+const QList<THashDescription> &hash_list()
+{
+    static const QList<THashDescription> list = [] {
+        QList<THashDescription> hashes = {
+            {u"crc-32"_s, QByteArray::fromHex("2B06010401DA470E01"), 32},
+            {u"md5"_s, QByteArray::fromHex("2A864886F70D0205"), 128},
+            {u"sha1"_s, QByteArray::fromHex("2B0E03021A"), 160},
+            {u"sha256"_s, QByteArray::fromHex("608648016503040201"), 256},
+            {u"sha224"_s, QByteArray::fromHex("608648016503040204"), 224},
+            {u"sha512"_s, QByteArray::fromHex("608648016503040203"), 512},
+            {u"sha384"_s, QByteArray::fromHex("608648016503040202"), 384},
+            {u"sha512-224"_s, QByteArray::fromHex("608648016503040205"), 224},
+            {u"sha512-256"_s, QByteArray::fromHex("608648016503040206"), 256},
+            {u"rmd160"_s, QByteArray::fromHex("2B24030201"), 160},
+            {u"rmd128"_s, QByteArray::fromHex("2B24030202"), 128},
+        };
+        char number = 0;
+        for (int passes = 3; passes <= 5; ++passes) {
+            for (int bits = 128; bits <= 256; bits += 32)
+                hashes.append({u"haval%1.%2"_s.arg(bits).arg(passes),
+                               QByteArray::fromHex("2B06010401818D39020101") + ++number, bits, passes});
+        }
+        return hashes;
+    }();
+    return list;
+}
+
+std::unique_ptr<THash> find_hash_by_name(QStringView name)
+{
+    for (const THashDescription &description : hash_list()) {
+        if (description.name.compare(name, Qt::CaseInsensitive) == 0)
+            return create(description);
+    }
+    return nullptr;
+}
+
+std::unique_ptr<THash> find_hash_by_oid(QByteArrayView oid)
+{
+    for (const THashDescription &description : hash_list()) {
+        if (description.OID == oid)
+            return create(description);
+    }
+    return nullptr;
+}

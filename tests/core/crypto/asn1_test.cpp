@@ -1,0 +1,49 @@
+#include "core/crypto/asn1.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+std::optional<TASN1Value> parse(const char *hex)
+{
+    return parse_asn1(QByteArray::fromHex(hex));
+}
+
+} // namespace
+
+TEST(Asn1, ReadsNestedValues)
+{
+    const std::optional<TASN1Value> sequence = parse("30 0a 02 01 05 31 03 02 01 07 05 00 ff");
+    ASSERT_TRUE(sequence);
+    EXPECT_EQ(sequence->tag, 0x30);
+    ASSERT_EQ(sequence->values.size(), 3u);
+    EXPECT_EQ(sequence->values[0].data.toHex(), "05");
+    EXPECT_EQ(sequence->values[1].tag, 0x31);
+    EXPECT_EQ(sequence->values[1].values.at(0).data.toHex(), "07");
+    EXPECT_EQ(sequence->values[2].tag, 0x05);
+
+    const std::optional<TASN1Value> large = parse_asn1(QByteArray::fromHex("048180") + QByteArray(128, 'x'));
+    ASSERT_TRUE(large);
+    EXPECT_EQ(large->data.size(), 128);
+}
+
+TEST(Asn1, RefusesWhatItCanNotRead)
+{
+    const char *const broken[] = {
+        "",                            // nothing
+        "04",                          // no length
+        "04 02 00",                    // longer than the input
+        "30 03 04 02 00",              // longer than the element around it
+        "04 89 010000000000000000 00", // a length of nine bytes
+        "30 80 04 00 00 00",           // ended by a mark
+        "30 02 a0 00",                 // context-specific
+        "17 00",                       // a time
+    };
+    for (const char *hex : broken)
+        EXPECT_FALSE(parse(hex)) << hex;
+
+    QByteArray nested;
+    for (int depth = 0; depth < 100; ++depth)
+        nested = "\x30" + QByteArray(1, char(nested.size())) + nested;
+    EXPECT_FALSE(parse_asn1(nested));
+}
