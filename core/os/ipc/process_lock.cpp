@@ -1,0 +1,38 @@
+#include "core/os/ipc/process_lock.h"
+
+#include "core/files/open.h"
+#include "core/os/ipc/runtime_path.h"
+
+#include <fcntl.h>
+
+#include <cerrno>
+
+namespace {
+
+constexpr struct flock whole_file = {F_WRLCK, SEEK_SET, 0, 0, 0};
+
+// The file stays when the lock is gone: were it removed, two processes could each lock a file of that name.
+Descriptor open_lock_file(const QString &name, EFileOpenMode mode)
+{
+    return TFile::Open(runtime_path(name),
+                       {.access = EFileAccess::rw_access, .mode = mode, .permissions = 0600});
+}
+
+} // namespace
+
+int ProcessLock::take(const QString &name)
+{
+    Descriptor file = open_lock_file(name, EFileOpenMode::fom_open_always);
+    struct flock lock = whole_file;
+    if (!file || ::fcntl(file.get(), F_OFD_SETLK, &lock) != 0)
+        return errno;
+    file_ = std::move(file);
+    return 0;
+}
+
+bool ProcessLock::is_taken(const QString &name)
+{
+    const Descriptor file = open_lock_file(name, EFileOpenMode::fom_open_existing);
+    struct flock lock = whole_file;
+    return file && ::fcntl(file.get(), F_OFD_GETLK, &lock) == 0 && lock.l_type != F_UNLCK;
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "core/files/descriptor.h"
+
+#include <QString>
+
+// A name that one process of the user can hold at a time. It is free again when that process ends, however it
+// ends.
+class ProcessLock {
+public:
+    // 0, or the number of the error: EAGAIN while another process holds the name.
+    int take(const QString &name);
+    void release() { file_ = Descriptor(); }
+    bool is_held() const { return bool(file_); }
+
+    static bool is_taken(const QString &name);
+
+private:
+    Descriptor file_;
+};

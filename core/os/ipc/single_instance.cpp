@@ -1,0 +1,100 @@
+#include "core/os/ipc/single_instance.h"
+
+#include <QCoreApplication>
+#include <QDeadlineTimer>
+#include <QEventLoop>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QProcess>
+
+#include <cerrno>
+#include <cstring>
+#include <utility>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+QByteArray to_message(const QJsonObject &object)
+{
+    return QJsonDocument(object).toJson(QJsonDocument::Compact);
+}
+
+// An empty object when the running copy does not answer.
+QJsonObject ask_running_copy(const QString &uid, std::chrono::milliseconds timeout)
+{
+    const QJsonObject request{{u"new_instance"_s, true},
+                              {u"params"_s, QJsonArray::fromStringList(QCoreApplication::arguments())}};
+    QJsonObject answer;
+    QEventLoop loop;
+    TPipeClient client(uid);
+    const auto take_answer = [&](const std::optional<QByteArray> &reply) {
+        answer = QJsonDocument::fromJson(reply.value_or(QByteArray())).object();
+        loop.quit();
+    };
+    if (client.send_message(to_message(request), timeout, take_answer))
+        loop.exec();
+    return answer;
+}
+
+void wait_a_moment()
+{
+    QEventLoop loop;
+    QTimer::singleShot(30ms, &loop, &QEventLoop::quit);
+    loop.exec();
+}
+
+} // namespace
+
+TAppInstanceControl::TAppInstanceControl(const QString &uid)
+    : uid_(uid), server_(uid, [this](const QByteArray &request) { return answer(request); })
+{
+}
+
+std::optional<int> TAppInstanceControl::start()
+{
+    bool is_successor = false;
+    QDeadlineTimer deadline(10s);
+    for (;;) {
+        const int error = server_.start();
+        if (error != 0 && error != EAGAIN)
+            qWarning("Other copies can't be kept from starting: %s", std::strerror(error));
+        if (error != EAGAIN)
+            return std::nullopt;
+
+        if (deadline.hasExpired()) {
+            qWarning("%s already runs, but does not answer.",
+                     qPrintable(QCoreApplication::applicationName()));
+            return is_successor ? 258 : 1; // a shell sees 2
+        }
+        if (!is_successor) {
+            const QJsonObject answer =
+                ask_running_copy(uid_, std::chrono::milliseconds(deadline.remainingTime()));
+            if (answer.contains("exit_code"_L1))
+                return answer["exit_code"_L1].toInt();
+            if (answer["allow"_L1].toBool()) {
+                is_successor = true;
+                deadline.setRemainingTime(30s);
+            }
+        }
+        // The other copy is about to end, or has only begun.
+        wait_a_moment();
+    }
+}
+
+bool TAppInstanceControl::restart()
+{
+    if (!restarting_)
+        restarting_ = QProcess::startDetached(QCoreApplication::applicationFilePath(), QStringList());
+    return restarting_;
+}
+
+QByteArray TAppInstanceControl::answer(const QByteArray &request)
+{
+    if (std::exchange(restarting_, false))
+        return to_message({{u"allow"_s, true}});
+    const QStringList params = QJsonDocument::fromJson(request)["params"_L1].toVariant().toStringList();
+    return to_message({{u"exit_code"_s, receiver_ ? receiver_(params) : 1}});
+}

@@ -1,0 +1,66 @@
+#include "core/os/machine/exe_version.h"
+
+#include "core/crypto/sha1.h"
+#include "core/files/file_content.h"
+
+#include <QCoreApplication>
+#include <QFile>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+
+using namespace Qt::StringLiterals;
+
+const TExeVersion &get_exe_version()
+{
+    static const TExeVersion program = [] {
+        QFile file(u"/proc/self/exe"_s); // what runs, even if an update has replaced it
+        TExeVersion version;
+        version.product_id = 70; // by which the update service knows Fetchora
+        version.path = QCoreApplication::applicationFilePath();
+        version.version = QStringLiteral(FETCHORA_VERSION);
+        if (file.open(QIODevice::ReadOnly))
+            version.hash_bytes = sha1_file_digest(file).value_or(QByteArray());
+        return version;
+    }();
+    return program;
+}
+
+bool SaveExeVersionInfoToFile(const TExeVersion &program, const QString &file_path)
+{
+    const QJsonObject json{
+        {u"this_exe"_s, program.path == QCoreApplication::applicationFilePath()},
+        {u"product_id"_s, program.product_id},
+        {u"path"_s, program.path},
+        {u"version"_s, program.version},
+        {u"file_size"_s, program.file_size},
+        {u"hash_bytes"_s, QString::fromLatin1(program.hash_bytes.toHex())},
+        {u"vendor"_s, program.vendor},
+        {u"affiliate_id"_s, program.affiliate_id},
+        {u"affiliate_ts"_s, qint64(program.affiliate_ts)},
+        {u"target"_s, ETargetPlatformHelper::ToString(program.target)},
+        {u"fileset"_s, QJsonArray::fromStringList(program.fileset)},
+    };
+    return TFile::WriteBytes(file_path.isEmpty() ? program.path + ".version_info.json"_L1 : file_path,
+                             QJsonDocument(json).toJson(QJsonDocument::Compact));
+}
+
+std::optional<TExeVersion> LoadExeVersionInfoFromFile(const QString &file_path)
+{
+    const QByteArray content = TFile::ReadRawByteStringFile(file_path).value_or(QByteArray());
+    const QJsonDocument json = QJsonDocument::fromJson(content);
+    if (!json.isObject())
+        return std::nullopt;
+    TExeVersion program;
+    program.product_id = json["product_id"_L1].toInt();
+    program.path = json["path"_L1].toString();
+    program.version = json["version"_L1].toString();
+    program.file_size = json["file_size"_L1].toInteger();
+    program.hash_bytes = QByteArray::fromHex(json["hash_bytes"_L1].toString().toLatin1());
+    program.vendor = json["vendor"_L1].toString();
+    program.affiliate_id = json["affiliate_id"_L1].toString();
+    program.affiliate_ts = quint32(json["affiliate_ts"_L1].toInteger());
+    program.target = ETargetPlatformHelper::FromString(json["target"_L1].toString());
+    program.fileset = json["fileset"_L1].toVariant().toStringList();
+    return program;
+}

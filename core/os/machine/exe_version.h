@@ -1,0 +1,31 @@
+#pragma once
+
+#include "core/os/machine/target_platform.h"
+
+#include <QByteArray>
+#include <QStringList>
+
+// A program as the settings file and the services know it.
+struct TExeVersion {
+    int product_id = 0;
+    QString path;
+    QString version;
+    QByteArray hash_bytes; // SHA-1 of the file
+    ETargetPlatform target = ETargetPlatformHelper::Current;
+
+    // Known only of programs that come with a version file.
+    qint64 file_size = 0; // of all its files
+    QStringList fileset;
+    QString vendor;
+    QString affiliate_id;
+    quint32 affiliate_ts = 0;
+
+    bool operator==(const TExeVersion &) const = default;
+};
+
+// The running program. The first call reads its whole file.
+const TExeVersion &get_exe_version();
+
+// The version file of a program stands beside it, as PATH.version_info.json.
+bool SaveExeVersionInfoToFile(const TExeVersion &program, const QString &file_path = {});
+std::optional<TExeVersion> LoadExeVersionInfoFromFile(const QString &file_path);

@@ -1,0 +1,50 @@
+#include "core/os/machine/memory_status.h"
+
+#include "core/files/file_content.h"
+
+#include <QHash>
+
+#include <unistd.h>
+
+#include <cmath>
+
+namespace {
+
+// "MemTotal:  24682260 kB", "pgfault 107046229".
+QHash<QByteArray, quint64> read_numbers(QStringView path)
+{
+    QHash<QByteArray, quint64> numbers;
+    for (const QByteArray &line : TFile::ReadRawByteStringFile(path).value_or(QByteArray()).split('\n')) {
+        const QByteArrayList words = line.simplified().split(' ');
+        numbers.insert(words.first(), words.value(1).toULongLong());
+    }
+    return numbers;
+}
+
+} // namespace
+
+TMemoryInformation get_memory_status()
+{
+    const auto memory = read_numbers(u"/proc/meminfo");
+    const auto events = read_numbers(u"/proc/vmstat");
+    TMemoryInformation status;
+    status.TotalPhys = memory["MemTotal:"] * 1024;
+    if (status.TotalPhys == 0)
+        return status;
+    status.AvailPhys = memory["MemAvailable:"] * 1024;
+    status.MemoryLoad = int(std::lrint(100 - 100.0 * double(status.AvailPhys) / double(status.TotalPhys)));
+
+    status.page_size = quint64(::sysconf(_SC_PAGESIZE));
+    const quint64 page_in_kb = status.page_size / 1024;
+    status.free_count = memory["MemFree:"] / page_in_kb;
+    status.active_count = memory["Active:"] / page_in_kb;
+    status.inactive_count = memory["Inactive:"] / page_in_kb;
+    const quint64 pages = status.TotalPhys / status.page_size;
+    status.wire_count = pages - qMin(pages, status.free_count + status.active_count + status.inactive_count);
+
+    status.reactivations = events["pgactivate"];
+    status.pageins = events["pgpgin"] / page_in_kb;
+    status.pageouts = events["pgpgout"] / page_in_kb;
+    status.faults = events["pgfault"];
+    return status;
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QtGlobal>
+
+struct TMemoryInformation {
+    int MemoryLoad = 0; // percent
+    quint64 TotalPhys = 0;
+    quint64 AvailPhys = 0; // what programs could still get
+    quint64 page_size = 0;
+
+    // In pages.
+    quint64 free_count = 0;
+    quint64 active_count = 0;
+    quint64 inactive_count = 0;
+    quint64 wire_count = 0; // the rest, which is mostly the kernel's
+
+    // Since the machine was started.
+    quint64 reactivations = 0;
+    quint64 pageins = 0;
+    quint64 pageouts = 0;
+    quint64 faults = 0;
+};
+
+// All zeros where the system does not tell.
+TMemoryInformation get_memory_status();

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "core/os/process/run_app.h"
+#include "core/paths/path_search.h"
+
+#include <QRegularExpression>
+
+#include <functional>
+#include <optional>
+
+enum class EBinaryCheckResult {
+    bcr_untested,
+    bcr_cant_run,
+    bcr_found_too_old,
+    bcr_found_too_new,
+    bcr_found,
+};
+
+// A file that may be the program.
+struct TBinaryEntry {
+    QString fq_path;
+    QString version;
+    EBinaryCheckResult check_result = EBinaryCheckResult::bcr_untested;
+};
+
+// An outside program that we need: where it is, and which version.
+class TBinary : public QObject {
+    Q_OBJECT
+
+public:
+    explicit TBinary(const QString &name);
+
+    // Where to look, in this order; first for the name, then for each alternative.
+    void add_search(Tknown_folder folder, const QStringList &subpathes = {});
+    void add_alt_binary(const QString &name);
+
+    // The option by which the program tells its version; without one it isn't asked.
+    void set_version_cmdline(const QString &option) { version_cmdline_ = option; }
+    // Where the version stands in the answer.
+    void set_version_capture(const QString &pattern, int group);
+    // Either may be empty. They hold for known versions.
+    void set_version_bounds(const QString &minimum, const QString &maximum);
+
+    // Finds the first file that answers with a fitting version. `done` is called once, perhaps at once. A
+    // program found before is not looked for again while it is there.
+    void which(const std::function<void(bool available)> &done);
+
+    const QString &name() const { return name_; }
+    bool available() const { return !fq_path().isEmpty(); }
+    QString fq_path() const { return found_.fq_path; }
+    QString version() const { return found_.version; }
+    // What the last search came upon, for the log.
+    const QList<TBinaryEntry> &found_binaries() const { return binaries_; }
+
+    // The process that runs it now.
+    std::optional<int> is_running() const;
+
+private:
+    void probe(qsizetype index);
+    void judge(qsizetype index, bool runs, const QString &answer);
+    void finish();
+
+    QString name_;
+    QStringList file_names_;
+    QList<TKnownFolderWithSubPathes> search_pathes_;
+    QString version_cmdline_ = QStringLiteral("-version");
+    QRegularExpression version_capture_;
+    int capture_group_ = 0;
+    QString minimum_;
+    QString maximum_;
+
+    QList<TBinaryEntry> binaries_;
+    TBinaryEntry found_;
+    std::shared_ptr<TRunApp> probe_;
+    QList<std::function<void(bool available)>> waiting_;
+};

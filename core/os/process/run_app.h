@@ -1,0 +1,147 @@
+#pragma once
+
+#include "core/os/process/line_splitter.h"
+#include "core/os/process/process_group.h"
+#include "core/os/process/run_wait.h"
+
+#include <QPointer>
+#include <QTimer>
+
+#include <chrono>
+#include <functional>
+#include <memory>
+
+enum class ERunAppState {
+    runapp_ready,
+    runapp_initrun, // started, but it may yet turn out that it can't run
+    runapp_running,
+    runapp_terminated,
+};
+
+enum class ERunAppTerminationReason {
+    termreason_none,
+    termreason_exited, // by itself or when asked to; the exit code tells how it went
+    termreason_killed,
+    termreason_timedout, // silent for too long
+    termreason_crashed,
+    termreason_not_started,
+};
+
+enum class EAppGlueResult { glueresult_busy, glueresult_appnotfound, glueresult_glued };
+
+// One outside program: what to run, its run, and what it writes. Nothing here waits; signals tell what
+// happens.
+//
+// A program ends with its last owner and with us, however we end, and takes along all that it started.
+class TRunApp : public QObject, public std::enable_shared_from_this<TRunApp> {
+    Q_OBJECT
+
+public:
+    // The program, then its arguments. It inherits our environment.
+    const QStringList &args() const { return args_; }
+    void set_args(const QStringList &args) { args_ = args; }
+    bool merge_arg(const QString &argument); // unless it is there already
+    void set_default_dir(const QString &folder) { process_.setWorkingDirectory(folder); }
+    void add_environment(const QString &key, const QString &value) { environment_.insert(key, value); }
+
+    // By default error output joins the standard output, in the order written, and all of it is recorded.
+    void set_stderr_to_stdout(bool join) { stderr_to_stdout_ = join; }
+    void set_record_stdout(bool record) { out_.recorded = record; }
+    void set_record_stderr(bool record) { err_.recorded = record; }
+    void set_line_split(bool split) { line_split_ = split; }
+
+    // The program is killed after a silence of this length; 0 is no limit.
+    void set_run_timeout(std::chrono::milliseconds timeout) { silence_.setInterval(timeout); }
+
+    // The owner's mark.
+    qint64 tag() const { return tag_; }
+    void set_tag(qint64 tag) { tag_ = tag; }
+
+    // False after a run, until reset().
+    bool run();
+    bool reset(bool reset_environment = false);
+    // Ends a run that will not start; its receivers hear of it as of any end.
+    bool cancel();
+
+    // Follows a process that runs already, instead of a start. Nothing is read from it, its exit code stays
+    // 0, and it outlives us unless kill() ends it.
+    EAppGlueResult glue(int process_id);
+    // The same with the first process of the program in args(), and takes over its arguments. Of processes
+    // that the program started from itself it is the topmost.
+    EAppGlueResult try_glue();
+
+    // Asks the program to end, as a terminal does.
+    bool GenerateCtrlC();
+    bool GenerateCtrlBreak();
+    bool kill(int exit_code);
+    // Kills the program unless it ends within the delay; `completion` hears which of the two it was.
+    bool schedule_kill(std::chrono::milliseconds delay, const std::function<void(bool killed)> &completion,
+                       int exit_code);
+
+    ERunAppState state() const { return state_; }
+    bool is_running() const { return state_ == ERunAppState::runapp_running; }
+    bool is_finished() const { return state_ == ERunAppState::runapp_terminated; }
+    int run_count() const { return run_count_; }   // how often reset() made it ready again
+    int process_id() const { return process_id_; } // also after the end
+
+    // How the last run ended. The exit code is 0 only for a program that ended well, or was killed with that
+    // code; 127 is one that could not start, 128 and more the number of the signal that ended it.
+    ERunAppTerminationReason term_reason() const { return term_reason_; }
+    int exit_code() const { return exit_code_; }
+
+    // What the last run wrote; of more than 64 MiB only the end.
+    const QByteArray &stdout_rec() const { return out_.record; }
+    const QByteArray &stderr_rec() const { return err_.record; }
+
+signals:
+    void state_changed(ERunAppState state); // comes before the three below
+    void on_job_started(TRunApp *run);
+    void on_job_state(TRunApp *run);   // the program runs
+    void on_job_stopped(TRunApp *run); // once for each run, however it ended
+
+    // Whole lines with their ends, or pieces as they come without line_split.
+    void on_stdout_lines(TRunApp *run, const QByteArrayList &lines);
+    void on_stderr_lines(TRunApp *run, const QByteArrayList &lines);
+
+private:
+    struct Stream {
+        void (TRunApp::*signal)(TRunApp *, const QByteArrayList &);
+        bool recorded = true;
+        QByteArray record = {};
+        LineSplitter splitter = {};
+    };
+
+    explicit TRunApp(const QStringList &args);
+    friend std::shared_ptr<TRunApp> new_runapp_from_args(const QStringList &args, const QString &default_dir);
+
+    bool is_active() const;
+    void set_state(ERunAppState state);
+    void begin(int process_id);
+    void take_start();
+    void take_output();
+    void take_failure(QProcess::ProcessError error);
+    void take_end();
+    bool send_signal(int signal);
+    void stop(ERunAppTerminationReason reason, int exit_code);
+    void hand_on(Stream &stream, const QByteArray &piece);
+    void end(ERunAppTerminationReason reason, int exit_code);
+
+    QStringList args_;
+    QProcessEnvironment environment_;
+    bool stderr_to_stdout_ = true;
+    bool line_split_ = false;
+    qint64 tag_ = 0;
+
+    ERunAppState state_ = ERunAppState::runapp_ready;
+    ERunAppTerminationReason term_reason_ = ERunAppTerminationReason::termreason_none;
+    int exit_code_ = 0;
+    int run_count_ = 0;
+    int process_id_ = 0;
+    Stream out_{&TRunApp::on_stdout_lines};
+    Stream err_{&TRunApp::on_stderr_lines};
+    QTimer silence_;
+    ProcessGroup process_;
+    QPointer<TRunWait> glued_;
+};
+
+std::shared_ptr<TRunApp> new_runapp_from_args(const QStringList &args, const QString &default_dir = {});

@@ -1,0 +1,149 @@
+#include "core/os/machine/console_text.h"
+#include "core/os/machine/cpu_info.h"
+#include "core/os/machine/exe_version.h"
+#include "core/os/machine/machine_id.h"
+#include "core/os/machine/memory_status.h"
+#include "core/os/machine/system_information.h"
+#include "core/text/primitives/cpu_features.h"
+
+#include <QCoreApplication>
+#include <QCryptographicHash>
+#include <QFile>
+#include <QSysInfo>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+#include <sys/sysinfo.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// As /proc/cpuinfo has them: two packages of two cores, the first of which runs two threads.
+constexpr char two_packages[] = R"(processor	: 0
+model name	: Some CPU  @ 2.00GHz
+physical id	: 0
+core id		: 0
+flags		: fpu cmov mmx fxsr sse sse2 pni ssse3 fma aes avx512f avx512cd
+
+processor	: 1
+physical id	: 0
+core id		: 0
+
+processor	: 2
+physical id	: 0
+core id		: 1
+
+processor	: 3
+physical id	: 1
+core id		: 0
+
+processor	: 4
+physical id	: 1
+core id		: 1
+)";
+
+TEST(CpuInfo, CoresAndInstructionSetsAreReadFromTheKernelsDescription)
+{
+    TCpuInfo cpu = parse_cpu_info(two_packages);
+    EXPECT_EQ(cpu.brand_name, u"Some CPU  @ 2.00GHz"_s);
+    EXPECT_EQ(cpu.LogicalCore, 5);
+    EXPECT_EQ(cpu.PhysicalCore, 4);
+    EXPECT_EQ(cpu.instruction_set_text(), u"MMX,sse,sse2,sse3,ssse3 (slow),aes,Fma3,avx512[f,cd]"_s);
+
+    cpu.flags = {"sse2", "sse4_2", "ssse3"};
+    cpu.hints = CpuFeature::slow_sse2;
+    EXPECT_EQ(cpu.instruction_set_text(), u"sse2 (slow),ssse3,sse42"_s);
+    EXPECT_TRUE(cpu.GetCpuPerformances(u"|"_s).startsWith(
+        "MMX is faster than SSE2 (Athlon 64)|L1 Data cache line size: "_L1));
+    EXPECT_EQ(parse_cpu_info({}).instruction_set_text(), QString());
+}
+
+TEST(CpuInfo, TheKernelAndTheProcessorNameTheSameSets)
+{
+    const QStringList sets = global_cpu_info().instruction_set_text().split(u',');
+    EXPECT_EQ(sets.contains(u"avx2"_s), (cpu_features() & CpuFeature::AVX2) != 0);
+    EXPECT_EQ(sets.contains(u"sse42"_s), (cpu_features() & CpuFeature::SSE42) != 0);
+    EXPECT_EQ(global_cpu_info().LogicalCore, ::get_nprocs());
+}
+
+TEST(MemoryStatus, AgreesWithTheKernel)
+{
+    struct sysinfo kernel = {};
+    ASSERT_EQ(::sysinfo(&kernel), 0);
+    const TMemoryInformation memory = get_memory_status();
+    EXPECT_EQ(memory.TotalPhys, kernel.totalram * kernel.mem_unit);
+    EXPECT_GE(memory.AvailPhys, memory.TotalPhys / 1000);
+    EXPECT_NEAR(double(memory.AvailPhys), double(memory.TotalPhys) / 100 * (100 - memory.MemoryLoad),
+                double(memory.TotalPhys) / 100);
+    EXPECT_EQ(memory.free_count + memory.active_count + memory.inactive_count + memory.wire_count,
+              memory.TotalPhys / memory.page_size);
+}
+
+TEST(MachineId, DoesNotShowTheSystemsOwn)
+{
+    EXPECT_EQ(machine_id_hash(u"A"), 0u);
+    EXPECT_EQ(machine_id_hash(u"AB"), 0x41u);
+    EXPECT_EQ(machine_id_hash(u"ABC"), 0x862u);
+    if (const QByteArray id = QSysInfo::machineUniqueId(); !id.isEmpty()) {
+        EXPECT_NE(get_machine_id(), 0u);
+        EXPECT_NE(get_machine_id(), machine_id_hash(QString::fromLatin1(id)));
+    }
+}
+
+class ExeVersion : public testing::Test {
+    int count_ = 1;
+    char name_[8] = "program";
+    char *arguments_[2] = {name_, nullptr};
+    const QCoreApplication application_{count_, arguments_};
+};
+
+TEST_F(ExeVersion, TheProgramKnowsItsOwnFile)
+{
+    const TExeVersion &program = get_exe_version();
+    EXPECT_EQ(program.path, QFile::symLinkTarget(u"/proc/self/exe"_s));
+    EXPECT_EQ(program.version, QStringLiteral(FETCHORA_VERSION));
+
+    QFile file(program.path);
+    QCryptographicHash sha1(QCryptographicHash::Sha1);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly) && sha1.addData(&file));
+    EXPECT_EQ(program.hash_bytes, sha1.result());
+}
+
+TEST_F(ExeVersion, TheVersionFileGivesBackEveryField)
+{
+    const QTemporaryDir folder;
+    const TExeVersion program{.product_id = 70,
+                              .path = folder.filePath(u"é"_s),
+                              .version = u"6.0.1"_s,
+                              .hash_bytes = QByteArray("\x01\xab"),
+                              .target = ETargetPlatform::targetplatform_mac64arm,
+                              .file_size = 1ll << 40,
+                              .fileset = {u"a"_s, u"b"_s},
+                              .vendor = u"v"_s,
+                              .affiliate_id = u"i"_s,
+                              .affiliate_ts = 0xFFFFFFFF};
+    ASSERT_TRUE(SaveExeVersionInfoToFile(program));
+    EXPECT_EQ(LoadExeVersionInfoFromFile(program.path + ".version_info.json"_L1), program);
+    EXPECT_EQ(LoadExeVersionInfoFromFile(program.path), std::nullopt);
+}
+
+TEST(ConsoleText, KnownNamesBecomeColoursAndOthersStay)
+{
+    const std::pair<QString, QString> cases[] = {
+        {u"${RED}error${DEFAULT} done"_s, u"\x1b[91merror\x1b[39m done\x1b[0m"_s},
+        {u"a${ yellow_bg }x"_s, u"a\x1b[103mx\x1b[0m"_s},
+        {u"${NOPE}x${"_s, u"${NOPE}x${"_s},
+    };
+    for (const auto &[text, colored] : cases)
+        EXPECT_EQ(console_colored(text), colored) << qPrintable(text);
+}
+
+TEST(SystemInformation, IsFilled)
+{
+    const TSystemInformation system = ReadSystemInformation();
+    EXPECT_FALSE(system.KernelVer.isEmpty());
+    EXPECT_TRUE(system.TotalRam.endsWith("MB."_L1));
+}
+
+} // namespace

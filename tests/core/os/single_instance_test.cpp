@@ -1,0 +1,71 @@
+#include "core/os/ipc/pipe.h"
+#include "tests/core/os/ipc_fixture.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+std::unique_ptr<Partner> start_copy(const QString &uid, const QStringList &arguments = {})
+{
+    return std::make_unique<Partner>(u"TEST_COPY_OF"_s, uid, arguments);
+}
+
+TEST(SingleInstance, OfManyStartsAtOnceOneRunsAndAnswersTheOthers)
+{
+    const QString uid = new_name();
+    std::vector<std::unique_ptr<Partner>> copies;
+    for (int number = 0; number < 8; ++number)
+        copies.push_back(start_copy(uid, {u"copy"_s, QString::number(number)}));
+
+    const auto runs = [](const auto &copy) { return copy->state() != QProcess::NotRunning; };
+    ASSERT_TRUE(wait_for([&] { return std::ranges::count_if(copies, runs) == 1; }));
+    const auto first = std::ranges::find_if(copies, runs);
+    for (auto copy = copies.begin(); copy != copies.end(); ++copy) {
+        if (copy == first)
+            continue;
+        EXPECT_EQ((*copy)->exitCode(), 7);
+        EXPECT_TRUE((*first)->has_said("told copy " + QByteArray::number(copy - copies.begin()) + '\n'));
+    }
+}
+
+TEST(SingleInstance, AKilledCopyKeepsNobodyOut)
+{
+    const QString uid = new_name();
+    const auto killed = start_copy(uid);
+    ASSERT_TRUE(killed->has_said("runs"));
+    killed->kill();
+    ASSERT_TRUE(killed->has_ended());
+
+    const auto next = start_copy(uid);
+    EXPECT_TRUE(next->has_said("runs"));
+    const auto later = start_copy(uid);
+    EXPECT_TRUE(later->has_ended());
+    EXPECT_EQ(later->exitCode(), 7);
+}
+
+TEST(SingleInstance, ARestartedProgramRunsWhenTheOldCopyHasEnded)
+{
+    const QString uid = new_name();
+    const auto old = start_copy(uid);
+    ASSERT_TRUE(old->has_said("runs"));
+    const auto later = start_copy(uid, {u"restart"_s});
+    EXPECT_TRUE(later->has_ended());
+    EXPECT_EQ(later->exitCode(), 7);
+    EXPECT_TRUE(old->has_ended());
+
+    // We did not start the new copy, but it answers.
+    TPipeClient client(uid);
+    QByteArray answer;
+    const auto take = [&](const auto &reply) { answer = reply.value_or(QByteArray()); };
+    EXPECT_TRUE(wait_for([&] { return client.send_message(R"({"params":["","quit"]})", 10s, take); }));
+    EXPECT_TRUE(wait_for([&] { return answer == R"({"exit_code":7})"; }));
+}
+
+} // namespace

@@ -1,0 +1,111 @@
+#include "core/os/process/run_queue.h"
+#include "tests/core/process/fixture.h"
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+using enum ERunJobState;
+
+namespace {
+
+TEST(RunQueue, TwoHundredJobsNeverExceedTheLimitAndEachEndsOnce)
+{
+    TRunQueue queue(u"download"_s, 4);
+    QList<int> ends(200, 0);
+    QSet<int> running;
+    qsizetype most = 0;
+    QList<std::shared_ptr<TRunjob>> jobs;
+    for (int number = 0; number < ends.size(); ++number) {
+        // Some can't start.
+        const auto run = new_runapp_from_args({number % 10 == 3 ? u"/no/such/program"_s : u"true"_s});
+        QObject::connect(run.get(), &TRunApp::on_job_started, [&, number] {
+            running.insert(number);
+            most = std::max(most, running.size());
+        });
+        QObject::connect(run.get(), &TRunApp::on_job_stopped, [&, number] {
+            ++ends[number];
+            running.remove(number);
+            // Each tenth end takes a waiting job along, and one that may be running.
+            if (number % 10 == 0) {
+                jobs[199 - number]->cancel(true);
+                jobs[number + 1]->cancel(true);
+            }
+        });
+        jobs.append(queue.queue_job(run));
+    }
+    EXPECT_TRUE(wait_for([&] { return !ends.contains(0); }, 60s));
+    EXPECT_TRUE(wait_for([&] { return queue.getcount(rjs_running) == 0; }));
+    EXPECT_EQ(ends, QList<int>(200, 1));
+    EXPECT_EQ(most, 4);
+    EXPECT_TRUE(running.isEmpty());
+}
+
+class RunQueueTest : public testing::Test {
+protected:
+    std::shared_ptr<TRunjob> add(const QString &name, std::chrono::milliseconds delay = 0ms,
+                                 bool autoschedule = true)
+    {
+        const auto run = new_runapp_from_args({u"true"_s});
+        QObject::connect(run.get(), &TRunApp::on_job_stopped, [this, name] { ended_.append(name); });
+        return queue_.queue_job(run, name, delay, autoschedule);
+    }
+    bool ends_are(const QStringList &names)
+    {
+        return wait_for([&] { return ended_.size() >= names.size(); }) && ended_ == names;
+    }
+
+    QStringList ended_;
+    TRunQueue queue_{u"info"_s, 1};
+};
+
+TEST_F(RunQueueTest, JobsStartInOrderButNoneWaitsForOneWhoseTimeHasNotCome)
+{
+    add(u"late"_s, 700ms);
+    const auto idle = add(u"idle"_s, 0ms, false);
+    add(u"first"_s);
+    add(u"second"_s);
+    EXPECT_TRUE(ends_are({u"first"_s, u"second"_s, u"late"_s}));
+    EXPECT_TRUE(idle->schedule());
+    EXPECT_TRUE(ends_are({u"first"_s, u"second"_s, u"late"_s, u"idle"_s}));
+}
+
+TEST_F(RunQueueTest, AWaitingJobIsCancelledAtOnceAndARunningOneOnlyByForce)
+{
+    const auto waiting = add(u"waiting"_s, 1h);
+    EXPECT_TRUE(waiting->cancel(false));
+    EXPECT_EQ(ended_, QStringList({u"waiting"_s}));
+    EXPECT_TRUE(waiting->cancel(false));
+    EXPECT_EQ(ended_.size(), 1);
+
+    const auto running = queue_.queue_job(new_shell(u"sleep 1000"_s));
+    ASSERT_TRUE(wait_for([&] { return running->runapp()->is_running(); }));
+    EXPECT_FALSE(running->cancel(false));
+    EXPECT_EQ(queue_.flush_jobs(true), 1);
+    ASSERT_TRUE(wait_for([&] { return running->run_state() == rjs_terminated; }, 1s));
+    EXPECT_TRUE(running->canceled());
+    EXPECT_EQ(running->runapp()->term_reason(), ERunAppTerminationReason::termreason_killed);
+}
+
+TEST_F(RunQueueTest, AReceiverOfTheEndCanRepeatTheJob)
+{
+    const auto job = add(u"job"_s);
+    QObject::connect(job->runapp().get(), &TRunApp::on_job_stopped, [&job](TRunApp *run) {
+        if (run->run_count() < 2) {
+            EXPECT_TRUE(job->reschedule(10ms));
+        }
+    });
+    EXPECT_TRUE(ends_are({u"job"_s, u"job"_s, u"job"_s}));
+    EXPECT_EQ(job->run_state(), rjs_terminated);
+}
+
+TEST_F(RunQueueTest, ABlockedQueueStartsNothingUntilItIsFreed)
+{
+    queue_.set_blocked(true);
+    add(u"job"_s);
+    EXPECT_FALSE(wait_for([&] { return !ended_.isEmpty(); }, 200ms));
+    queue_.set_blocked(false);
+    EXPECT_TRUE(ends_are({u"job"_s}));
+}
+
+} // namespace
