@@ -1,0 +1,10 @@
+#pragma once
+
+#include <QString>
+
+#include <chrono>
+
+// "2 minute(s) 3 second(s) 250 millisecond(s)", in English: logs hold it and it is read back from there.
+QString duration_text(std::chrono::milliseconds duration);
+// The numbers in front of such words; other words end it.
+std::chrono::milliseconds parse_duration_text(const QString &text);

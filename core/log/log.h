@@ -1,0 +1,66 @@
+#pragma once
+
+#include "core/log/log_group.h"
+
+// Where one object logs, held as a member; several objects may share a group. Any thread may log at any time
+// and waits for no disk.
+//
+//     class Updater {
+//         const ObjectLog log_{u"auto_update"_s, u"Updater module"_s};
+//     };
+//     log_.AddLog(LK_INFO, u"Update needed %s -> %s"_s, local, latest);
+//
+// Formats are those of core/text/format.h; a text alone may hold any sign. Passwords, cookies and other
+// secrets are hidden before an event enters the log.
+class ObjectLog {
+public:
+    ObjectLog() = default; // logs nothing
+    explicit ObjectLog(std::shared_ptr<TLogGroup> group) : group_(std::move(group)) {}
+    // A group below the program's log or below another one, made if there is none with that id.
+    explicit ObjectLog(const QString &group_id, const QString &title = {});
+    ObjectLog(const ObjectLog &parent, const QString &group_id, const QString &title = {});
+
+    template <class... Arguments>
+    void AddLog(Tlog_kind kind, const QString &format, Arguments &&...arguments) const
+    {
+        if (group_ && group_->can_add(kind))
+            group_->AddLog(std::make_shared<TLogEvent>(kind, format, std::forward<Arguments>(arguments)...));
+    }
+    void AddLog(const TLogEvent &event) const
+    {
+        if (group_ && group_->can_add(event.kind))
+            group_->AddLog(std::make_shared<TLogEvent>(event));
+    }
+    // "%s : SUCCESS", or "%s : FAILED" and what the system says of it.
+    void AddResultLog(const QString &text, bool success, int error = errno) const;
+
+    // Kinds that this group leaves out: at first only LK_DEBUG.
+    void set_discard(Tlog_kinds kinds) const
+    {
+        if (group_)
+            group_->discard = kinds;
+    }
+
+    // Empties the group.
+    void clear() const
+    {
+        if (group_)
+            group_->clear();
+    }
+
+    LogGroupPtr log_group() const { return group_; }
+    QString log_generate_report(bool html) const;
+
+private:
+    std::shared_ptr<TLogGroup> group_;
+};
+
+// The log of the whole program, for whoever has none of their own.
+const ObjectLog &program_log();
+
+template <class... Arguments>
+void log_event(Tlog_kind kind, const QString &format, Arguments &&...arguments)
+{
+    program_log().AddLog(kind, format, std::forward<Arguments>(arguments)...);
+}
+void log_exception(const std::exception &error, const QString &text = {});

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "core/log/log_group.h"
+
+// Whole logs as files.
+
+enum class LogFormat { binary, json };
+bool SaveToFile(const TLogGroup &log, const QString &target_path, LogFormat format);
+
+// A binary, JSON or text log of ours; nothing for any other file.
+LogGroupPtr LoadFromFile(const QString &filename);
+
+// A JSON list of the files that events up to this kind name. Gives the number of all events that name one,
+// -1 where the list can't be written; without any there is no list.
+int write_external_filelist(const TLogGroup &log, const QString &target_path, Tlog_kind kind);

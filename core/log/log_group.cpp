@@ -1,0 +1,119 @@
+#include "core/log/log_group.h"
+
+#include "core/log/secrets.h"
+
+#include <algorithm>
+
+namespace {
+
+bool is_repeat(const TLogEvent &event, const TLogEvent &last)
+{
+    const auto same_text = [](const TLogTextFormatEntry &a, const TLogTextFormatEntry &b) {
+        return a.text == b.text && a.checked == b.checked;
+    };
+    return event.kind == last.kind && event.thread_id == last.thread_id && event.context == last.context &&
+           event.category == last.category && event.file_uri == last.file_uri &&
+           std::ranges::equal(event.texts, last.texts, same_text);
+}
+
+} // namespace
+
+TLogGroup::TLogGroup(const QString &id, const TLogEvent &event)
+    : TLogGroup(id, event, std::make_shared<Tree>())
+{
+    if (uid == 0)
+        uid = ++tree_->last_uid;
+}
+
+TLogGroup::TLogGroup(const QString &id, const TLogEvent &event, std::shared_ptr<Tree> tree)
+    : TLogEvent(event), group_id_(id), tree_(std::move(tree))
+{
+    kind = LK_GROUP;
+}
+
+QList<LogEventPtr> TLogGroup::child_list() const
+{
+    const std::lock_guard lock(tree_->mutex);
+    return children_;
+}
+
+void TLogGroup::AddLog(const std::shared_ptr<TLogEvent> &event)
+{
+    hide_secrets(event->texts);
+
+    const std::lock_guard lock(tree_->mutex);
+    if (children_.isEmpty() || !is_repeat(*event, *children_.last()))
+        return append(event);
+
+    const auto repeated = std::make_shared<TLogEvent>(*children_.last());
+    ++repeated->repeat_count;
+    repeated->last_ticks = event->last_ticks;
+    children_.last() = repeated;
+    for (LogObserver *observer : tree_->observers)
+        observer->changed(repeated);
+}
+
+std::shared_ptr<TLogGroup> TLogGroup::find_group(const QString &id, const QString &title)
+{
+    TLogEvent event(LK_GROUP, title);
+    hide_secrets(event.texts);
+
+    const std::lock_guard lock(tree_->mutex);
+    const auto found = groups_.constFind(id);
+    return found != groups_.cend() ? *found : append_group(id, event);
+}
+
+void TLogGroup::clear()
+{
+    QList<LogEventPtr> removed; // freed when the lock is free again
+    const std::lock_guard lock(tree_->mutex);
+    removed.swap(children_);
+    groups_.clear();
+    for (LogObserver *observer : tree_->observers) {
+        for (const LogEventPtr &event : removed)
+            observer->removed(event);
+    }
+}
+
+void TLogGroup::item_add(const std::shared_ptr<TLogEvent> &event)
+{
+    const std::lock_guard lock(tree_->mutex);
+    append(event);
+}
+
+std::shared_ptr<TLogGroup> TLogGroup::new_group(const QString &id, const TLogEvent &event)
+{
+    const std::lock_guard lock(tree_->mutex);
+    return append_group(id, event);
+}
+
+void TLogGroup::register_observer(LogObserver *observer) const
+{
+    const std::lock_guard lock(tree_->mutex);
+    tree_->observers.push_back(observer);
+}
+
+void TLogGroup::unregister_observer(LogObserver *observer) const
+{
+    const std::lock_guard lock(tree_->mutex);
+    std::erase(tree_->observers, observer);
+}
+
+void TLogGroup::append(const std::shared_ptr<TLogEvent> &event)
+{
+    if (event->uid == 0)
+        event->uid = ++tree_->last_uid;
+    event->parent_group = weak_from_this();
+    event->depth = depth + 1;
+    children_.append(event);
+    for (LogObserver *observer : tree_->observers)
+        observer->added(event);
+}
+
+std::shared_ptr<TLogGroup> TLogGroup::append_group(const QString &id, const TLogEvent &event)
+{
+    const std::shared_ptr<TLogGroup> group(new TLogGroup(id, event, tree_));
+    groups_.insert(id, group);
+    append(group);
+    return group;
+}

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "core/log/log_event.h"
+
+#include <QHash>
+
+#include <atomic>
+#include <mutex>
+#include <vector>
+
+// Told of every change of a log, in order. The thread that logs calls it while all others wait, so it takes
+// note and returns; it can't look into the log from here.
+class LogObserver {
+public:
+    virtual ~LogObserver() = default;
+    virtual void added(const LogEventPtr &event) = 0;
+    virtual void changed(const LogEventPtr &event) = 0; // repeated; it replaces the one with its uid
+    virtual void removed(const LogEventPtr &event) = 0; // with all that stands in it
+};
+
+// An event with others below it. Objects log through ObjectLog.
+class TLogGroup final : public TLogEvent, public std::enable_shared_from_this<TLogGroup> {
+public:
+    // The root of a log of its own.
+    explicit TLogGroup(const QString &id, const TLogEvent &event = {});
+
+    const QString &group_id() const { return group_id_; }
+    QList<LogEventPtr> child_list() const override;
+
+    // Kinds that it leaves out.
+    std::atomic<Tlog_kinds> discard = Tlog_kinds{LK_DEBUG};
+    bool can_add(Tlog_kind log_type) const
+    {
+        return log_type != LK_UNDEFINED && !discard.load().contains(log_type);
+    }
+
+    // Without its secrets. What says the same as the last event only counts there.
+    void AddLog(const std::shared_ptr<TLogEvent> &event);
+    // The group with that id, made if there is none.
+    std::shared_ptr<TLogGroup> find_group(const QString &id, const QString &title);
+    void clear();
+
+    // As they are: for what comes from a file.
+    void item_add(const std::shared_ptr<TLogEvent> &event);
+    std::shared_ptr<TLogGroup> new_group(const QString &id, const TLogEvent &event);
+
+    void register_observer(LogObserver *observer) const;
+    void unregister_observer(LogObserver *observer) const; // it is called no more once this returns
+
+private:
+    // What all groups of a log share. The lock covers their children too and is held for a few instructions.
+    struct Tree {
+        std::mutex mutex;
+        quint32 last_uid = 0;
+        std::vector<LogObserver *> observers;
+    };
+
+    TLogGroup(const QString &id, const TLogEvent &event, std::shared_ptr<Tree> tree);
+    void append(const std::shared_ptr<TLogEvent> &event);
+    std::shared_ptr<TLogGroup> append_group(const QString &id, const TLogEvent &event);
+
+    const QString group_id_;
+    const std::shared_ptr<Tree> tree_;
+    QList<LogEventPtr> children_;
+    QHash<QString, std::shared_ptr<TLogGroup>> groups_; // those among the children
+};

@@ -1,0 +1,16 @@
+#include "core/log/log_kind.h"
+
+#include <algorithm>
+#include <iterator>
+
+QString log_kind_caption(Tlog_kind kind)
+{
+    static const QString captions[] = {
+        QStringLiteral("------------"), QStringLiteral("Group"),     QStringLiteral("Show Stopper"),
+        QStringLiteral("Critical"),     QStringLiteral("Exception"), QStringLiteral("Error"),
+        QStringLiteral("Warning"),      QStringLiteral("Hint"),      QStringLiteral("Important"),
+        QStringLiteral("Info"),         QStringLiteral("Verbose"),   QStringLiteral("Very Verbose"),
+        QStringLiteral("Debug"),        QStringLiteral("Unknown"),
+    };
+    return captions[std::min(std::size_t(kind), std::size(captions) - 1)];
+}

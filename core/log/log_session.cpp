@@ -1,0 +1,49 @@
+#include "core/log/log_session.h"
+
+#include "core/log/log.h"
+#include "core/log/log_printer.h"
+#include "core/paths/path_parts.h"
+
+#include <QDir>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QtMessageHandler print_message = nullptr;
+
+void log_message(QtMsgType type, const QMessageLogContext &context, const QString &text)
+{
+    constexpr Tlog_kind kinds[] = {LK_DEBUG, LK_WARNING, LK_CRITICAL, LK_SHOWSTOPPER, LK_INFO};
+    log_event(kinds[type], text);
+    print_message(type, context, text);
+}
+
+QString log_folder()
+{
+    const QString state = qEnvironmentVariable("XDG_STATE_HOME");
+    return (QDir::isAbsolutePath(state) ? state : QDir::homePath() + "/.local/state"_L1) + "/ZEM/"_L1;
+}
+
+QString name_of_run(const QString &name, const QDateTime &start)
+{
+    const QString stamp = start.toLocalTime().toString(u".yyyyMMdd.HHmmss.zzz");
+    return log_folder() + TPath::PostfixFileName(name, stamp, TPath::Dot::Last);
+}
+
+} // namespace
+
+LogSession::LogSession(const QString &name)
+    : file_name_(name_of_run(name, start_.when)), file_(program_log().log_group(), file_name_)
+{
+    log_event(LK_DECORATION, preprocess(start_, session_start_text, false));
+    print_message = qInstallMessageHandler(log_message);
+}
+
+LogSession::~LogSession()
+{
+    qInstallMessageHandler(print_message);
+    TLogEvent session = start_;
+    session.last_ticks = THRTimeStamp::Now();
+    log_event(LK_DECORATION, preprocess(session, session_stop_text, false));
+}

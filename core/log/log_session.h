@@ -1,0 +1,25 @@
+#pragma once
+
+#include "core/log/text_log_file.h"
+
+// How the log of a run begins and ends.
+inline constexpr QStringView session_start_text =
+    u"{module}:{pid} Log session start {date_short} at {time_short}";
+inline constexpr QStringView session_stop_text = u"{module}:{pid} Log session stop after {duration}";
+
+// The text log of one run of the program, made first in `main` and gone last. It also takes in what Qt and
+// the rooms below report with qWarning.
+class LogSession {
+public:
+    // "Fetchora6.log" becomes Fetchora6.20261215.013535.123.log in the user's folder for logs.
+    explicit LogSession(const QString &name);
+    ~LogSession();
+    Q_DISABLE_COPY_MOVE(LogSession)
+
+    const QString &file_name() const { return file_name_; }
+
+private:
+    const TLogEvent start_;
+    const QString file_name_;
+    const TextLogFile file_;
+};

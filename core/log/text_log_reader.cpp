@@ -1,0 +1,174 @@
+#include "core/log/text_log_reader.h"
+
+#include "core/log/duration_text.h"
+#include "core/log/log_records.h"
+
+#include <QFileInfo>
+#include <QHash>
+#include <QRegularExpression>
+#include <QStringDecoder>
+
+#include <algorithm>
+#include <map>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString decoded(const QByteArray &content)
+{
+    const auto encoding = QStringConverter::encodingForData(content);
+    return QStringDecoder(encoding.value_or(QStringConverter::Utf8))(content);
+}
+
+struct TextLog {
+    QHash<QString, QString> header;
+    QList<QStringList> blocks; // an event's line and those below it, which begin with a blank
+};
+
+TextLog split_log(const QString &text)
+{
+    static const QRegularExpression line_break(u"[\r\n]+"_s);
+    TextLog log;
+    for (const QString &line : text.split(line_break, Qt::SkipEmptyParts)) {
+        const qsizetype equals = line.indexOf(u'=');
+        if (line.startsWith(u':') && equals > 0)
+            log.header.insert(line.first(equals).toLower(), line.sliced(equals + 1));
+        else if (!line.startsWith(u' '))
+            log.blocks += QStringList{line};
+        else if (!log.blocks.isEmpty() && !line.trimmed().isEmpty())
+            log.blocks.last() += line.trimmed();
+    }
+    if (log.header.value(u":most_recent"_s) == "first"_L1)
+        std::ranges::reverse(log.blocks);
+    return log;
+}
+
+// The start of the run is part of the file's name: Fetchora6.20261215.013535.123.log.
+QDateTime start_of_run(const QString &log_name)
+{
+    static const QRegularExpression stamp(u"\\.(\\d{8}\\.\\d{6})\\.(\\d{3})(\\.log)?$"_s,
+                                          QRegularExpression::CaseInsensitiveOption);
+    const QRegularExpressionMatch match = stamp.match(log_name);
+    return QDateTime::fromString(match.captured(1), u"yyyyMMdd.HHmmss"_s).addMSecs(match.captured(2).toInt());
+}
+
+// A text between single quotes, in which those of its own are doubled.
+QString unquoted(const QString &text)
+{
+    if (text.size() < 2 || !text.startsWith(u'\'') || !text.endsWith(u'\''))
+        return text;
+    return text.sliced(1, text.size() - 2).replace("''"_L1, "'"_L1);
+}
+
+Tlog_kind kind_with_caption(const QString &caption)
+{
+    int kind = 0;
+    while (kind < int(LK_UNDEFINED) &&
+           log_kind_caption(Tlog_kind(kind)).compare(caption, Qt::CaseInsensitive) != 0)
+        ++kind;
+    return kind < int(LK_UNDEFINED) ? Tlog_kind(kind) : LK_DECORATION;
+}
+
+// Reads the lines of a log, whose header tells how they begin.
+class LineReader {
+public:
+    LineReader(const QHash<QString, QString> &header, const QDateTime &start)
+        : columns_(unquoted(header.value(u":event_header"_s)).toLower().split(u' ', Qt::SkipEmptyParts)),
+          time_format_(
+              header.value(u":longtimeformat"_s, u"hh:nn:ss.zzz"_s).remove(u'"').replace(u'n', u'm')),
+          now_(start)
+    {
+    }
+
+    bool knows_columns() const
+    {
+        return !columns_.isEmpty() && std::ranges::all_of(columns_, [](const QString &column) {
+            return column == "{time}"_L1 || column == "{type}"_L1;
+        });
+    }
+
+    TLogEvent read(const QString &line)
+    {
+        TLogEvent event;
+        event.thread_id = 0;
+        event.kind = LK_DEBUG;
+        now_ = now_.addMSecs(1);
+        for (qsizetype i = 0; i < columns_.size(); ++i) {
+            const QString value = line.mid(i * (column_width + 1), column_width).trimmed();
+            if (columns_[i] == "{type}"_L1)
+                event.kind = kind_with_caption(value);
+            else if (const QTime time = QTime::fromString(value, time_format_); time.isValid())
+                now_.setTime(time);
+        }
+        event.when = now_.toUTC();
+        return event;
+    }
+
+    QString text_of(const QString &line) const { return line.mid(columns_.size() * (column_width + 1) - 1); }
+
+private:
+    static constexpr int column_width = 12;
+
+    const QStringList columns_;
+    const QString time_format_;
+    QDateTime now_;
+};
+
+void add_text(TLogEvent &event, const QString &text)
+{
+    static const QRegularExpression repeated(u"^\\^\\^\\^Repeated\\D*(\\d+)(.*)"_s);
+    if (text.startsWith("[ ]"_L1) || text.startsWith("[x]"_L1)) {
+        event.AddLogText(check_box(text[1] == u'x'), text.sliced(3).trimmed());
+    } else if (const auto match = repeated.match(text); match.hasMatch()) {
+        event.repeat_count = match.captured(1).toUInt();
+        const auto duration = parse_duration_text(match.captured(2));
+        event.last_ticks = event.when_ticks + THRTimeStamp::InitMilliseconds(double(duration.count()));
+    } else if (!text.isEmpty()) {
+        event.AddLogText(text);
+    }
+}
+
+} // namespace
+
+std::shared_ptr<TLogGroup> load_text_log(const QByteArray &content, const QString &filename)
+{
+    const TextLog log = split_log(decoded(content));
+    const QString log_name = unquoted(log.header.value(u":std_log"_s, log.header.value(u":crash_log"_s)));
+    const QFileInfo file(filename);
+    TLogEvent title;
+    title.when = file.birthTime().isValid() ? file.birthTime() : file.lastModified();
+    const QDateTime start = start_of_run(log_name);
+    LineReader reader(log.header, start.isValid() ? start : title.when);
+    if (log_name.isEmpty() || !reader.knows_columns())
+        return {};
+
+    const qsizetype indent = qMax(1, log.header.value(u":group_indent"_s, u"4"_s).toInt());
+    const auto root = std::make_shared<TLogGroup>(filename, title);
+    QList<std::shared_ptr<TLogGroup>> open{root}; // the last one at each step
+    std::map<std::pair<const TLogGroup *, QString>, std::shared_ptr<TLogGroup>> known;
+    for (const QStringList &block : log.blocks) {
+        const QString &line = block.first();
+        TLogEvent event = reader.read(line);
+        const QString text = reader.text_of(line);
+        const QString words = text.trimmed();
+        add_text(event, words);
+        for (const QString &more : block.sliced(1))
+            add_text(event, more);
+
+        const qsizetype steps = (text.size() - words.size()) / indent;
+        const qsizetype depth = qBound(qsizetype(1), steps, qMin(open.size(), qsizetype(deepest_group)));
+        const std::shared_ptr<TLogGroup> &parent = open[depth - 1];
+        if (event.kind != LK_GROUP) {
+            parent->item_add(std::make_shared<TLogEvent>(event));
+            continue;
+        }
+        // A line that comes again goes on with its group.
+        std::shared_ptr<TLogGroup> &group = known[{parent.get(), line}];
+        if (!group)
+            group = parent->new_group(words, event);
+        open.resize(depth);
+        open += group;
+    }
+    return root;
+}

@@ -1,0 +1,185 @@
+#include "core/log/log.h"
+#include "core/log/log_file.h"
+#include "core/log/log_printer.h"
+#include "core/log/log_session.h"
+#include "core/log/program_path.h"
+#include "core/log/startup_report.h"
+#include "core/log/text_log_file.h"
+
+#include <QCoreApplication>
+#include <QStringEncoder>
+#include <QTemporaryDir>
+
+#include <gmock/gmock.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+class TextLog : public testing::Test {
+protected:
+    QByteArray written() const
+    {
+        QFile file(name_);
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+
+    const QTemporaryDir folder_;
+    const QString name_ = folder_.filePath(u"new/Test.20261215.013535.123.log"_s);
+    const std::shared_ptr<TLogGroup> root_ = std::make_shared<TLogGroup>(u"root"_s);
+    const ObjectLog log_{root_};
+};
+
+TLogEvent at(QTime time, TLogEvent event)
+{
+    event.when = QDateTime(QDate(2026, 12, 15), time);
+    return event;
+}
+
+constexpr QByteArrayView event_lines = "\n\n01:35:36.001 Group           title\n"
+                                       "01:35:36.002 Error               a\n"
+                                       "                                 b\n"
+                                       "                                 c\n"
+                                       "01:35:36.003 Very Verbose    \xC3\xA9\n";
+
+} // namespace
+
+TEST_F(TextLog, HasAHeaderAndABlockForEachEvent)
+{
+    {
+        const TextLogFile file(log_.log_group(), name_);
+        const ObjectLog group(root_->new_group(u"id"_s, at({1, 35, 36, 1}, TLogEvent(LK_GROUP, u"title"_s))));
+        group.AddLog(at({1, 35, 36, 2}, TLogEvent(LK_ERROR, u"a\r\nb"_s).AddLogText(u"c"_s)));
+        log_.AddLog(at({1, 35, 36, 3}, TLogEvent(LK_VERYVERBOSE, u"\u00E9"_s)));
+    }
+    const QByteArray expected = "\xEF\xBB\xBF:zemlog_version=3\n:std_log=" + name_.toUtf8() +
+                                "\n:library=false\n:app_name=" + program_path().toUtf8() +
+                                "\n:app_version=" FETCHORA_VERSION "\n:most_recent=last\n"
+                                ":event_header={time} {type}\n:LongDateFormat=yyyy-mm-dd\n"
+                                ":ShortDateFormat=dd mmm\n:LongTimeFormat=hh:nn:ss.zzz\n"
+                                ":ShortTimeFormat=hh:nn:ss\n:status=started\n:group_indent=4" +
+                                event_lines.toByteArray();
+    EXPECT_EQ(written().toStdString(), expected.toStdString());
+}
+
+TEST_F(TextLog, EightThreadsLoseNoLine)
+{
+    constexpr int events_each = 10'000;
+    {
+        const TextLogFile file(log_.log_group(), name_);
+        std::vector<std::jthread> threads;
+        for (int thread = 0; thread < 8; ++thread)
+            threads.emplace_back([&, thread] {
+                for (int event = 0; event < events_each; ++event)
+                    log_.AddLog(LK_INFO, u"thread %d event %d."_s, thread, event);
+            });
+    }
+    std::vector<int> next(8);
+    for (const QByteArray &line : written().split('\n')) {
+        int thread = 0;
+        int event = 0;
+        char end = 0;
+        if (std::sscanf(line.mid(25), " thread %d event %d%c", &thread, &event, &end) == 3 && end == '.') {
+            EXPECT_EQ(event, next.at(thread)++);
+        }
+    }
+    EXPECT_EQ(next, std::vector<int>(8, events_each));
+}
+
+TEST_F(TextLog, AKilledProgramLeavesWhatItLoggedASecondBefore)
+{
+    const pid_t program = ::fork();
+    if (program == 0) {
+        const TextLogFile file(log_.log_group(), name_);
+        for (int event = 0;; ++event) {
+            log_.AddLog(LK_INFO, u"event %d."_s, event);
+            if (event == 1000)
+                std::this_thread::sleep_for(1s);
+            if (event == 1001)
+                ::raise(SIGKILL);
+        }
+    }
+    ::waitpid(program, nullptr, 0);
+    EXPECT_TRUE(written().contains("    event 0.\n"));
+    EXPECT_TRUE(written().contains("    event 1000.\n"));
+}
+
+TEST_F(TextLog, ReadsBackIntoTheSameTreeWhoeverLoggedInBetween)
+{
+    {
+        const TextLogFile file(log_.log_group(), name_);
+        const ObjectLog one(log_, u"1"_s, u"one"_s);
+        const ObjectLog two(log_, u"2"_s, u"two"_s);
+        const ObjectLog below(one, u"3"_s, u"below one"_s);
+        for (int i = 0; i < 3; ++i) {
+            one.AddLog(TLogEvent(LK_INFO, u"event %d"_s, i).AddLogText(u"more"_s));
+            below.AddLog(LK_WARNING, u"event %d"_s, i);
+            two.AddLog(LK_ERROR, u"event %d"_s, i);
+            log_.AddLog(LK_INFO, u"event %d"_s, i);
+        }
+    }
+    const LogGroupPtr loaded = LoadFromFile(name_);
+    ASSERT_NE(loaded, nullptr);
+    const auto print_all = [](const TLogGroup &log) {
+        QString text;
+        for (const LogEventPtr &event : log.child_list())
+            text += print(*event);
+        return text.toStdString();
+    };
+    EXPECT_EQ(print_all(*loaded), print_all(*root_));
+    EXPECT_EQ(loaded->child_list().first()->when.toLocalTime().date(), QDate(2026, 12, 15));
+}
+
+TEST_F(TextLog, ReadsTheOtherWaysToWriteOne)
+{
+    const QString text = u":CRASH_LOG='x.log'\r\n:event_header='{time} {type}'\r\n:most_recent=first\r\n\r\n"
+                         "02:00:00.000 Info            [x] last\r\n"
+                         "                             ^^^Repeated 7 times in 2 second(s)\r\n"
+                         "01:00:00.000 Strange         [ ] first\r\n"_s;
+    QFile file(folder_.filePath(u"x.log"_s));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(QStringEncoder(QStringConverter::Utf16LE, QStringConverter::Flag::WriteBom)(text));
+    file.close();
+
+    const LogGroupPtr log = LoadFromFile(file.fileName());
+    ASSERT_NE(log, nullptr);
+    ASSERT_EQ(log->child_list().size(), 2);
+    const LogEventPtr first = log->child_list().first();
+    const LogEventPtr last = log->child_list().last();
+    EXPECT_EQ(first->text(), check_symbol(ECheckValue::cv_white_square) + u"first"_s);
+    EXPECT_EQ(first->kind, LK_DECORATION);
+    EXPECT_EQ(last->text(), check_symbol(ECheckValue::cv_checkbox_with_check) + u"last"_s);
+    EXPECT_EQ(last->repeat_count, 7u);
+    EXPECT_EQ(last->when.msecsTo(last->last_when()), 2000);
+}
+
+TEST_F(TextLog, ASessionBeginsAndEndsItAndTakesInWarnings)
+{
+    int count = 1;
+    char *arguments[] = {const_cast<char *>("test"), nullptr};
+    const QCoreApplication program(count, arguments);
+    qputenv("XDG_STATE_HOME", folder_.path().toUtf8());
+    QString name;
+    {
+        const LogSession session(u"Test.log"_s);
+        name = session.file_name();
+        log_startup_information();
+        qWarning("disk %d is full", 5);
+    }
+    EXPECT_THAT(name.toStdString(), testing::MatchesRegex(folder_.path().toStdString() +
+                                                          "/ZEM/Test\\.[0-9]+\\.[0-9]+\\.[0-9]+\\.log"));
+    const LogGroupPtr log = LoadFromFile(name);
+    ASSERT_NE(log, nullptr);
+    const QList<LogEventPtr> events = log->child_list();
+    ASSERT_EQ(events.size(), 4);
+    EXPECT_TRUE(events[0]->text().startsWith(QFileInfo(program_path()).fileName() +
+                                             u":%1 Log session start "_s.arg(::getpid())));
+    EXPECT_EQ(events[1]->child_list().size(), 4) << "command line, program, memory and processor";
+    EXPECT_EQ(events[2]->text(), u"disk 5 is full"_s);
+    EXPECT_TRUE(events[3]->text().contains(u" Log session stop after "_s));
+}
