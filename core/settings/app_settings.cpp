@@ -1,0 +1,193 @@
+#include "core/settings/app_settings.h"
+
+#include "core/files/file_content.h"
+#include "core/files/file_stream.h"
+#include "core/files/replacement.h"
+#include "core/log/log.h"
+#include "core/paths/new_names.h"
+#include "core/paths/path_parts.h"
+#include "core/settings/settings_file.h"
+#include "core/types/value_json.h"
+
+#include <sys/stat.h>
+
+#include <cerrno>
+#include <cmath>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+int write_private_file(QStringView path, QByteArrayView text)
+{
+    Replacement file(path, S_IRUSR | S_IWUSR);
+    file.write(text);
+    return file.commit(Replacement::Until::OnDisk);
+}
+
+bool is_number(const TypeInfo &type)
+{
+    return type.is_ordinal() || type.kind == TTypeKind::tkFloat;
+}
+
+// The value as the type that a setting has, from the number of a spin box or of a pop-up's button too.
+std::optional<TValue> converted(const TValue &value, const TypeInfo &type)
+{
+    if (value.type() == &type)
+        return value;
+    if (value.is_empty() || !is_number(*value.type()) || !is_number(type))
+        return std::nullopt;
+
+    const long double number = value.kind() == TTypeKind::tkFloat ? value.type()->real(value.data())
+                                                                  : value.type()->ordinal(value.data());
+    TValue result(type, nullptr);
+    if (type.kind == TTypeKind::tkFloat)
+        type.set_real(result.data(), number);
+    else if (!type.set_ordinal(result.data(), std::llrint(number)))
+        return std::nullopt;
+    return result;
+}
+
+} // namespace
+
+TAppSettings::TAppSettings(std::vector<TAppSettingGroup> groups, QString path,
+                           std::function<void(int)> save_failed, std::chrono::milliseconds save_delay)
+    : groups_(std::move(groups)), path_(std::move(path)), save_failed_(std::move(save_failed))
+{
+    for (const TAppSettingGroup &group : groups_)
+        for (const SettingDescription &setting : group.settings)
+            settings_.emplace(setting.key, Setting{&setting, setting.default_value});
+
+    save_timer_.setSingleShot(true);
+    save_timer_.setInterval(save_delay);
+    save_timer_.callOnTimeout([this] { save(); });
+}
+
+SettingsLoad TAppSettings::load()
+{
+    SettingsLoad result;
+    TZemFileStream file(path_);
+    if (!file.isOpen() && file.GetLastError() == ENOENT)
+        return result;
+    const auto text = file.isOpen() ? TFile::preload_stream(file) : std::nullopt;
+    if (!text) {
+        result.error = load_error_ = file.isOpen() ? EIO : file.GetLastError();
+        return result;
+    }
+
+    const std::optional<QJsonObject> stored = settings_from_file(*text);
+    for (auto &[key, setting] : settings_) {
+        if (!stored || !stored->contains(key))
+            continue;
+        TValue value = setting.description->default_value;
+        if (tvalue_from_json(value, (*stored)[key].toObject()))
+            setting.current = value;
+        else
+            result.defaulted += key;
+    }
+    if (stored && result.defaulted.isEmpty())
+        return result;
+
+    // The next save drops what made no sense, so the file is kept as it was first.
+    result.kept_as = TPath::SuggestNewFileName(TPath::PostfixFileName(path_, u".damaged"));
+    result.error = load_error_ = write_private_file(result.kept_as, *text);
+    if (load_error_ != 0)
+        result.kept_as.clear();
+    mark_changed();
+    return result;
+}
+
+int TAppSettings::save()
+{
+    if (!is_changed_)
+        return 0;
+    const int error = load_error_ != 0 ? load_error_ : write_file();
+    is_changed_ = error != 0;
+    if (is_changed_)
+        save_timer_.start();
+    else
+        save_timer_.stop();
+    if (std::exchange(save_error_, error) != error && error != 0)
+        save_failed_(error);
+    return error;
+}
+
+int TAppSettings::write_file() const
+{
+    QJsonObject changed;
+    for (const auto &[key, setting] : settings_)
+        if (!tvalue_equals(setting.current, setting.description->default_value, false))
+            changed[key] = tvalue_to_json(setting.current, true);
+    return write_private_file(path_, settings_to_file(changed));
+}
+
+bool TAppSettings::commit_value(QLatin1StringView key, const TValue &value)
+{
+    Setting &setting = settings_.at(key);
+    const auto own_value = converted(value, *setting.current.type());
+    return own_value && setting.edited.is_empty() && change(setting, *own_value);
+}
+
+bool TAppSettings::change(Setting &setting, const TValue &value)
+{
+    if (setting.is_changing || tvalue_equals(setting.current, value, false))
+        return false;
+    setting.current = value;
+    mark_changed();
+    if (!setting.on_change)
+        return true;
+
+    setting.is_changing = true;
+    try {
+        const auto handler = setting.on_change; // it may set another one
+        handler();
+    } catch (const std::exception &error) {
+        log_exception(error, "The handler of this setting is removed: "_L1 + setting.description->key);
+        setting.on_change = {};
+    }
+    setting.is_changing = false;
+    return true;
+}
+
+void TAppSettings::mark_changed()
+{
+    is_changed_ = true;
+    if (!save_timer_.isActive())
+        save_timer_.start();
+}
+
+const TValue &TAppSettings::edit_value(QLatin1StringView key) const
+{
+    const Setting &setting = settings_.at(key);
+    return setting.edited.is_empty() ? setting.current : setting.edited;
+}
+
+bool TAppSettings::set_edit_value(QLatin1StringView key, const TValue &value)
+{
+    Setting &setting = settings_.at(key);
+    const auto own_value = converted(value, *setting.current.type());
+    if (own_value)
+        setting.edited = *own_value;
+    return own_value.has_value();
+}
+
+void TAppSettings::editing_set_defaults()
+{
+    for (const TAppSettingGroup &group : groups_)
+        if (!group.title.isEmpty())
+            for (const SettingDescription &setting : group.settings)
+                settings_.at(setting.key).edited = setting.default_value;
+}
+
+void TAppSettings::editing_apply()
+{
+    for (auto &[key, setting] : settings_)
+        if (const TValue edited = std::exchange(setting.edited, {}); !edited.is_empty())
+            change(setting, edited);
+}
+
+void TAppSettings::editing_cancel()
+{
+    for (auto &[key, setting] : settings_)
+        setting.edited = {};
+}

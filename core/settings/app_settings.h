@@ -1,0 +1,91 @@
+#pragma once
+
+#include "core/settings/setting_description.h"
+
+#include <QStringList>
+#include <QTimer>
+
+#include <algorithm>
+#include <chrono>
+#include <functional>
+#include <map>
+
+// What happened to a settings file that could not be read as a whole: something to tell the user.
+struct SettingsLoad {
+    int error = 0;         // of the system; the file stays as it is, so nothing is saved until the next start
+    QString kept_as;       // the file as it was, when something in it made no sense
+    QStringList defaulted; // the settings that this concerns; none when it was the whole file
+};
+
+// The settings of the program, and the file that keeps them. Lives on the main thread.
+class TAppSettings {
+public:
+    // `save_failed` is told the system's error number, and then no more until it is another one.
+    TAppSettings(std::vector<TAppSettingGroup> groups, QString path, std::function<void(int)> save_failed,
+                 std::chrono::milliseconds save_delay = std::chrono::seconds(10));
+    Q_DISABLE_COPY_MOVE(TAppSettings)
+
+    SettingsLoad load();
+    // Changes are saved by themselves after a while. At exit this saves the last ones; 0 is success.
+    int save();
+
+    // Numbers are within their limits, whatever the file says.
+    template <class T>
+    T value(SettingKey<T> key) const
+    {
+        const Setting &setting = settings_.at(key.name);
+        const T &current = *setting.current.template get<T>();
+        if constexpr (std::is_arithmetic_v<T>)
+            if (const auto &limits = setting.description->limits)
+                return std::clamp(current, T(limits->minimum.value), T(limits->maximum.value));
+        return current;
+    }
+
+    // False when nothing changes, and for a setting that the user is editing: theirs would replace it.
+    template <class T>
+    bool commit_value(SettingKey<T> key, const std::type_identity_t<T> &value)
+    {
+        return commit_value(key.name, TValue(value));
+    }
+
+    // Replaces the setting's former handler. It can't commit the same setting again.
+    template <class T>
+    void set_on_change(SettingKey<T> key, std::type_identity_t<std::function<void(const T &)>> handler)
+    {
+        settings_.at(key.name).on_change = [this, key, handler] { handler(value(key)); };
+    }
+
+    // The settings window and the pop-ups know a setting by its description. Numbers of any type will do.
+    const std::vector<TAppSettingGroup> &groups() const { return groups_; }
+    const TValue &current_value(QLatin1StringView key) const { return settings_.at(key).current; }
+    bool commit_value(QLatin1StringView key, const TValue &value);
+
+    // What the user edits stays apart until it is applied.
+    const TValue &edit_value(QLatin1StringView key) const;
+    bool set_edit_value(QLatin1StringView key, const TValue &value); // false for a value of another kind
+    void editing_set_defaults();                                     // of all that the window shows
+    void editing_apply();
+    void editing_cancel();
+
+private:
+    struct Setting {
+        const SettingDescription *description;
+        TValue current;
+        TValue edited = {}; // empty unless the user changed it
+        std::function<void()> on_change = {};
+        bool is_changing = false;
+    };
+
+    bool change(Setting &setting, const TValue &value);
+    void mark_changed();
+    int write_file() const;
+
+    const std::vector<TAppSettingGroup> groups_;
+    const QString path_;
+    const std::function<void(int)> save_failed_;
+    std::map<QLatin1StringView, Setting> settings_;
+    QTimer save_timer_;
+    bool is_changed_ = false;
+    int load_error_ = 0;
+    int save_error_ = 0;
+};

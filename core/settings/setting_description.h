@@ -1,0 +1,90 @@
+#pragma once
+
+#include "core/types/value.h"
+
+#include <optional>
+#include <vector>
+
+// What is known of a setting before anybody changes it. All texts are English originals, and a person sees
+// them through `translate`.
+
+// The name of a setting in the file, and the type of its value.
+template <class T>
+struct SettingKey {
+    explicit constexpr SettingKey(const char *key) : name(key) {}
+
+    QLatin1StringView name;
+};
+
+// How far the settings window goes into detail.
+enum class EAppSettingExpertise : quint8 {
+    settingexpertise_basic,
+    settingexpertise_intermediate,
+    settingexpertise_advanced,
+    settingexpertise_expert
+};
+BOOST_DESCRIBE_ENUM(EAppSettingExpertise, settingexpertise_basic, settingexpertise_intermediate,
+                    settingexpertise_advanced, settingexpertise_expert)
+
+enum class SettingEditor : quint8 {
+    Text,
+    Number,
+    CheckBox,
+    Choice,
+    Folder, // which must be writable
+    TextList,
+    LanguageList,
+    CredentialList,
+    ProgramLanguage // its choices are the translations that there are
+};
+
+struct TOptionChoice {
+    template <class T>
+    TOptionChoice(const T &choice, QString title_text, QString hint_text, QString short_text = {})
+        : value(choice),
+          title(std::move(title_text)),
+          hint(std::move(hint_text)),
+          short_title(std::move(short_text))
+    {
+    }
+
+    TValue value;
+    QString title;
+    QString hint;
+    QString short_title;
+};
+
+struct SettingLimit {
+    double value;
+    QString hint;
+};
+
+struct SettingLimits {
+    SettingLimit minimum;
+    SettingLimit maximum;
+};
+
+struct SettingDescription {
+    QLatin1StringView key = {};
+    TValue default_value = {};
+
+    EAppSettingExpertise level = EAppSettingExpertise::settingexpertise_basic;
+    SettingEditor editor = SettingEditor::Text;
+    QString icon = {};
+    QString title = {};
+    QString hint = {};
+    QString editor_text = {}; // beside a check box, or in an empty edit
+    std::optional<SettingLimits> limits = {};
+    QList<TOptionChoice> choices = {};
+};
+
+// A section of the settings window. Without a title the window doesn't show it.
+struct TAppSettingGroup {
+    QString icon = {};
+    QString title = {};
+    QString hint = {};
+    std::vector<SettingDescription> settings = {};
+};
+
+// Whether the settings window shows a setting. A search finds those above the level too.
+bool is_shown(const SettingDescription &setting, EAppSettingExpertise level, QStringView search_term);

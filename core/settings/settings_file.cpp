@@ -1,0 +1,40 @@
+#include "core/settings/settings_file.h"
+
+#include <QDateTime>
+#include <QJsonDocument>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr QLatin1StringView header_key("zem_settings");
+constexpr int revision = 1;
+
+} // namespace
+
+QByteArray settings_to_file(QJsonObject settings)
+{
+    settings[header_key] =
+        QJsonObject{{u"timestamp"_s, QDateTime::currentSecsSinceEpoch()}, {u"revision"_s, revision}};
+    const QString json = QString::fromUtf8(QJsonDocument(settings).toJson(QJsonDocument::Compact));
+    QByteArray text;
+    text.reserve(json.size());
+    for (const QChar character : json) {
+        if (character.unicode() < 0x80)
+            text += character.toLatin1();
+        else
+            text += "\\u" + QByteArray::number(character.unicode(), 16).rightJustified(4, '0');
+    }
+    return text;
+}
+
+std::optional<QJsonObject> settings_from_file(const QByteArray &text)
+{
+    QJsonParseError error;
+    QJsonDocument document = QJsonDocument::fromJson(text, &error);
+    if (error.error == QJsonParseError::GarbageAtEnd)
+        document = QJsonDocument::fromJson(text.first(error.offset));
+    if (!document[header_key].isObject())
+        return std::nullopt;
+    return document.object();
+}

@@ -1,0 +1,88 @@
+#include "core/settings/app_settings.h"
+#include "tests/core/settings/fixture.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class AppSettings : public Settings {
+protected:
+    const std::unique_ptr<TAppSettings> settings_ = new_settings();
+};
+
+TEST_F(AppSettings, AHandlerIsToldOfEachChangeAndCantCommitItsOwnSetting)
+{
+    QList<float> scales;
+    settings_->set_on_change(setting::gui_scale, [&](float scale) {
+        scales += scale;
+        EXPECT_FALSE(settings_->commit_value(setting::gui_scale, 1));
+    });
+    EXPECT_TRUE(settings_->commit_value(setting::gui_scale, 2));
+    EXPECT_FALSE(settings_->commit_value(setting::gui_scale, 2));
+    EXPECT_EQ(scales, QList<float>{2});
+}
+
+TEST_F(AppSettings, AHandlerThatThrowsIsRemovedAndTheChangeStays)
+{
+    int calls = 0;
+    settings_->set_on_change(setting::search_beta, [&](bool) {
+        ++calls;
+        throw std::runtime_error("no");
+    });
+    EXPECT_TRUE(settings_->commit_value(setting::search_beta, true));
+    EXPECT_TRUE(settings_->commit_value(setting::search_beta, false));
+    EXPECT_EQ(calls, 1);
+}
+
+TEST_F(AppSettings, EditsCountOnceTheyAreApplied)
+{
+    const QLatin1StringView theme = setting::gui_theme.name;
+    EXPECT_TRUE(settings_->set_edit_value(theme, TValue(u"dark"_s)));
+    EXPECT_EQ(settings_->value(setting::gui_theme), u"light");
+    settings_->editing_cancel();
+    EXPECT_EQ(tvalue_to_text(settings_->edit_value(theme)), u"light");
+
+    settings_->set_edit_value(theme, TValue(u"dark"_s));
+    settings_->editing_apply();
+    EXPECT_EQ(settings_->value(setting::gui_theme), u"dark");
+}
+
+TEST_F(AppSettings, OnlyASettingThatTheUserEditsRefusesCommits)
+{
+    settings_->set_edit_value(setting::probe_max.name, TValue(8));
+    EXPECT_FALSE(settings_->commit_value(setting::probe_max, 2));
+    EXPECT_TRUE(settings_->commit_value(setting::prefer_playlist, EPlaylistPolicy::prefer_video));
+    settings_->editing_apply();
+    EXPECT_EQ(settings_->value(setting::probe_max), 8);
+    EXPECT_EQ(settings_->value(setting::prefer_playlist), EPlaylistPolicy::prefer_video);
+}
+
+TEST_F(AppSettings, DefaultsComeBackWhenTheyAreAppliedAndOnlyForWhatIsShown)
+{
+    settings_->commit_value(setting::auth_credentials, {TCredential{.friendly_name = u"mine"_s}});
+    settings_->commit_value(setting::runtime_download_mode_state, EGUIDownloadModeState::Clipboard);
+    settings_->editing_set_defaults();
+    settings_->editing_cancel();
+    EXPECT_EQ(settings_->value(setting::auth_credentials).size(), 1);
+
+    settings_->editing_set_defaults();
+    settings_->editing_apply();
+    EXPECT_TRUE(settings_->value(setting::auth_credentials).isEmpty());
+    EXPECT_EQ(settings_->value(setting::runtime_download_mode_state), EGUIDownloadModeState::Clipboard);
+}
+
+TEST_F(AppSettings, NumbersOfAnyTypeBecomeWhatASettingHolds)
+{
+    EXPECT_TRUE(settings_->commit_value(setting::radar_minimum_size_mb.name, TValue(2.5)));
+    EXPECT_EQ(settings_->value(setting::radar_minimum_size_mb), 2);
+    EXPECT_TRUE(settings_->commit_value(setting::gui_scale.name, TValue(2)));
+    EXPECT_EQ(settings_->value(setting::gui_scale), 2);
+    EXPECT_TRUE(settings_->commit_value(setting::download_mode.name, TValue(3)));
+    EXPECT_EQ(settings_->value(setting::download_mode), EDownloadMode::Latest);
+
+    EXPECT_FALSE(settings_->commit_value(setting::download_mode.name, TValue(4)));
+    EXPECT_FALSE(settings_->commit_value(setting::probe_max.name, TValue(u"8"_s)));
+    EXPECT_FALSE(settings_->set_edit_value(setting::gui_theme.name, TValue(1)));
+}
+
+} // namespace
