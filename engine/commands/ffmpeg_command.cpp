@@ -1,0 +1,236 @@
+#include "engine/commands/ffmpeg_command.h"
+
+#include "core/locale/international.h"
+#include "core/log/secrets.h"
+#include "core/paths/path_parts.h"
+#include "engine/model/credential.h"
+#include "engine/model/format_selection.h"
+
+#include <QJsonDocument>
+#include <QUrl>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+bool is_http(const QString &address)
+{
+    const QString scheme = QUrl(address).scheme();
+    return scheme == "http"_L1 || scheme == "https"_L1;
+}
+
+// Whatever an input refers to stays on its side: a page can't read files, a file can't call home.
+QStringList web_input(const QString &address, const QString &user_agent)
+{
+    QStringList arguments{u"-protocol_whitelist"_s, u"http,https,httpproxy,tcp,tls,crypto,data"_s};
+    if (!user_agent.isEmpty())
+        arguments << u"-user_agent"_s << user_agent;
+    return arguments << u"-i"_s << address;
+}
+
+QStringList file_input(const QString &path)
+{
+    return {u"-protocol_whitelist"_s, u"file"_s, u"-i"_s, path};
+}
+
+bool is_secret(const QString &text)
+{
+    return without_secrets(text) != text;
+}
+
+// The headers with which the page's stream is to be asked for.
+QString stream_headers(const Tydl_stream_spec &stream)
+{
+    QString text;
+    const QJsonObject headers = QJsonDocument::fromJson(stream.http_headers.toUtf8()).object();
+    for (auto header = headers.begin(); header != headers.end(); ++header)
+        text += header.key() + ": "_L1 + header.value().toString() + "\r\n"_L1;
+    return text;
+}
+
+// The parts of a command line, which grow together.
+struct Command {
+    QStringList inputs = {};
+    QStringList maps = {};
+    QStringList options = {};
+    int input_count = 0;
+
+    // Gives the input's number.
+    QString add_input(const QStringList &input)
+    {
+        inputs += input;
+        return QString::number(input_count++);
+    }
+    void map(const QString &streams) { maps << u"-map"_s << streams; }
+
+    QStringList arguments(const QString &output) const
+    {
+        // The error output gets the status lines, and each message with its level.
+        return QStringList{u"-nostdin"_s, u"-y"_s, u"-hide_banner"_s, u"-loglevel"_s, u"level+info"_s} +
+                   inputs + maps + options
+               << output;
+    }
+};
+
+QStringList video_arguments(const Tydl_meta_information &information, const TProgressBloc &progress,
+                            const EngineAbilities &abilities)
+{
+    if (progress.conversion.target_container == tgc_remux)
+        return {u"-c:v"_s, u"copy"_s};
+    const QList<Tydl_stream_spec> streams = GetSelectedStreams(information, progress.user_format);
+    const auto video = std::ranges::find_if(streams, stream_has_video);
+    return progress.conversion.ffmpeg_videoparams(
+        progress.video_codec(), video == streams.end() ? Tydl_stream_spec() : *video, abilities.encoders);
+}
+
+QStringList audio_arguments(const TProgressBloc &progress)
+{
+    const TConvertBloc &conversion = progress.conversion;
+    const QString codec = progress.audio_codec();
+    if (conversion.target_container == tgc_mp3)
+        return conversion.ffmpeg_audioparams(codec, u"mp3"_s);
+    // yt-dlp calls AAC "mp4a".
+    if (conversion.audio_format == "aac"_L1 && conversion.audio_loudness.isEmpty() && mp4_takes_audio(codec))
+        return {u"-c:a"_s, u"copy"_s};
+    return conversion.ffmpeg_audioparams(codec);
+}
+
+void add_cover(Command &command, const QString &cover, const QString &muxer)
+{
+    if (cover.isEmpty())
+        return;
+    if (muxer == "matroska"_L1) {
+        command.options << u"-attach"_s << cover << u"-metadata:s:t"_s << u"mimetype=image/png"_s
+                        << u"-metadata:s:t"_s << u"filename=cover.png"_s;
+    } else if (QStringList{u"mp4"_s, u"ipod"_s, u"mp3"_s}.contains(muxer)) {
+        command.map(command.add_input(file_input(cover)));
+        command.options << u"-c:v:0"_s << u"copy"_s << u"-tag:v:0"_s << u"0"_s << u"-disposition:v:0"_s
+                        << u"attached_pic"_s;
+    }
+}
+
+// Empty where the container takes none.
+QString subtitle_codec(const QString &muxer)
+{
+    if (muxer == "matroska"_L1)
+        return u"srt"_s;
+    if (muxer == "webm"_L1)
+        return u"webvtt"_s;
+    return muxer == "mp4"_L1 || muxer == "mov"_L1 ? u"mov_text"_s : QString();
+}
+
+// Files name a language by three letters.
+QString language_tag(const QString &lang_code)
+{
+    const TLocaleItem *locale = get_international().find_lang(lang_code, false);
+    return locale ? locale->iso639_2_lang_code() : lang_code;
+}
+
+void add_subtitles(Command &command, const ConversionExtras &extras, const QString &muxer, qint64 now)
+{
+    const QString codec = subtitle_codec(muxer);
+    int index = 0;
+    for (const TSubtitleFile &subtitle : extras.subtitles) {
+        if (codec.isEmpty() || subtitle.extension == "ttml"_L1) // ffmpeg can't read that one
+            continue;
+        const bool is_online = subtitle.is_online(now) && is_http(subtitle.sub_url);
+        command.map(command.add_input(is_online ? web_input(subtitle.sub_url, extras.user_agent)
+                                                : file_input(subtitle.fq_path)));
+        command.options << u"-c:s:%1"_s.arg(index) << codec << u"-metadata:s:s:%1"_s.arg(index)
+                        << u"language="_s + language_tag(subtitle.lang_code);
+        ++index;
+    }
+}
+
+QStringList metadata(const Tydl_meta_information &information)
+{
+    const auto first_of = [](std::initializer_list<QString> texts) {
+        const auto *found = std::ranges::find_if_not(texts, &QString::isEmpty);
+        return found == texts.end() ? QString() : *found;
+    };
+    const std::pair<QString, QString> tags[] = {
+        {u"title"_s, first_of({information.track, information.fulltitle, information.title})},
+        {u"artist"_s, first_of({information.artist, information.creator, information.uploader})},
+        {u"album"_s, information.album},
+        {u"date"_s, first_of({information.release_date, information.upload_date})},
+    };
+    QStringList arguments;
+    for (const auto &[name, value] : tags)
+        if (!value.isEmpty())
+            arguments << u"-metadata"_s << name + u'=' + value;
+    return arguments;
+}
+
+} // namespace
+
+LiveCheck check_live(const Tydl_meta_information &information, const TProgressBloc &progress)
+{
+    const QList<Tydl_stream_spec> streams = GetSelectedStreams(information, progress.user_format);
+    if (!information.is_live || streams.isEmpty())
+        return {};
+    // ffmpeg would show a login or a cookie to everyone who lists the processes.
+    const bool has_secrets = have_auth(progress.request.credential) || is_secret(progress.request.headers);
+    const bool can_record = std::ranges::all_of(streams, [](const Tydl_stream_spec &stream) {
+        return is_http(stream.url) && stream.format_note != "folder_mode"_L1 &&
+               stream.format_note != "ydl_override"_L1 && !is_secret(stream_headers(stream));
+    });
+    return {.is_live = true,
+            .direct_ffmpeg = can_record && !has_secrets && information.extractor != "youtube"_L1};
+}
+
+QStringList record_arguments(const Tydl_meta_information &information, const TProgressBloc &progress)
+{
+    Command command;
+    for (const Tydl_stream_spec &stream : GetSelectedStreams(information, progress.user_format)) {
+        const QString headers = stream_headers(stream);
+        command.map(
+            command.add_input((headers.isEmpty() ? QStringList() : QStringList{u"-headers"_s, headers}) +
+                              web_input(stream.url, {})));
+    }
+    command.options = {u"-c"_s, u"copy"_s, u"-f"_s, u"matroska"_s};
+    return command.arguments(progress.workfile_path);
+}
+
+QString postprocess_path(const TProgressBloc &progress)
+{
+    using enum TPath::Dot;
+    return TPath::ChangeExtension(TPath::PostfixFileName(progress.workfile_path, u"_postprocess", Last),
+                                  TPath::ExtractExtension(progress.final_fqpath, Last), Last);
+}
+
+QStringList convert_arguments(const Tydl_meta_information &information, const TProgressBloc &progress,
+                              const ConversionExtras &extras, const EngineAbilities &abilities, qint64 now)
+{
+    using enum TPath::Dot;
+    const QString &workfile = progress.workfile_path;
+    const QString target = postprocess_path(progress);
+    const QString muxer = progress.getConversionFormat();
+    const bool has_video = progress.conversion.target_container != tgc_mp3;
+    // Another container may not take the working file's own subtitles as they are.
+    const bool keeps_subtitles =
+        TPath::ExtractExtension(target, Last) == TPath::ExtractExtension(workfile, Last);
+
+    Command command;
+    const QString source = command.add_input(file_input(workfile));
+    if (has_video)
+        command.options += video_arguments(information, progress, abilities);
+    command.options += audio_arguments(progress);
+    if (keeps_subtitles)
+        command.options << u"-c:s"_s << u"copy"_s;
+
+    // The number of an output stream is only known for those that come first of their kind.
+    add_cover(command, extras.cover, muxer);
+    if (has_video)
+        command.map(source + ":V?"_L1); // pictures that move
+    command.map(source + ":a?"_L1);
+    add_subtitles(command, extras, muxer, now);
+    if (keeps_subtitles)
+        command.map(source + ":s?"_L1);
+
+    command.options += metadata(information);
+    if (muxer == "matroska"_L1) // the others are told by the extension
+        command.options << u"-f"_s << muxer;
+    return command.arguments(target);
+}

@@ -1,0 +1,188 @@
+#include "engine/commands/ydl_command.h"
+
+#include "core/paths/path_parts.h"
+#include "engine/model/format_selection.h"
+
+#include <QRegularExpression>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct CredentialOption {
+    ECredentialType type;
+    QLatin1StringView option;
+    QString TCredential::*value;
+};
+using enum ECredentialType;
+constexpr CredentialOption credential_options[] = {
+    {ct_cookies_from_browser, "--cookies"_L1, &TCredential::cookies_file},
+    {ct_cookies_from_file, "--cookies"_L1, &TCredential::cookies_file},
+    {ct_videopass, "--video-password"_L1, &TCredential::videopass},
+    {ct_username_password, "--username"_L1, &TCredential::username},
+    {ct_username_password, "--password"_L1, &TCredential::password},
+    {ct_client_certificate, "--client-certificate"_L1, &TCredential::client_cert_pem},
+    {ct_client_certificate, "--client-certificate-key"_L1, &TCredential::client_cert_pk},
+    {ct_client_certificate, "--client-certificate-password"_L1, &TCredential::client_cert_pw},
+    {ct_twofactor, "--twofactor"_L1, &TCredential::twofactor},
+    {ct_ap_mso, "--ap-mso"_L1, &TCredential::ap_mso},
+    {ct_ap_mso, "--ap-username"_L1, &TCredential::ap_username},
+    {ct_ap_mso, "--ap-password"_L1, &TCredential::ap_password},
+    {ct_netrc, "--netrc-location"_L1, &TCredential::netrc_location},
+    {ct_netrc, "--netrc-cmd"_L1, &TCredential::netrc_command},
+};
+
+QStringList credential_arguments(const TFullRequest &request, const EngineAbilities &abilities)
+{
+    const TCredential &credential = request.credential;
+    QStringList arguments;
+    for (const auto &[type, option, value] : credential_options) {
+        const QString &text = credential.*value;
+        if (type == credential.credential_type && !text.isEmpty() && abilities.ydl_knows(option))
+            arguments += option + u'=' + text;
+    }
+    if (credential.credential_type == ct_netrc)
+        arguments += u"--netrc"_s;
+
+    const QString &browser = credential.cookies_browser;
+    if (credential.credential_type == ct_cookies_from_browser && arguments.isEmpty() && !browser.isEmpty() &&
+        !have_cookie_in_headers(request.headers)) {
+        const QString &folder = credential.browser_data_dir;
+        arguments += u"--cookies-from-browser="_s + browser + (folder.isEmpty() ? folder : u':' + folder);
+    }
+    return arguments;
+}
+
+QStringList header_arguments(const YdlRequest &ydl)
+{
+    // yt-dlp would end at any other line.
+    static const QRegularExpression header(u"^[\\w-]+:"_s);
+    QStringList lines = header_lines(ydl.request.headers).filter(header);
+    if (!ydl.referer.isEmpty())
+        lines += u"Referer:"_s + ydl.referer;
+    if (!ydl.user_agent.isEmpty())
+        lines += u"User-Agent:"_s + ydl.user_agent;
+    for (QString &line : lines)
+        line.prepend("--add-headers="_L1);
+    return lines;
+}
+
+// The file is read as a shell reads its words.
+QString quoted(QString argument)
+{
+    return u'\'' + argument.replace(u'\'', uR"('"'"')"_s) + u'\'';
+}
+
+QStringList common_arguments(const YdlRequest &ydl)
+{
+    QStringList arguments{u"--ignore-config"_s};
+    if (!ydl.private_config.isEmpty())
+        arguments << u"--config-locations"_s << ydl.private_config;
+    return arguments + ydl.extra_params;
+}
+
+// An entry of a playlist is asked for by the address of its playlist.
+QStringList entry_arguments(const TFullRequest &request)
+{
+    if (request.playlist_index <= 0)
+        return {u"--no-playlist"_s};
+    return {u"--yes-playlist"_s, u"--playlist-items"_s, QString::number(request.playlist_index)};
+}
+
+// Any address, even one that looks like an option.
+QStringList address(const TFullRequest &request)
+{
+    return {u"--"_s, request.url};
+}
+
+// A plain id could be one of yt-dlp's words for formats, like "mp4".
+QString format_by_id(const Tydl_stream_spec &stream)
+{
+    static const QRegularExpression special(uR"((["\\]))"_s);
+    return uR"(b*[format_id="%1"])"_s.arg(QString(stream.format_id).replace(special, uR"(\\1)"_s));
+}
+
+QStringList format_arguments(const QList<Tydl_stream_spec> &streams)
+{
+    if (streams.isEmpty())
+        return {};
+    QStringList ids;
+    for (const Tydl_stream_spec &stream : streams)
+        ids += format_by_id(stream);
+    // What follows the ids is taken where the page no longer has them; the sorting finds the nearest height.
+    const Tydl_stream_spec &first = streams.first();
+    if (!stream_has_video(first) && stream_has_audio(first))
+        return {u"-f"_s, ids.join(u'+') + "/ba/b"_L1};
+    QStringList arguments{u"-f"_s, ids.join(u'+') + "/bv*+ba/b"_L1};
+    if (first.height > 0)
+        arguments << u"-S"_s << u"height:%1"_s.arg(first.height);
+    return arguments;
+}
+
+} // namespace
+
+QList<Tydl_stream_spec> wanted_streams(const Tydl_meta_information &information, const TProgressBloc &progress)
+{
+    const QList<Tydl_stream_spec> chosen = GetSelectedStreams(information, progress.user_format);
+    const bool is_sound = chosen.size() == 1 && !stream_has_video(chosen.first());
+    if (progress.conversion.target_container == tgc_mp3 && !is_sound)
+        if (const Tydl_stream_spec audio = GetBestAudioStream(information); !audio.format_id.isEmpty())
+            return {audio};
+    return chosen;
+}
+
+QByteArray private_config(const YdlRequest &ydl, const EngineAbilities &abilities)
+{
+    const QStringList arguments = credential_arguments(ydl.request, abilities) + header_arguments(ydl);
+    if (arguments.isEmpty())
+        return {};
+    QString text = u"# coding: utf-8\n"_s;
+    for (const QString &argument : arguments)
+        text += quoted(argument) + u'\n';
+    return text.toUtf8();
+}
+
+QStringList info_arguments(const YdlRequest &ydl, eMetainfoType type)
+{
+    QStringList arguments = common_arguments(ydl);
+    // The entries of a playlist are asked for one by one, when they are wanted.
+    if (type == metainfo_playlist)
+        arguments << u"--dump-single-json"_s << u"--flat-playlist"_s << u"--yes-playlist"_s;
+    else if (ydl.request.playlist_index > 0)
+        arguments << u"--dump-json"_s << entry_arguments(ydl.request);
+    else
+        arguments << u"--dump-single-json"_s << u"--flat-playlist"_s << u"--no-playlist"_s;
+    if (type == metainfo_autosub_infos)
+        arguments << u"--write-auto-subs"_s;
+    return arguments + address(ydl.request);
+}
+
+QStringList download_arguments(const YdlRequest &ydl, const YdlDownload &download,
+                               const Tydl_meta_information &information, const TProgressBloc &progress,
+                               const EngineAbilities &abilities)
+{
+    const QList<Tydl_stream_spec> streams = wanted_streams(information, progress);
+    const QString &workfile = progress.workfile_path;
+    const QString extension = TPath::ExtractExtension(workfile, TPath::Dot::Last);
+
+    // Only with --abort-on-error does yt-dlp ask the site anew when the document is of no use.
+    QStringList arguments = common_arguments(ydl) + entry_arguments(ydl.request) + format_arguments(streams);
+    arguments << u"--abort-on-error"_s << u"--no-mtime"_s << u"--newline"_s << u"-o"_s
+              << workfile.chopped(extension.size()).replace(u'%', u"%%"_s) + ".%(ext)s"_L1;
+    if (!download.ffmpeg.isEmpty())
+        arguments << u"--ffmpeg-location"_s << download.ffmpeg;
+    if (streams.size() > 1) // whatever else the streams need goes into mkv
+        arguments << u"--merge-output-format"_s
+                  << (extension == ".mkv"_L1 ? u"mkv"_s : extension.mid(1) + "/mkv"_L1);
+    if (!download.limit_rate.isEmpty())
+        arguments << u"--limit-rate"_s << download.limit_rate;
+    arguments += ydl_progress_template(abilities.ydl_knows(u"--progress-delta"_s));
+    if (!download.info_json.isEmpty())
+        return arguments << u"--load-info-json"_s << download.info_json;
+    return arguments + address(ydl.request);
+}
+
+QStringList mso_list_arguments()
+{
+    return {u"--ignore-config"_s, u"--ap-list-mso"_s};
+}

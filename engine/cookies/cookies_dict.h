@@ -1,0 +1,41 @@
+#pragma once
+
+#include "engine/cookies/cookie.h"
+
+#include <QJsonArray>
+#include <QMap>
+
+#include <optional>
+#include <tuple>
+
+// How asking a browser for its cookies went.
+struct TCookieStats {
+    bool browser_started = false; // for this
+    bool browser_running = false; // before, and still
+    bool debug_connected = false;
+    int total = 0; // cookies told
+    int nb_session = 0;
+    int nb_added = 0;
+    int nb_updated = 0;
+    int nb_ignored = 0; // known already
+};
+
+// The cookies of this user's browsers. They stay in memory.
+class TCookiesDict {
+public:
+    // All that a browser has now; what it told before counts no more.
+    void import_cookies(const QJsonArray &cookies, const QString &browser, TCookieStats &stats);
+
+    // What a page gets; without a page, all that hold.
+    QList<TcookieRec> cookies_for(const QUrl &url) const;
+
+    // The same as the text of a Netscape cookies file; nothing while there are no cookies at all. Its place
+    // is a file that nobody else can read and that goes with its use.
+    std::optional<QByteArray> build_netscape_cookies(const QUrl &url = {}) const;
+
+    QJsonArray cookies_json() const;
+
+private:
+    using Key = std::tuple<QString, QString, QString>; // domain, path and name make a cookie what it is
+    QMap<Key, TcookieRec> cookies_;
+};

@@ -1,0 +1,165 @@
+#include "engine/diagnosis/stop_reason.h"
+
+#include "engine/model/progress_bloc.h"
+
+#include <QRegularExpression>
+
+#include <algorithm>
+#include <ranges>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct Phrase {
+    QLatin1StringView text;
+    eydl_download_stop_reason reason;
+};
+
+// The first that a message holds decides: the narrow ones come first.
+constexpr Phrase phrases[] = {
+    {"no space left"_L1, ydsr_io_error},
+    {"disk quota"_L1, ydsr_io_error},
+    {"read-only file system"_L1, ydsr_io_error},
+    {"permission denied"_L1, ydsr_io_error},
+    {"open for writing"_L1, ydsr_io_error},
+    {"unable to create directory"_L1, ydsr_io_error},
+    {"no such file or directory"_L1, ydsr_io_error},
+
+    {"unsupported url"_L1, ydsr_unsupported},
+    {"not a valid url"_L1, ydsr_unsupported},
+    {"urls are explicitly disabled"_L1, ydsr_unsupported},
+    {"unable to extract"_L1, ydsr_extractor_error},
+    {"extractor error"_L1, ydsr_extractor_error},
+    {"drm"_L1, ydsr_drm_protected},
+    {"your country"_L1, ydsr_country_locked},
+    {"your location"_L1, ydsr_country_locked},
+    {"geo restrict"_L1, ydsr_country_locked},
+    {"geo-restrict"_L1, ydsr_country_locked},
+    {"private video"_L1, ydsr_private_content},
+    {"video is private"_L1, ydsr_private_content},
+
+    {"is offline"_L1, ydsr_live_offline},
+    {"not currently live"_L1, ydsr_live_offline},
+    {"event has ended"_L1, ydsr_live_offline},
+    {"event will begin"_L1, ydsr_live_offline},
+    {"premieres in"_L1, ydsr_live_offline},
+
+    {"not a bot"_L1, ydsr_retry_after_fix},
+    {"registered users"_L1, ydsr_auth_error},
+    {"log in"_L1, ydsr_auth_error},
+    {"login"_L1, ydsr_auth_error},
+    {"sign in"_L1, ydsr_auth_error},
+    {"password"_L1, ydsr_auth_error},
+    {"--cookies"_L1, ydsr_auth_error},
+    {"members-only"_L1, ydsr_auth_error},
+
+    {"removed"_L1, ydsr_removed_content},
+    {"no longer available"_L1, ydsr_removed_content},
+    {"video unavailable"_L1, ydsr_removed_content},
+    {"does not exist"_L1, ydsr_removed_content},
+    {"rate-limit"_L1, ydsr_too_busy},
+    {"no video"_L1, ydsr_no_av_content},
+    {"no media found"_L1, ydsr_no_av_content},
+
+    {"timed out"_L1, ydsr_net_error},
+    {"connection"_L1, ydsr_net_error},
+    {"name resolution"_L1, ydsr_net_error},
+    {"name or service not known"_L1, ydsr_net_error},
+    {"failed to resolve"_L1, ydsr_net_error},
+    {"unreachable"_L1, ydsr_net_error},
+    {"no route to host"_L1, ydsr_net_error},
+    {"did not get any data"_L1, ydsr_net_error},
+    {"bytes, expected"_L1, ydsr_net_error},
+    {"more expected"_L1, ydsr_net_error},
+};
+
+eydl_download_stop_reason reason_of_status(QStringView status)
+{
+    constexpr std::pair<QLatin1StringView, eydl_download_stop_reason> reasons[] = {
+        {"401"_L1, ydsr_auth_error},      {"403"_L1, ydsr_auth_error}, {"404"_L1, ydsr_removed_content},
+        {"410"_L1, ydsr_removed_content}, {"429"_L1, ydsr_too_busy},   {"451"_L1, ydsr_country_locked},
+        {"5"_L1, ydsr_server_error},
+    };
+    for (const auto &[start, reason] : reasons)
+        if (status.startsWith(start))
+            return reason;
+    return ydsr_generic_error;
+}
+
+eydl_download_stop_reason reason_of(const QString &message)
+{
+    // A word in an address says nothing of the error.
+    static const QRegularExpression address(uR"(\bhttps?://\S+)"_s);
+    const QString text = QString(message).remove(address);
+    for (const auto &[phrase, reason] : phrases)
+        if (text.contains(phrase, Qt::CaseInsensitive))
+            return reason;
+
+    static const QRegularExpression status(uR"((?:HTTP Error|Server returned) (\d\w\w))"_s,
+                                           QRegularExpression::CaseInsensitiveOption);
+    return reason_of_status(status.match(text).capturedView(1));
+}
+
+bool is_error(const TrawLogEntry &entry)
+{
+    return entry.level >= log_level_error;
+}
+
+// Of the latest message that tells one.
+eydl_download_stop_reason latest_reason(const QList<TrawLogEntry> &raw_log, elog_source source,
+                                        bool errors_only)
+{
+    for (const TrawLogEntry &entry : raw_log | std::views::reverse)
+        if (entry.source == source && (is_error(entry) || (!errors_only && entry.from_stderr)))
+            if (const auto reason = reason_of(entry.txt); reason != ydsr_generic_error)
+                return reason;
+    return ydsr_generic_error;
+}
+
+} // namespace
+
+eydl_download_stop_reason diagnose_error(const QList<TrawLogEntry> &raw_log, elog_source source, bool is_live,
+                                         const QStringList &extra_params)
+{
+    if (std::ranges::none_of(
+            raw_log, [&](const TrawLogEntry &entry) { return entry.source == source && is_error(entry); }))
+        return ydsr_ended_without_error;
+
+    eydl_download_stop_reason reason = latest_reason(raw_log, source, true);
+    // yt-dlp passes on what its ffmpeg says, and then names an exit code alone.
+    if (reason == ydsr_generic_error && source == source_ydl)
+        reason = latest_reason(raw_log, source, false);
+
+    if (reason == ydsr_retry_after_fix && extra_params.contains(antibot_parameter))
+        return ydsr_auth_error;
+    return is_live && reason == ydsr_removed_content ? ydsr_live_offline : reason;
+}
+
+Retry choose_retry(const QList<TrawLogEntry> &raw_log, int runs, bool information_is_obsolete)
+{
+    constexpr int max_runs = 4;
+    const auto has_error = [&](QLatin1StringView text) {
+        return std::ranges::any_of(raw_log, [&](const TrawLogEntry &entry) {
+            return is_error(entry) && entry.txt.contains(text, Qt::CaseInsensitive);
+        });
+    };
+    const eydl_download_stop_reason reason = diagnose_error(raw_log, source_ydl, false, {});
+    // A full disk stays full, a busy site gets busier, and yt-dlp has asked the page anew.
+    const bool is_final =
+        reason == ydsr_io_error || reason == ydsr_too_busy || reason == ydsr_removed_content;
+    if (runs >= max_runs || is_final)
+        return {};
+
+    const bool is_passing = has_error("unable to extract js player url"_L1) ||
+                            has_error("unable to extract video data"_L1) ||
+                            has_error("unable to download video data"_L1);
+    // Merging them would fail again.
+    const bool are_damaged = has_error("invalid data found"_L1);
+    // By itself yt-dlp has waited and tried again many times.
+    const bool deserves_one = are_damaged || reason == ydsr_net_error || reason == ydsr_server_error;
+    if (!is_passing && (!deserves_one || runs > 0))
+        return {};
+    return {.action = information_is_obsolete ? RetryAction::refresh_information : RetryAction::run_again,
+            .delete_workfiles = are_damaged};
+}

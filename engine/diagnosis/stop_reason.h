@@ -1,0 +1,23 @@
+#pragma once
+
+#include "engine/diagnosis/raw_log.h"
+
+// Why a job ended, out of what the program said. ydsr_ended_without_error if it named no error;
+// ydsr_retry_after_fix if the site took it for a robot and adding antibot_parameter to extra_params may help.
+eydl_download_stop_reason diagnose_error(const QList<TrawLogEntry> &raw_log, elog_source source, bool is_live,
+                                         const QStringList &extra_params);
+
+// What to do after a job of yt-dlp has failed, before anyone is told.
+enum class RetryAction : quint8 {
+    give_up,
+    run_again,           // the same job, three seconds later
+    refresh_information, // its addresses may no longer work: fetch it anew, then go on
+};
+
+struct Retry {
+    RetryAction action = RetryAction::give_up;
+    bool delete_workfiles = false; // they may be damaged
+};
+
+// `runs` counts those of the job and the restarts by the user.
+Retry choose_retry(const QList<TrawLogEntry> &raw_log, int runs, bool information_is_obsolete);

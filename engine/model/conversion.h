@@ -1,0 +1,53 @@
+#pragma once
+
+#include "engine/model/stream_spec.h"
+#include "engine/model/target_container.h"
+
+#include <QStringList>
+
+// Stored by name. They stand for families of encoders that other systems have; here software encodes.
+enum class evideocodec_flavor : quint8 {
+    videocodec_software,
+    videocodec_nvidia_nvenc,
+    videocodec_amd_amf,
+    videocodec_microsoft_mediafoundation,
+    videocodec_intel_quicksync
+};
+BOOST_DESCRIBE_ENUM(evideocodec_flavor, videocodec_software, videocodec_nvidia_nvenc, videocodec_amd_amf,
+                    videocodec_microsoft_mediafoundation, videocodec_intel_quicksync)
+
+// What ffmpeg is to make of a finished download.
+struct TConvertBloc {
+    etarget_container target_container = tgc_remux;
+    QString audio_format = QStringLiteral("copy"); // "aac", "mp3", "flac", "opus"
+    float audio_quality = 5;                       // 0 (best) to 9; above 10 kbit/s; below 0 ffmpeg decides
+    QString audio_loudness = {};                   // arguments for ffmpeg that even out the loudness
+    QString video_format = QStringLiteral("copy"); // "h264", "hevc", "mov"; empty for sound alone
+    float video_quality = 50;
+    evideocodec_flavor video_codec_flavor = evideocodec_flavor::videocodec_microsoft_mediafoundation;
+    QString subtitle_lang_preset = QStringLiteral("all");
+
+    // Takes over the formats that suit the container. False where it is the container already.
+    bool set_target(etarget_container container);
+
+    // As the member "conversion" of an object.
+    void json_write(QJsonObject &json) const;
+    void json_read(const QJsonObject &json);
+
+    // The arguments for ffmpeg. A source codec is what yt-dlp calls it, or "?". `format` stands in for
+    // audio_format.
+    QStringList ffmpeg_audioparams(QStringView source_codec, const QString &format = {}) const;
+    // Takes one of the encoders that ffmpeg has. Throws std::invalid_argument for an unknown video_format.
+    QStringList ffmpeg_videoparams(QStringView source_codec, const Tydl_stream_spec &video,
+                                   const QStringList &encoders) const;
+};
+BOOST_DESCRIBE_STRUCT(TConvertBloc, (),
+                      (target_container, audio_format, audio_quality, audio_loudness, video_format,
+                       video_quality, video_codec_flavor, subtitle_lang_preset))
+
+// Whether an mp4 or mov file can hold such a stream as it is.
+bool mp4_takes_video(QStringView codec);
+bool mp4_takes_audio(QStringView codec);
+
+// The names of the encoders in what ffmpeg prints for -encoders.
+QStringList parse_encoders(const QString &output);

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "core/settings/stored_types.h"
+
+#include <QRegularExpression>
+
+// A credential with the compiled pattern of the addresses that it is for.
+struct TCredentialHandler {
+    int index = 0; // in the list of credentials
+    bool is_new = false;
+    TCredential credential = {};
+    QRegularExpression regex = {};
+    QString error_text = {}; // what is wrong with the pattern
+
+    explicit TCredentialHandler(const TCredential &from = {});
+
+    // The credential keeps its own pattern. False for a pattern that makes no sense.
+    bool update_regex(const QString &pattern);
+    bool regex_is_valid() const { return error_text.isEmpty(); }
+    bool matches(const QString &address) const;
+};

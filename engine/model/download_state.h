@@ -1,0 +1,121 @@
+#pragma once
+
+#include "core/types/enum_set.h"
+
+#include <QString>
+
+#include <boost/describe/enum.hpp>
+
+// Where a download stands. Later states are further on.
+enum class eydl_state : quint8 {
+    yst_ready, // nothing is known of it yet
+    yst_engine_error,
+    yst_access_error,
+    yst_info_failed,
+    yst_info_none,
+    yst_info_queue,
+    yst_info_fetching,
+    yst_info_avail, // it can be downloaded
+    yst_download_queue,
+    yst_downloading,
+    yst_download_stopped,
+    yst_download_failed,
+    yst_download_success,
+    yst_postprocess_queue,
+    yst_postprocessing,
+    yst_postprocess_stopped,
+    yst_postprocess_failed,
+    yst_postprocess_success,
+    yst_finishing, // on its way to the target folder
+    yst_done
+};
+BOOST_DESCRIBE_ENUM(eydl_state, yst_ready, yst_engine_error, yst_access_error, yst_info_failed, yst_info_none,
+                    yst_info_queue, yst_info_fetching, yst_info_avail, yst_download_queue, yst_downloading,
+                    yst_download_stopped, yst_download_failed, yst_download_success, yst_postprocess_queue,
+                    yst_postprocessing, yst_postprocess_stopped, yst_postprocess_failed,
+                    yst_postprocess_success, yst_finishing, yst_done)
+using eydl_states = EnumSet<eydl_state>;
+using enum eydl_state;
+
+// "info avail", in English: logs and reports hold it.
+QString ydl_state_name(eydl_state state);
+
+constexpr bool in_error_state(eydl_state state)
+{
+    return eydl_states{yst_engine_error, yst_access_error,    yst_info_failed,
+                       yst_info_none,    yst_download_failed, yst_postprocess_failed}
+        .contains(state);
+}
+constexpr bool in_queue_state(eydl_state state)
+{
+    return eydl_states{yst_info_queue, yst_download_queue, yst_postprocess_queue}.contains(state);
+}
+// Something runs or waits to run, and will change the state by itself.
+constexpr bool in_temporary_state(eydl_state state)
+{
+    return in_queue_state(state) ||
+           eydl_states{yst_info_fetching, yst_downloading, yst_postprocessing, yst_finishing}.contains(state);
+}
+constexpr bool in_stable_state(eydl_state state)
+{
+    return !in_temporary_state(state);
+}
+
+// The phases. A download that has just succeeded is in none of them.
+constexpr bool in_info(eydl_state state)
+{
+    return state >= yst_info_failed && state <= yst_info_avail;
+}
+constexpr bool in_download(eydl_state state)
+{
+    return state >= yst_download_queue && state <= yst_download_failed;
+}
+constexpr bool in_postprocess(eydl_state state)
+{
+    return state >= yst_postprocess_queue && state <= yst_postprocess_success;
+}
+constexpr bool in_finish(eydl_state state)
+{
+    return state >= yst_finishing;
+}
+
+// Why the last run for a download ended.
+enum class eydl_download_stop_reason : quint8 {
+    ydsr_not_started,
+    ydsr_downloading,
+    ydsr_ended_without_error,
+    ydsr_io_error,          // a folder can't be written
+    ydsr_obstruction_error, // the target file exists
+    ydsr_unsupported,       // nothing to download at that address
+    ydsr_country_locked,
+    ydsr_private_content,
+    ydsr_removed_content,
+    ydsr_extractor_error,
+    ydsr_user_stopped,
+    ydsr_auth_error = 12,
+    ydsr_net_error,
+    ydsr_zombie_error, // silent for too long
+    ydsr_too_busy,     // the site refuses so many requests
+    ydsr_server_error,
+    ydsr_generic_error,
+    ydsr_live_offline,
+    ydsr_drm_protected,
+    ydsr_no_av_content,
+    ydsr_retry_after_fix // runs again with another command line
+};
+BOOST_DESCRIBE_ENUM(eydl_download_stop_reason, ydsr_not_started, ydsr_downloading, ydsr_ended_without_error,
+                    ydsr_io_error, ydsr_obstruction_error, ydsr_unsupported, ydsr_country_locked,
+                    ydsr_private_content, ydsr_removed_content, ydsr_extractor_error, ydsr_user_stopped,
+                    ydsr_auth_error, ydsr_net_error, ydsr_zombie_error, ydsr_too_busy, ydsr_server_error,
+                    ydsr_generic_error, ydsr_live_offline, ydsr_drm_protected, ydsr_no_av_content,
+                    ydsr_retry_after_fix)
+using enum eydl_download_stop_reason;
+
+// What became of the request to stop a download. The graver results are later.
+enum class eydl_stop_result : quint8 {
+    ysr_nothing_to_stop,
+    ysr_already_stopping,
+    ysr_stop_cooperative,
+    ysr_stop_killed
+};
+using enum eydl_stop_result;

@@ -1,0 +1,158 @@
+#include "engine/model/media_information.h"
+
+#include "engine/model/plain_json.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QSet>
+#include <QUrlQuery>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr qint64 fresh_seconds = 172800; // two days
+constexpr qint64 fresh_live_seconds = 3600;
+
+QList<Tydl_subtitle> read_subtitles(const QJsonObject &languages)
+{
+    QList<Tydl_subtitle> subtitles;
+    for (auto language = languages.begin(); language != languages.end(); ++language) {
+        Tydl_subtitle &subtitle = subtitles.emplace_back();
+        subtitle.lang = language.key();
+        for (const auto &file : language->toArray())
+            read_fields(file.toObject(), subtitle.urls.emplace_back());
+    }
+    return subtitles;
+}
+
+// A nested playlist gives its entries, which take over its title: "outer - inner - title".
+void read_entry(QJsonObject json, const QString &title_prefix, QList<Tydl_playlist_entry> &entries)
+{
+    Tydl_playlist_entry entry;
+    read_fields(json, entry);
+    if (entry.title.isEmpty())
+        entry.title = entry.ie_key + u'_' + entry.id;
+    entry.title.prepend(title_prefix);
+
+    if (const QJsonValue nested = json["entries"_L1]; nested.isArray()) {
+        for (const auto &element : nested.toArray())
+            if (element.isObject())
+                read_entry(element.toObject(), entry.title + " - "_L1, entries);
+        return;
+    }
+    entry.index = int(entries.size());
+    entry.document = std::move(json);
+    entries += std::move(entry);
+}
+
+QList<Tydl_stream_spec> read_formats(const QJsonArray &formats, double duration)
+{
+    QList<Tydl_stream_spec> streams;
+    for (const auto &format : formats) {
+        Tydl_stream_spec stream;
+        if (!stream.json_read(format.toObject()))
+            continue;
+        calc_missing_bitrate(stream, duration);
+        streams += std::move(stream);
+    }
+
+    // Where only videos are known of, a format that may be anything must be their sound.
+    if (std::ranges::none_of(streams, stream_has_audio) && std::ranges::any_of(streams, stream_has_video)) {
+        for (Tydl_stream_spec &stream : streams) {
+            if (stream.vcodec.isEmpty() && stream_has_video(stream))
+                stream.vcodec = u"?"_s;
+            if (stream.acodec.isEmpty())
+                stream.acodec = u"?"_s;
+        }
+    }
+    return streams;
+}
+
+} // namespace
+
+QJsonObject Tydl_playlist_entry::json_write() const
+{
+    QJsonObject json = document;
+    write_fields(json, *this);
+    return json;
+}
+
+void Tydl_meta_information::json_read(const QJsonObject &document)
+{
+    read_fields<Tydl_work_details>(document, *this);
+    read_fields(document, *this);
+    format_description = document["format"_L1].toString();
+    preset_format_id = document["format_id"_L1].toString();
+    subtitles = read_subtitles(document["subtitles"_L1].toObject());
+    automatic_captions = read_subtitles(document["automatic_captions"_L1].toObject());
+
+    if (_type == "playlisthack"_L1 && !QUrlQuery(QUrl(webpage_url)).hasQueryItem(u"playlist"_s))
+        webpage_url += webpage_url.contains(u'?') ? "&playlist=1"_L1 : "?playlist=1"_L1;
+
+    QJsonValue formats = document["formats"_L1];
+    const QJsonArray elements = document["entries"_L1].toArray();
+    for (const auto &element : elements)
+        if (element.isObject())
+            read_entry(element.toObject(), {}, entries);
+    if (entries.size() == 1 && elements.first()["formats"_L1].isArray()) {
+        if (!formats.isArray())
+            formats = elements.first()["formats"_L1];
+        if (preset_format_id.isEmpty())
+            preset_format_id = elements.first()["format_id"_L1].toString();
+    }
+    if (!entries.isEmpty() && id.isEmpty())
+        id = u"%1#nb%2"_s.arg(entries.first().id).arg(entries.size());
+    streams = read_formats(formats.toArray(), duration);
+}
+
+qsizetype Tydl_meta_information::delete_playlist_duplicates()
+{
+    QSet<QString> known;
+    return entries.removeIf([&](const Tydl_playlist_entry &entry) {
+        if (entry.id.isEmpty())
+            return false;
+        const qsizetype count = known.size();
+        known.insert(entry.id);
+        return known.size() == count;
+    });
+}
+
+bool Tydl_meta_information::maybe_obsolete(qint64 now) const
+{
+    const auto is_expired = [&](const Tydl_stream_spec &stream) {
+        const std::optional<qint64> end = url_expiration(stream.url);
+        return end && *end <= now;
+    };
+    return creation_timestamp < 1 ||
+           now - creation_timestamp >= (is_live ? fresh_live_seconds : fresh_seconds) ||
+           std::ranges::any_of(streams, is_expired);
+}
+
+void Tydl_meta_information::json_write_automatic_captions(QJsonObject &document) const
+{
+    if (!document.contains("automatic_captions"_L1))
+        return;
+    QJsonObject languages;
+    for (const Tydl_subtitle &caption : automatic_captions) {
+        QJsonArray files;
+        for (const Tydl_subtitle_download &download : caption.urls) {
+            QJsonObject file;
+            write_fields(file, download);
+            files += file;
+        }
+        languages[caption.lang] = files;
+    }
+    document["automatic_captions"_L1] = languages;
+}
+
+std::optional<Tydl_meta_information> Tydl_meta_information::parse_json(const QByteArray &text)
+{
+    Tydl_meta_information information;
+    information.json_read(QJsonDocument::fromJson(text).object());
+    if (information._type.isEmpty() || information.id.isEmpty())
+        return std::nullopt;
+    return information;
+}

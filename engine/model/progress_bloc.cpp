@@ -1,0 +1,286 @@
+#include "engine/model/progress_bloc.h"
+
+#include "core/crypto/cipher.h"
+#include "core/log/secrets.h"
+#include "core/paths/path_parts.h"
+#include "core/paths/valid_names.h"
+#include "core/types/enum_names.h"
+#include "engine/model/credential.h"
+#include "engine/model/plain_json.h"
+
+#include <QJsonArray>
+#include <QRegularExpression>
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr double day_ms = 86'400'000;
+const QDate day_zero(1899, 12, 30);
+
+// Stored times are days since then, by the clock on the wall.
+double to_days(const QDateTime &time)
+{
+    if (!time.isValid())
+        return 0;
+    const QDateTime local = time.toLocalTime();
+    return double(day_zero.daysTo(local.date())) + local.time().msecsSinceStartOfDay() / day_ms;
+}
+
+QDateTime from_days(const QJsonValue &json)
+{
+    const double days = json.toDouble();
+    if (days <= 0 || days > 3e6) // year 10,000
+        return {};
+    const double whole = std::floor(days);
+    const int ms = std::min(int(std::round((days - whole) * day_ms)), int(day_ms) - 1);
+    return {day_zero.addDays(qint64(whole)), QTime::fromMSecsSinceStartOfDay(ms)};
+}
+
+bool has_secret(const QString &header)
+{
+    return without_secrets(header) != header;
+}
+
+QString stored_headers(const QString &headers, const TextCipher &encrypt)
+{
+    if (!has_secret(headers))
+        return headers;
+    if (const std::optional<QString> text = encrypt ? encrypt(headers) : std::nullopt)
+        return *text;
+    QString harmless;
+    for (const QString &line : header_lines(headers))
+        if (!has_secret(line))
+            harmless += line + "\r\n"_L1;
+    return harmless;
+}
+
+// yt-dlp writes the stream 137 into "name.f137.mp4". Ids can be as short as "0", which many a name holds.
+qsizetype current_stream(const QList<TStreamState> &streams, const QString &path)
+{
+    if (streams.size() == 1)
+        return 0;
+    const QString name = TPath::ExtractFileName(path);
+    for (const auto &pattern : {u".f%1."_s, u"%1"_s})
+        for (qsizetype index = 0; index < streams.size(); ++index)
+            if (name.contains(pattern.arg(streams[index].stream_id)))
+                return index;
+    return -1;
+}
+
+// Where a page did not tell the codec, the extension is the best guess: "mp4" is the name of codecs too.
+QString codec_or(const QString &codec, const QString &extension)
+{
+    return codec.isEmpty() || codec == "?"_L1 ? extension : codec;
+}
+
+QString extension_of(const QString &path)
+{
+    return TPath::ExtractExtension(path, TPath::Dot::Last).mid(1);
+}
+
+} // namespace
+
+void TProgressBloc::start_run(const QDateTime &now)
+{
+    audio_type.clear();
+    video_type.clear();
+    start_time = now;
+    timestamp = {};
+    live_stream = false;
+    ydl_progress = {};
+    workfile_path.clear();
+    streams.clear();
+    live_iteration = 0;
+}
+
+void TProgressBloc::SetCompleted(bool success, const QDateTime &now)
+{
+    if (success)
+        ydl_progress.status = u"finished"_s;
+    else if (ydl_progress.status.isEmpty())
+        ydl_progress.status = u"error"_s;
+    timestamp = now;
+}
+
+bool TProgressBloc::compute_global_progress()
+{
+    const TYdlProgressParser &report = ydl_progress;
+    if (!report.is_valid || !report.is_download || !report.have_downloaded_bytes ||
+        !(report.have_total_bytes || report.have_total_bytes_estimate))
+        return false;
+    const double total = report.have_total_bytes_estimate ? report.total_bytes_estimate : report.total_bytes;
+    const qsizetype current = current_stream(streams, report.filename);
+    ydl_progress.stream_index = int(current);
+    if (streams.isEmpty()) {
+        global_progress = double(report.downloaded_bytes);
+        global_total = total;
+        return true;
+    }
+    if (current < 0)
+        return false;
+
+    TStreamState &stream = streams[current];
+    stream.downloaded_size = report.downloaded_bytes;
+    stream.expected_size = qint64(qBound(0.0, total, 0x1p62));
+    stream.state = stream.downloaded_size < stream.expected_size ? yss_downloading : yss_downloaded;
+
+    double downloaded = 0;
+    double expected = 0;
+    for (qsizetype index = 0; index < streams.size(); ++index) {
+        TStreamState &part = streams[index];
+        const bool is_to_come = index > current;
+        // A size that nobody knows yet is taken for a tenth of the others: mostly it is the sound.
+        expected +=
+            is_to_come && part.expected_size <= 0 ? std::trunc(expected / 10) : double(part.expected_size);
+        downloaded += double(index < current ? part.expected_size : part.downloaded_size);
+        if (is_to_come && part.downloaded_size <= 0)
+            part.state = yss_unavailable;
+    }
+    global_progress = downloaded;
+    global_total = std::max(downloaded, expected);
+    return true;
+}
+
+QJsonObject TProgressBloc::json_write(const TextCipher &encrypt) const
+{
+    QJsonObject json;
+    write_fields(json, *this);
+    json["user_url"_L1] = request.url;
+    json["request_headers"_L1] = stored_headers(request.headers, encrypt);
+    json["origin"_L1] = enum_value_to_name(request.origin);
+    json["playlist_index"_L1] = request.playlist_index;
+    write_credential(json, request.credential);
+    json["start_time"_L1] = to_days(start_time);
+    json["timestamp"_L1] = to_days(timestamp);
+    ydl_progress.json_write(json);
+    conversion.json_write(json);
+    QJsonArray states;
+    for (const TStreamState &stream : streams)
+        states += stream.json_write();
+    json["streams"_L1] = states;
+    return json;
+}
+
+void TProgressBloc::json_read(const QJsonObject &json, const TextCipher &decrypt, bool with_report)
+{
+    read_fields(json, *this);
+    // A parameter can make yt-dlp run any program.
+    extra_params.removeIf([](const QString &parameter) { return parameter != antibot_parameter; });
+
+    request.url = json["user_url"_L1].toString();
+    request.headers = json["request_headers"_L1].toString();
+    if (TTwoFishCryptoEngine::can_decrypt(request.headers))
+        request.headers = decrypt ? decrypt(request.headers).value_or(QString()) : QString();
+    // Older files know only whether the radar found it.
+    const auto older = json["from_radar"_L1].toBool() ? request_origin_radar : request_origin_user;
+    request.origin = enum_name_to_value<erequest_origin>(json["origin"_L1].toString()).value_or(older);
+    request.playlist_index = json["playlist_index"_L1].toInt();
+    request.credential = read_credential(json);
+    start_time = from_days(json["start_time"_L1]);
+    timestamp = from_days(json["timestamp"_L1]);
+    if (with_report)
+        ydl_progress.json_read(json);
+    conversion.json_read(json);
+    for (const auto &state : json["streams"_L1].toArray())
+        streams.emplace_back().json_read(state.toObject());
+}
+
+QString TProgressBloc::video_codec() const
+{
+    return codec_or(video_type, extension_of(workfile_path));
+}
+
+QString TProgressBloc::audio_codec() const
+{
+    return codec_or(audio_type, extension_of(workfile_path));
+}
+
+bool TProgressBloc::postprocess_required(bool has_subtitles) const
+{
+    const bool has_video = !video_type.isEmpty() || audio_type.isEmpty();
+    if (conversion.target_container == tgc_mp3 || !conversion.audio_loudness.isEmpty() ||
+        (has_subtitles && has_video))
+        return true;
+
+    const QString extension = extension_of(workfile_path);
+    switch (conversion.target_container) {
+    case tgc_mkv:
+        return !possible_extensions(tgc_mkv).contains(extension);
+    case tgc_mp4:
+    case tgc_mov:
+        return !QStringList{u"mp4"_s, u"mov"_s, u"m4v"_s, u"m4a"_s}.contains(extension) ||
+               (has_video && !mp4_takes_video(video_codec())) || !mp4_takes_audio(audio_codec());
+    default:
+        return false;
+    }
+}
+
+QString TProgressBloc::build_final_filename(qsizetype max_length) const
+{
+    static const QRegularExpression outer(u"^[ .]+|[ .]+$"_s);
+    return TPath::MakeValidFileNameOnly(QString(final_name).remove(outer), max_length);
+}
+
+QString TProgressBloc::getConversionFormat() const
+{
+    switch (conversion.target_container) {
+    case tgc_mp4:
+        return u"mp4"_s;
+    case tgc_mov:
+        return u"mov"_s;
+    case tgc_mp3:
+        return u"mp3"_s;
+    case tgc_remux:
+        break;
+    default:
+        return u"matroska"_s;
+    }
+    const QString extension = extension_of(final_fqpath);
+    if (extension == "mkv"_L1 || extension == "unknown_video"_L1)
+        return u"matroska"_s;
+    return extension == "m4a"_L1 ? u"ipod"_s : extension;
+}
+
+bool TProgressBloc::subtitle_add(const TSubtitleFile &subtitle)
+{
+    const auto known = std::ranges::find(subtitles, subtitle.sub_url, &TSubtitleFile::sub_url);
+    if (known == subtitles.end()) {
+        subtitles += subtitle;
+        return true;
+    }
+    *known = subtitle;
+    return false;
+}
+
+const TSubtitleFile *TProgressBloc::subtitle_find(const QString &sub_url) const
+{
+    const auto found = std::ranges::find(subtitles, sub_url, &TSubtitleFile::sub_url);
+    return found == subtitles.end() ? nullptr : &*found;
+}
+
+const TSubtitleFile *TProgressBloc::subtitle_select(QStringView language_id) const
+{
+    const auto found = std::ranges::find_if(
+        subtitles, [&](const TSubtitleFile &subtitle) { return subtitle.match_id(language_id, true); });
+    return found == subtitles.end() ? nullptr : &*found;
+}
+
+bool TProgressBloc::clear_subtitle_selection()
+{
+    bool had_selection = false;
+    for (TSubtitleFile &subtitle : subtitles)
+        had_selection |= std::exchange(subtitle.is_selected, false);
+    return had_selection;
+}
+
+float global_progress_percent(const TProgressBloc &progress)
+{
+    if (progress.global_progress <= 0 || progress.global_total <= 0)
+        return 0;
+    return float(std::min(progress.global_progress * 100 / progress.global_total, 100.0));
+}

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "engine/model/conversion.h"
+#include "engine/model/request.h"
+#include "engine/model/stream_state.h"
+#include "engine/model/subtitles.h"
+#include "engine/model/ydl_progress.h"
+
+#include <QDateTime>
+
+#include <functional>
+
+// Enciphers a text, or gives it back; nothing where it can't. There may be none.
+using TextCipher = std::function<std::optional<QString>(const QString &)>;
+
+// All that is stored of a download: what was asked for, what the user chose, how far it has come.
+struct TProgressBloc {
+    TFullRequest request = {};
+    QStringList extra_params = {}; // for yt-dlp
+    QString final_name = {};       // as the user sees it
+    QString final_folder = {};
+    QString final_fqpath = {}; // may begin with "~"
+    QString thumbnail_fqpath = {};
+    QString audio_type = {}; // codecs of the selected formats
+    QString video_type = {};
+    QDateTime start_time = {}; // of the current run
+    QDateTime timestamp = {};  // when it last ended
+    bool live_stream = false;
+    bool user_wanted = false;
+    QString user_format = {}; // a format text
+    TYdlProgressParser ydl_progress = {};
+    double global_progress = 0; // bytes over all streams
+    double global_total = 0;
+    int live_iteration = 0; // how often a live recording was started anew
+    QString workfile_path = {};
+    QString engine_comment = {};
+    QList<TStreamState> streams = {};
+    QList<TSubtitleFile> subtitles = {}; // made anew from the media information
+    QString subtitles_wanted = {};
+    TConvertBloc conversion = {};
+    int creatorPID = 0;
+
+    // Forgets the run before.
+    void start_run(const QDateTime &now);
+    // An error leaves a status that says more.
+    void SetCompleted(bool success, const QDateTime &now);
+
+    // Takes in the report in ydl_progress. False where it tells nothing of how far the download is.
+    bool compute_global_progress();
+
+    // The object of a ".progress" file. Headers that carry a secret are enciphered, or left out.
+    QJsonObject json_write(const TextCipher &encrypt) const;
+    // Fills an empty record. Without `with_report` the last report is left out, for a download that is not
+    // running. Extra parameters are taken back only if the engine adds such ones itself.
+    void json_read(const QJsonObject &json, const TextCipher &decrypt, bool with_report);
+
+    // What the finished download holds, for TConvertBloc's arguments: codecs, or the extension of the working
+    // file where the page did not tell them.
+    QString video_codec() const;
+    QString audio_codec() const;
+    // Whether ffmpeg has to work on it, or it can be moved to its place as it is.
+    bool postprocess_required(bool has_subtitles) const;
+
+    bool has_extra_param(const QString &parameter) const { return extra_params.contains(parameter); }
+    QString build_final_filename(qsizetype max_length) const;
+    QString getConversionFormat() const; // the name of ffmpeg's muxer
+
+    // Subtitles are told apart by their address.
+    bool subtitle_add(const TSubtitleFile &subtitle); // false if it replaces one
+    const TSubtitleFile *subtitle_find(const QString &sub_url) const;
+    const TSubtitleFile *subtitle_select(QStringView language_id) const;
+    bool clear_subtitle_selection();
+};
+// What json_write takes as it stands.
+BOOST_DESCRIBE_STRUCT(TProgressBloc, (),
+                      (extra_params, final_name, final_folder, final_fqpath, thumbnail_fqpath, audio_type,
+                       video_type, live_stream, user_wanted, user_format, live_iteration, workfile_path,
+                       subtitles_wanted, creatorPID))
+
+// What the engine adds to yt-dlp's arguments when a site takes it for a robot.
+inline constexpr auto antibot_parameter = QLatin1StringView("--extractor-args=youtube:player_client=all");
+
+float global_progress_percent(const TProgressBloc &progress);

@@ -1,0 +1,51 @@
+#include "engine/model/request.h"
+
+#include "core/crypto/sha1.h"
+#include "engine/model/credential.h"
+
+#include <QRegularExpression>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+QString request_origin_text(erequest_origin origin)
+{
+    switch (origin) {
+    case request_origin_user:
+        return u"user"_s;
+    case request_origin_radar:
+        return u"radar"_s;
+    case request_origin_clipboard:
+        return u"clipboard"_s;
+    }
+    return {};
+}
+
+QString TFullRequest::build_url_hash() const
+{
+    if (url.isEmpty())
+        return {};
+    const QString entry = playlist_index > 0 ? u"_pli%1"_s.arg(playlist_index) : QString();
+    return sha1_text_hex(QString(url + headers + entry + build_auth_hash(credential)));
+}
+
+QString header_text(const QList<std::pair<QString, QString>> &headers)
+{
+    QString text;
+    for (const auto &[name, value] : headers)
+        text += name + u':' + value + "\r\n"_L1;
+    return text;
+}
+
+QStringList header_lines(const QString &headers)
+{
+    static const QRegularExpression line_end(u"[\r\n]"_s);
+    return headers.split(line_end, Qt::SkipEmptyParts);
+}
+
+bool have_cookie_in_headers(const QString &headers)
+{
+    return std::ranges::any_of(header_lines(headers),
+                               [](const QString &line) { return line.startsWith("Cookie:"_L1); });
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "core/settings/stored_types.h"
+
+#include <QList>
+#include <QStringList>
+
+// Where an address came from. The names stand in stored files.
+enum class erequest_origin : quint8 { request_origin_user, request_origin_radar, request_origin_clipboard };
+BOOST_DESCRIBE_ENUM(erequest_origin, request_origin_user, request_origin_radar, request_origin_clipboard)
+using enum erequest_origin;
+
+QString request_origin_text(erequest_origin origin); // "radar"
+
+// What a download is asked for.
+struct TFullRequest {
+    QString url = {};
+    QString headers = {}; // "Name:value" lines, each ended by CR LF
+    TCredential credential = {};
+    erequest_origin origin = request_origin_user;
+    int playlist_index = 0; // above 0 for an entry of a playlist
+
+    // The identity of the download, which names its files. Empty without an address.
+    QString build_url_hash() const;
+};
+
+QString header_text(const QList<std::pair<QString, QString>> &headers);
+QStringList header_lines(const QString &headers);
+bool have_cookie_in_headers(const QString &headers);

@@ -1,0 +1,140 @@
+#include "engine/model/subtitles.h"
+
+#include "core/locale/international.h"
+#include "core/locale/translation.h"
+#include "core/paths/path_join.h"
+#include "engine/model/media_information.h"
+#include "engine/model/plain_json.h"
+
+#include <QRegularExpression>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const auto automatic_prefix = "auto-"_L1;
+
+bool equal(QStringView a, QStringView b)
+{
+    return a.compare(b, Qt::CaseInsensitive) == 0;
+}
+
+// Whether the text names the language of that code.
+bool is_language_name(QStringView text, const QString &lang_code)
+{
+    if (lang_code == "qsm"_L1)
+        return equal(text, u"deaf") || equal(text, translate(u"deaf"_s));
+
+    using enum EIntlSearchCriteria;
+    const TLocaleItem *locale = get_international().find(
+        lang_code, {sc_lang_code, sc_iso639_1, sc_iso639_2, sc_lang_eng, sc_youtube});
+    return locale && (equal(text, locale->iso639_1_lang_code()) ||
+                      equal(text, locale->iso639_2_lang_code()) || equal(text, locale->lang_eng()) ||
+                      equal(text, locale->lang_usr()) || equal(text, locale->lang_loc()));
+}
+
+// The language code comes from the page and becomes part of a path.
+QString file_name_part(QString lang_code)
+{
+    static const QRegularExpression others(u"[^A-Za-z0-9_-]"_s);
+    return lang_code.replace(others, u"_"_s);
+}
+
+// Nothing for a language without a file that ffmpeg reads, such as the chat of a live stream.
+std::optional<TSubtitleFile> subtitle_file(const Tydl_subtitle &subtitle, bool is_automatic,
+                                           const QString &folder, const QString &item_id)
+{
+    TSubtitleFile file{.is_automatic = is_automatic, .is_selected = true, .lang_code = subtitle.lang};
+    for (const auto &extension : {u"vtt"_s, u"srt"_s, u"ttml"_s}) {
+        if (const Tydl_subtitle_download *download = subtitle.find_extension(extension)) {
+            file.sub_url = download->url;
+            file.extension = extension;
+            break;
+        }
+    }
+    if (file.extension.isEmpty() || file.lang_code == "live_chat"_L1)
+        return std::nullopt;
+
+    for (const auto &playlist : {u"m3u8"_s, u"m3u"_s})
+        if (file.sub_url.endsWith(u'.' + playlist))
+            file.extension = playlist;
+    file.expiration_ts = url_expiration(file.sub_url).value_or(0);
+    file.bare_name = item_id + (is_automatic ? ".auto."_L1 : "."_L1) + file_name_part(file.lang_code);
+    file.fq_path = TPath::Combine(folder, file.bare_name + u'.' + file.extension);
+    return file;
+}
+
+} // namespace
+
+const Tydl_subtitle_download *Tydl_subtitle::find_extension(QStringView ext) const
+{
+    const QStringView wanted = ext.trimmed();
+    const auto found = std::ranges::find_if(urls, [&](const Tydl_subtitle_download &file) {
+        return equal(QStringView(file.ext).trimmed(), wanted);
+    });
+    return wanted.isEmpty() || found == urls.end() ? nullptr : &*found;
+}
+
+void TSubtitleFile::json_write(QJsonObject &json) const
+{
+    write_fields(json, *this);
+    json["url"_L1] = sub_url;
+    json["automatic"_L1] = is_automatic;
+    json["selected"_L1] = is_selected;
+    json["expiration"_L1] = expiration_ts;
+}
+
+void TSubtitleFile::json_read(const QJsonObject &json)
+{
+    read_fields(json, *this);
+    sub_url = json["url"_L1].toString();
+    is_automatic = json["automatic"_L1].toBool();
+    is_selected = json["selected"_L1].toBool();
+    expiration_ts = json["expiration"_L1].toInteger();
+}
+
+bool TSubtitleFile::match_id(QStringView id, bool loose) const
+{
+    QStringView key = id;
+    if (is_automatic) {
+        if (!id.startsWith(automatic_prefix, Qt::CaseInsensitive))
+            return false;
+        key = id.sliced(automatic_prefix.size());
+    }
+    key = key.trimmed();
+    if (key.isEmpty())
+        return false;
+    // No language's name begins with "auto-".
+    return equal(key, lang_code) || (loose && !is_automatic && is_language_name(id, lang_code));
+}
+
+std::optional<qint64> url_expiration(const QString &url)
+{
+    static const QRegularExpression expiration(u"expire=([0-9]{1,12})"_s);
+    const QRegularExpressionMatch match = expiration.match(url);
+    return match.hasMatch() ? std::optional(match.capturedView(1).toLongLong()) : std::nullopt;
+}
+
+QList<TSubtitleFile> wanted_subtitles(const Tydl_meta_information &information, QStringView languages,
+                                      const QString &folder, const QString &item_id)
+{
+    static const QRegularExpression separators(u"[\\s,.]+"_s);
+    const QList<QStringView> wanted = languages.split(separators, Qt::SkipEmptyParts);
+
+    QList<TSubtitleFile> files;
+    const auto add = [&](const QList<Tydl_subtitle> &subtitles, bool is_automatic) {
+        for (const Tydl_subtitle &subtitle : subtitles) {
+            const std::optional<TSubtitleFile> file = subtitle_file(subtitle, is_automatic, folder, item_id);
+            const auto means_it = [&](QStringView id) {
+                return file->match_id(id, true) || (id == "all"_L1 && !is_automatic);
+            };
+            if (file && std::ranges::any_of(wanted, means_it))
+                files += *file;
+        }
+    };
+    add(information.subtitles, false);
+    add(information.automatic_captions, true);
+    return files;
+}

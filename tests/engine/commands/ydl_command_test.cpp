@@ -1,0 +1,142 @@
+#include "engine/commands/ydl_command.h"
+#include "tests/engine/model/recorded.h"
+#include "tests/print.h"
+
+#include <gmock/gmock.h>
+
+using namespace Qt::StringLiterals;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+const EngineAbilities abilities{.ydl_options = {u"--cookies"_s, u"--username"_s, u"--password"_s,
+                                                u"--netrc-location"_s, u"--client-certificate"_s}};
+
+// The lines of the private file, without its first.
+QStringList private_lines(const YdlRequest &ydl)
+{
+    return QString::fromUtf8(private_config(ydl, abilities)).split(u'\n', Qt::SkipEmptyParts).mid(1);
+}
+
+YdlRequest login(const TCredential &credential, const QString &headers = {})
+{
+    return {.request = {.headers = headers, .credential = credential}};
+}
+
+std::string download(const char *document, const QString &format, const TProgressBloc &changes = {},
+                     const YdlDownload &options = {})
+{
+    TProgressBloc progress = changes;
+    progress.user_format = format;
+    if (progress.workfile_path.isEmpty())
+        progress.workfile_path = u"/work/id.mp4"_s;
+    const YdlRequest ydl{.request = {.url = u"http://site/page"_s}};
+    return download_arguments(ydl, options, recorded_information(document), progress, abilities)
+        .join(u' ')
+        .toStdString();
+}
+
+TEST(EngineAbilities, AreWhatTheProgramsList)
+{
+    const EngineAbilities found = parse_abilities(uR"(Usage: yt-dlp [OPTIONS] URL [URL...]
+
+  General Options:
+    -h, --help                      Print this help text and exit
+    --ignore-config                 Don't load any more configuration files
+                                    except those given by
+                                    --config-locations.
+    --newline                       Output progress bar as new lines)"_s,
+                                                  uR"(Encoders:
+ V..... = Video
+ ------
+ V....D libx264              libx264 H.264)"_s);
+    EXPECT_EQ(found.ydl_options, (QStringList{u"--help"_s, u"--ignore-config"_s, u"--newline"_s}));
+    EXPECT_EQ(found.encoders, QStringList{u"libx264"_s});
+}
+
+TEST(PrivateConfig, NothingInASecretBecomesAnOption)
+{
+    const TCredential credential{.credential_type = ECredentialType::ct_username_password,
+                                 .username = u"--exec"_s,
+                                 .password = u"it's '--exec' \"rm\" \\ # é"_s};
+    YdlRequest ydl = login(credential, u"Cookie:a='b'\r\n:method:GET\r\n--exec rm\r\n"_s);
+    ydl.referer = u"http://site/"_s;
+    EXPECT_EQ(private_config(ydl, abilities), R"(# coding: utf-8
+'--username=--exec'
+'--password=it'"'"'s '"'"'--exec'"'"' "rm" \ # é'
+'--add-headers=Cookie:a='"'"'b'"'"''
+'--add-headers=Referer:http://site/'
+)");
+}
+
+TEST(PrivateConfig, HoldsWhatTheKindOfCredentialNeeds)
+{
+    using enum ECredentialType;
+    TCredential credential{.credential_type = ct_cookies_from_browser,
+                           .cookies_browser = u"firefox"_s,
+                           .browser_data_dir = u"/home/me/profile"_s,
+                           .password = u"of another kind"_s,
+                           .netrc_command = u"pass show site"_s};
+    EXPECT_EQ(private_lines(login(credential)),
+              QStringList(u"'--cookies-from-browser=firefox:/home/me/profile'"_s));
+    EXPECT_EQ(private_lines(login(credential, u"Cookie:a=b\r\n"_s)),
+              QStringList(u"'--add-headers=Cookie:a=b'"_s));
+    credential.cookies_file = u"/run/cookies"_s;
+    EXPECT_EQ(private_lines(login(credential)), QStringList(u"'--cookies=/run/cookies'"_s));
+
+    // This yt-dlp does not know --netrc-cmd.
+    credential.credential_type = ct_netrc;
+    EXPECT_EQ(private_lines(login(credential)), QStringList(u"'--netrc'"_s));
+
+    credential.credential_type = ct_noauth;
+    EXPECT_TRUE(private_config(login(credential), abilities).isEmpty());
+}
+
+TEST(InfoArguments, AskForOnePageAPlaylistOrOneOfItsEntries)
+{
+    YdlRequest ydl{.request = {.url = u"--exec"_s}, .private_config = u"/run/private"_s};
+    const auto arguments = [&](eMetainfoType type) { return info_arguments(ydl, type).join(u' '); };
+    EXPECT_EQ(arguments(metainfo_download), u"--ignore-config --config-locations /run/private "
+                                            "--dump-single-json --flat-playlist --no-playlist -- --exec"_s);
+    EXPECT_EQ(arguments(metainfo_playlist), u"--ignore-config --config-locations /run/private "
+                                            "--dump-single-json --flat-playlist --yes-playlist -- --exec"_s);
+    ydl = {.request = {.url = u"http://site/list"_s, .playlist_index = 7},
+           .extra_params = {antibot_parameter}};
+    EXPECT_EQ(arguments(metainfo_autosub_infos),
+              u"--ignore-config --extractor-args=youtube:player_client=all --dump-json --yes-playlist "
+              "--playlist-items 7 --write-auto-subs -- http://site/list"_s);
+}
+
+TEST(DownloadArguments, NameTheStreamsAndWhatToTakeWhenTheyAreGone)
+{
+    EXPECT_THAT(download("dash.json", u"0+2"_s),
+                HasSubstr(R"(-f b*[format_id="0"]+b*[format_id="2"]/bv*+ba/b -S height:360 )"));
+    EXPECT_THAT(download("dash.json", u"2"_s), HasSubstr(R"(-f b*[format_id="2"]/ba/b --abort)"));
+    EXPECT_THAT(download("plain.json", {}), HasSubstr(R"(-f b*[format_id="mp4"]/bv*+ba/b --abort)"));
+
+    TProgressBloc sound;
+    sound.conversion.set_target(tgc_mp3);
+    EXPECT_THAT(download("dash.json", u"0+2"_s, sound), HasSubstr(R"(-f b*[format_id="3"]/ba/b --abort)"));
+}
+
+TEST(DownloadArguments, MakeTheWorkingFile)
+{
+    TProgressBloc progress;
+    progress.workfile_path = u"/my 100% folder/id.mkv"_s;
+    EXPECT_THAT(download("dash.json", u"0+2"_s, progress),
+                HasSubstr("-o /my 100%% folder/id.%(ext)s --merge-output-format mkv "));
+    EXPECT_THAT(download("dash.json", u"0+2"_s), HasSubstr("--merge-output-format mp4/mkv "));
+    EXPECT_THAT(download("dash.json", u"0"_s), Not(HasSubstr("--merge-output-format")));
+}
+
+TEST(DownloadArguments, ReuseTheDocumentInPlaceOfTheAddress)
+{
+    EXPECT_THAT(download("plain.json", {}), EndsWith(" -- http://site/page"));
+    const std::string reused = download("plain.json", {}, {}, {.info_json = u"/work/id.info"_s});
+    EXPECT_THAT(reused, EndsWith("|%(progress.postprocessor)s --load-info-json /work/id.info"));
+    EXPECT_THAT(reused, Not(HasSubstr("http://site/page")));
+}
+
+} // namespace

@@ -1,0 +1,67 @@
+#include "engine/cookies/cookie_imports.h"
+#include "tests/core/files/fixture.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// A home where nobody has used a browser yet.
+class Browsers : public Files {
+protected:
+    Browsers()
+    {
+        qputenv("HOME", QFile::encodeName(path()));
+        qunsetenv("XDG_CONFIG_HOME");
+    }
+    ~Browsers() override
+    {
+        qputenv("HOME", home_);
+        qputenv("XDG_CONFIG_HOME", config_);
+    }
+
+    static QStringList names(const QList<Tydl_browser_item> &browsers)
+    {
+        QStringList list;
+        for (const Tydl_browser_item &browser : browsers)
+            list.append(browser.browser_name);
+        return list;
+    }
+
+private:
+    const QByteArray home_ = qgetenv("HOME");
+    const QByteArray config_ = qgetenv("XDG_CONFIG_HOME");
+};
+
+} // namespace
+
+TEST_F(Browsers, AreThereOnceTheyWereUsed)
+{
+    EXPECT_EQ(names(browser_list()), QStringList());
+    EXPECT_EQ(browser_list(true).size(), 10);
+    EXPECT_EQ(names(browser_list(true, true)), (QStringList{u"brave"_s, u"chrome"_s, u"edge"_s}));
+
+    QDir(path()).mkpath(u".config/google-chrome"_s);
+    QDir(path()).mkpath(u".mozilla/firefox/1.default"_s);
+    EXPECT_EQ(names(browser_list()), QStringList{u"firefox"_s}) << "an empty folder tells of no use";
+    put(path(u".config/google-chrome/Local State"_s), "{}");
+    EXPECT_EQ(names(browser_list()), (QStringList{u"chrome"_s, u"firefox"_s}));
+    EXPECT_EQ(names(browser_list(false, true)), QStringList{u"chrome"_s});
+
+    EXPECT_EQ(browser_find(u"chrome"_s)->default_data_dir, path(u".config/google-chrome"_s));
+    EXPECT_FALSE(browser_find(u"Chrome"_s));
+    EXPECT_FALSE(browser_find(u"edge"_s));
+}
+
+TEST_F(Browsers, HaveOneFetchEach)
+{
+    QDir(path()).mkpath(u".config/google-chrome/Default"_s);
+    QDir(path()).mkpath(u".config/chromium/Default"_s);
+    TCookiesDict dict;
+    CookieImports imports(dict);
+    TCookieExtractor *extractor = imports.find_extractor(u"chrome"_s, QUrl(u"http://site.com"_s));
+    ASSERT_TRUE(extractor);
+    EXPECT_EQ(extractor->data_dir(), path(u".local/share/ZEM/Fetchora/6/Browser Data/chrome"_s));
+    EXPECT_EQ(imports.find_extractor(u"chrome"_s, QUrl(u"http://other.com"_s)), extractor);
+    EXPECT_FALSE(imports.find_extractor(u"edge"_s, {})) << "not here";
+    EXPECT_FALSE(imports.find_extractor(u"chromium"_s, {})) << "can't be asked";
+}

@@ -1,0 +1,163 @@
+#include "core/types/enum_names.h"
+#include "engine/diagnosis/stop_reason.h"
+#include "engine/model/progress_bloc.h"
+#include "tests/print.h"
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+void PrintTo(eydl_download_stop_reason reason, std::ostream *out)
+{
+    *out << enum_value_to_name(reason).data();
+}
+
+namespace {
+
+QList<TrawLogEntry> log_of(const char *output, elog_source source = source_ydl)
+{
+    return classify_output_lines(QString::fromUtf8(output).split(u'\n'), source, true, yst_downloading, 0);
+}
+
+eydl_download_stop_reason reason_of(const char *output, elog_source source = source_ydl, bool is_live = false,
+                                    const QStringList &extra_params = {})
+{
+    return diagnose_error(log_of(output, source), source, is_live, extra_params);
+}
+
+struct Failure {
+    const char *output;
+    eydl_download_stop_reason reason;
+    bool is_worth_a_retry = false;
+};
+
+// What yt-dlp 2023.03.04 says, recorded from a local web server where that can be had.
+constexpr Failure failures[] = {
+    {"ERROR: [generic] None: Unable to download webpage: HTTP Error 401: Unauthorized", ydsr_auth_error},
+    {"ERROR: [generic] None: Unable to download webpage: HTTP Error 403: Forbidden (caused by <HTTPError "
+     "403: "
+     "'Forbidden'>); please report this issue on  https://github.com/yt-dlp/yt-dlp/issues?q= ",
+     ydsr_auth_error},
+    {"ERROR: [generic] None: Unable to download webpage: HTTP Error 404: Not Found", ydsr_removed_content},
+    {"ERROR: [generic] None: Unable to download webpage: HTTP Error 410: Gone", ydsr_removed_content},
+    {"ERROR: [generic] None: Unable to download webpage: HTTP Error 429: Too Many Requests", ydsr_too_busy},
+    {"ERROR: [generic] None: Unable to download webpage: HTTP Error 451: Unavailable For Legal Reasons",
+     ydsr_country_locked},
+    {"ERROR: [generic] None: Unable to download webpage: HTTP Error 503: Service Unavailable",
+     ydsr_server_error, true},
+    // A closed port, a stalled server, a name without a machine, a cut connection
+    {"ERROR: [generic] None: Unable to download webpage: <urlopen error [Errno 111] Connection refused>",
+     ydsr_net_error, true},
+    {"ERROR: [generic] None: Unable to download webpage: timed out (caused by TimeoutError('timed out'))",
+     ydsr_net_error, true},
+    {"ERROR: [generic] None: Unable to download webpage: <urlopen error [Errno -2] Name or service not "
+     "known>",
+     ydsr_net_error, true},
+    {"[download] Got error: Downloaded 124959 bytes, expected 249918 bytes. Retrying (1/10)...\n"
+     "ERROR: Did not get any data blocks",
+     ydsr_net_error, true},
+
+    {"ERROR: unable to write data: [Errno 28] No space left on device\n"
+     "ERROR: unable to download video data: [Errno 28] No space left on device",
+     ydsr_io_error},
+    {"ERROR: unable to open for writing: [Errno 13] Permission denied: '/work/private video.mp4.part'",
+     ydsr_io_error},
+    {"ERROR: unable to create directory [Errno 2] No such file or directory: '/proc/nope'", ydsr_io_error},
+
+    {"ERROR: Unsupported URL: http://site/private-video/login", ydsr_unsupported},
+    {"ERROR: [generic] None: 'foo bar' is not a valid URL. Set --default-search \"ytsearch\"",
+     ydsr_unsupported},
+    {"ERROR: [generic] index: This video is DRM protected", ydsr_drm_protected},
+    {"ERROR: [site] 1: No video formats found!", ydsr_no_av_content},
+    {"ERROR: [site] 1: Unable to extract title", ydsr_extractor_error},
+    {"ERROR: [site] 1: This video is not available from your location due to geo restriction",
+     ydsr_country_locked},
+    {"ERROR: [site] 1: Video unavailable. The uploader has not made this video available in your country",
+     ydsr_country_locked},
+    {"ERROR: [site] 1: Private video. Sign in if you've been granted access to this video",
+     ydsr_private_content},
+    {"ERROR: [site] 1: Video unavailable. This video has been removed by the uploader", ydsr_removed_content},
+    {"ERROR: [site] 1: This video is only available for registered users. Use --cookies, --username and "
+     "--password to provide account credentials",
+     ydsr_auth_error},
+    {"ERROR: [site] 1: The channel is not currently live", ydsr_live_offline},
+    {"ERROR: [site] 1: Something new", ydsr_generic_error},
+
+    // The last message does not always tell the cause.
+    {"ERROR: [download] Got error: HTTP Error 403: Forbidden. Giving up after 10 retries\n"
+     "ERROR: fragment 1 not found, unable to continue",
+     ydsr_auth_error},
+    {"[http @ 0x55f02611e400] HTTP error 404 Not Found\n"
+     "http://site/live.m3u8: Server returned 404 Not Found\nERROR: ffmpeg exited with code 1",
+     ydsr_removed_content},
+    {"WARNING: [generic] Falling back on generic information extractor", ydsr_ended_without_error},
+};
+
+TEST(DiagnoseError, EachFailureHasItsReason)
+{
+    for (const auto &[output, reason, is_worth_a_retry] : failures) {
+        EXPECT_EQ(reason_of(output), reason) << output;
+        const bool retries = choose_retry(log_of(output), 0, false).action != RetryAction::give_up;
+        EXPECT_EQ(retries, is_worth_a_retry) << output;
+    }
+}
+
+TEST(DiagnoseError, ALiveStreamThatIsGoneIsOffline)
+{
+    EXPECT_EQ(reason_of("ERROR: unable to download video data: HTTP Error 404: Not Found", source_ydl, true),
+              ydsr_live_offline);
+}
+
+TEST(DiagnoseError, ARobotCheckIsAnsweredOnce)
+{
+    const char *output =
+        "ERROR: [youtube] 1: Sign in to confirm you’re not a bot. Use --cookies for the login";
+    EXPECT_EQ(reason_of(output), ydsr_retry_after_fix);
+    EXPECT_EQ(reason_of(output, source_ydl, false, {antibot_parameter}), ydsr_auth_error);
+}
+
+// ffmpeg ends with 0 even where the disk was full.
+TEST(DiagnoseError, AConversionFailsByWhatFfmpegItselfCallsAnError)
+{
+    EXPECT_EQ(reason_of("[info]     title           : HTTP Error 404, Permission denied\n"
+                        "[h264 @ 0x556bb2c34ec0] [error] error while decoding MB 0 7, bytestream 748",
+                        source_ffmpeg),
+              ydsr_ended_without_error);
+    EXPECT_EQ(reason_of("[error] Error writing trailer of /work/id.mkv: No space left on device\n"
+                        "[info] video:187kB audio:51kB subtitle:0kB other streams:0kB",
+                        source_ffmpeg),
+              ydsr_io_error);
+    EXPECT_EQ(reason_of("[http @ 0x556024d21400] [warning] HTTP error 503 Service Unavailable\n"
+                        "[error] http://site/fr.vtt: Server returned 5XX Server Error reply",
+                        source_ffmpeg),
+              ydsr_server_error);
+}
+
+TEST(ChooseRetry, AnExpiredAddressIsAskedForAnew)
+{
+    const QList<TrawLogEntry> log = log_of("ERROR: unable to download video data: HTTP Error 403: Forbidden");
+    EXPECT_EQ(choose_retry(log, 3, false).action, RetryAction::run_again);
+    EXPECT_EQ(choose_retry(log, 3, true).action, RetryAction::refresh_information);
+    EXPECT_EQ(choose_retry(log, 4, true).action, RetryAction::give_up);
+}
+
+TEST(ChooseRetry, ADeadNetworkIsTriedOnceMore)
+{
+    const QList<TrawLogEntry> log = log_of("ERROR: Unable to download webpage: timed out");
+    EXPECT_EQ(choose_retry(log, 0, false).action, RetryAction::run_again);
+    EXPECT_EQ(choose_retry(log, 1, false).action, RetryAction::give_up);
+}
+
+TEST(ChooseRetry, OnlyDamagedFilesAreDeleted)
+{
+    const Retry retry = choose_retry(
+        log_of("ERROR: Postprocessing: file:/work/id.f0.mp4: Invalid data found when processing input"), 0,
+        false);
+    EXPECT_EQ(retry.action, RetryAction::run_again);
+    EXPECT_TRUE(retry.delete_workfiles);
+
+    const auto *refused = "ERROR: unable to download video data: HTTP Error 403: Forbidden";
+    EXPECT_FALSE(choose_retry(log_of(refused), 0, false).delete_workfiles);
+}
+
+} // namespace

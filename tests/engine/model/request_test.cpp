@@ -1,0 +1,64 @@
+#include "engine/model/credential_handler.h"
+#include "engine/model/request.h"
+#include "tests/print.h"
+
+#include <QElapsedTimer>
+
+#include <gmock/gmock.h>
+
+using namespace Qt::StringLiterals;
+using testing::ElementsAre;
+
+namespace {
+
+TEST(Request, HasAnIdentityOfAllThatIsAsked)
+{
+    // sha1sum of "http://a/A:1\r\n", the same with "_pli3", and with the hash of "jox" behind it.
+    TFullRequest request{.url = u"http://a/"_s, .headers = u"A:1\r\n"_s};
+    EXPECT_EQ(request.build_url_hash(), u"2690f5ded54428c638ad74e66e9d145920ffc0d7"_s);
+    request.playlist_index = 3;
+    EXPECT_EQ(request.build_url_hash(), u"fd9d7ec230d6da9389ccd343bed2477c26336dfd"_s);
+    request.credential = {
+        .credential_type = ECredentialType::ct_username_password, .username = u"jo"_s, .password = u"x"_s};
+    EXPECT_EQ(request.build_url_hash(), u"7d1187d9eb756c18f2b5cf83de2f1a091a8b3543"_s);
+    request.url.clear();
+    EXPECT_EQ(request.build_url_hash(), QString());
+}
+
+TEST(Headers, AreLines)
+{
+    const QString headers = header_text({{u"Referer"_s, u"http://a/"_s}, {u"Cookie"_s, u"a=b"_s}});
+    EXPECT_EQ(headers, u"Referer:http://a/\r\nCookie:a=b\r\n"_s);
+    EXPECT_THAT(header_lines(headers), ElementsAre(u"Referer:http://a/"_s, u"Cookie:a=b"_s));
+    EXPECT_TRUE(have_cookie_in_headers(headers));
+    EXPECT_FALSE(have_cookie_in_headers(u"cookie:a=b\r\n"_s));
+}
+
+TEST(CredentialHandler, MatchesAddresses)
+{
+    const auto matches = [](const QString &pattern, const QString &address) {
+        return TCredentialHandler({.match_string = pattern}).matches(address);
+    };
+    EXPECT_TRUE(matches(u"//a\\.com/.*x"_s, u"http://a.com/\nx"_s));
+    EXPECT_FALSE(matches(u"//A\\.com/"_s, u"http://a.com/"_s));
+    EXPECT_FALSE(matches(u"z*"_s, u"http://a.com/"_s)) << "an empty match is none";
+    EXPECT_FALSE(matches({}, u"http://a.com/"_s));
+
+    QElapsedTimer timer;
+    timer.start();
+    EXPECT_FALSE(matches(u"^(a+)+$"_s, QString(200, u'a') + u'b'));
+    EXPECT_LT(timer.elapsed(), 5000);
+}
+
+TEST(CredentialHandler, SaysWhatIsWrongWithAPattern)
+{
+    TCredentialHandler handler({.match_string = u"a(b"_s});
+    EXPECT_FALSE(handler.regex_is_valid());
+    EXPECT_NE(handler.error_text, QString());
+    EXPECT_FALSE(handler.matches(u"a(b"_s));
+    EXPECT_TRUE(handler.update_regex(u"a\\(b"_s));
+    EXPECT_EQ(handler.error_text, QString());
+    EXPECT_TRUE(handler.matches(u"a(b"_s));
+}
+
+} // namespace
