@@ -25,7 +25,7 @@ int remove(int parent, const char *name, int flags)
 QByteArrayList names_in(int folder)
 {
     QByteArrayList names;
-    DIR *listing = ::fdopendir(::dup(folder));
+    DIR *listing = ::fdopendir(::fcntl(folder, F_DUPFD_CLOEXEC, 0));
     while (const dirent *entry = listing ? ::readdir(listing) : nullptr) {
         const QByteArray name = entry->d_name;
         if (name != "." && name != "..")

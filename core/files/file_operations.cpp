@@ -22,7 +22,7 @@ namespace {
 ssize_t copy_in_kernel(int source, Replacement &target)
 {
     constexpr size_t piece = 16 << 20;
-    return ::copy_file_range(source, nullptr, target.descriptor(), nullptr, piece, 0);
+    return TEMP_FAILURE_RETRY(::copy_file_range(source, nullptr, target.descriptor(), nullptr, piece, 0));
 }
 
 ssize_t copy_through_memory(int source, Replacement &target)
@@ -109,10 +109,14 @@ int TFile::Copy_err(QStringView source, QStringView target, const CopyOptions &o
 int TFile::Rename_err(QStringView old_name, QStringView new_name, const TCopyProgressCallback &progress)
 {
     const QByteArray source = TPath::native_path_or_none(old_name);
-    if (::rename(source, TPath::native_path_or_none(new_name)) == 0)
+    const QByteArray target = TPath::native_path_or_none(new_name);
+    if (::rename(source, target) == 0)
         return 0;
     if (errno != EXDEV)
         return errno;
+    // A link or a second mount may give one file two names. It stays, as it does where rename() finds that.
+    if (Open(old_name, {}).is_at(target))
+        return 0;
     if (const int error = copy(old_name, new_name, {.progress = progress}, Replacement::Until::OnDisk))
         return error;
     return ::unlink(source) == 0 ? 0 : errno;

@@ -77,7 +77,8 @@ bool TZemFileStream::ChMod(mode_t permissions)
 
 bool TZemFileStream::Preallocate(qint64 size)
 {
-    return this->size() >= size || ::fallocate(handle(), 0, 0, size) == 0 || resize(size);
+    return this->size() >= size || ::fallocate(handle(), 0, 0, size) == 0 ||
+           (errno == EOPNOTSUPP && resize(size));
 }
 
 bool TZEMCachedFileStream::seek(qint64 position)

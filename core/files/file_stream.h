@@ -26,7 +26,7 @@ public:
 
     int GetLastError() const { return last_error_; } // the system's number, 0 once it is open
     bool ChMod(mode_t permissions);
-    bool Preallocate(qint64 size); // makes the file at least this long, with the disk space for it
+    bool Preallocate(qint64 size); // makes the file at least this long, with the space for it if the disk can
 
 protected:
     TZemFileStream(QStringView path, const TFile::OpenOptions &options, OpenMode buffering);

@@ -81,12 +81,12 @@ QList<int> windows_lcids(const QStringList &ids)
     return lcids;
 }
 
-// Some languages have two codes of three letters; locales have the second.
-QString terminological(const QString &text)
+// Some languages go by two codes, as Hebrew on video sites; locales have the second.
+QString usual_code(const QString &text)
 {
     static const QHash<QString, QString> codes = {
-        {u"fre"_s, u"fra"_s}, {u"ger"_s, u"deu"_s}, {u"chi"_s, u"zho"_s},
-        {u"may"_s, u"msa"_s}, {u"dut"_s, u"nld"_s}, {u"nor"_s, u"nob"_s},
+        {u"fre"_s, u"fra"_s}, {u"ger"_s, u"deu"_s}, {u"chi"_s, u"zho"_s}, {u"may"_s, u"msa"_s},
+        {u"dut"_s, u"nld"_s}, {u"nor"_s, u"nob"_s}, {u"iw"_s, u"he"_s},
     };
     return codes.value(text, text);
 }
@@ -170,7 +170,7 @@ const TLocaleItem *TInternational::find_word(const QString &word, EIntlSearchCri
     const auto wanted = [&](EIntlSearchCriteria criterion) {
         return criteria.empty() || criteria.contains(criterion);
     };
-    const QString text = terminological(word.toLower());
+    const QString text = usual_code(word.toLower());
     if (text == "user"_L1 || text == "system"_L1)
         return user_default_;
 

@@ -18,7 +18,7 @@ std::optional<QString> TEnvironment::find_var(QStringView name)
 QString TPath::ResolveEnvVarReferences(QStringView path, bool include_KF_Constants)
 {
     QString resolved;
-    if (path.startsWith(u'~')) {
+    if (path == u"~" || path.startsWith(u"~/")) {
         resolved = GetSpecialFolderName(Tknown_folder::KF_USER_ROOT);
         path = path.sliced(1);
     }

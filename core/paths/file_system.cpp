@@ -9,6 +9,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <chrono>
 
 namespace {
@@ -127,10 +128,14 @@ bool TPath::ForceDirectories(QStringView path)
         return true;
     const QString folder = ExcludeTrailingPathDelimiter(path);
     const QString parent = ExtractDirectory(folder);
-    if (parent.isEmpty() || !ForceDirectories(parent))
+    if (parent.isEmpty()) {
+        errno = EPERM;
+        return false;
+    }
+    if (!ForceDirectories(parent))
         return false;
     // Somebody else may have made it meanwhile.
-    return ::mkdir(native_path_or_none(folder), 0777) == 0 || DirExists(folder);
+    return ::mkdir(native_path_or_none(folder), 0777) == 0 || (errno == EEXIST && DirExists(folder));
 }
 
 bool TPath::ForceFilePath(QStringView path)

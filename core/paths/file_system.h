@@ -35,7 +35,8 @@ bool SetDateTimeInfo(QStringView path, const QDateTime &last_access, const QDate
                      bool follow_link = true);
 bool SetDateTimeInfo(int descriptor, const QDateTime &last_access, const QDateTime &last_write);
 
-// Create the folders that are missing. Refuse one directly under "/" and a relative name alone.
+// Create the folders that are missing; where they can't, errno tells why. One directly under "/" and a
+// relative name alone are refused.
 bool ForceDirectories(QStringView path);
 bool ForceFilePath(QStringView path); // the folders above a file
 

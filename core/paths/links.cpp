@@ -32,5 +32,6 @@ QString TPath::GetTarget(QStringView path)
 QString TPath::GetFilenameByHandle(int descriptor)
 {
     const QString path = GetSymlinkTarget(u"/proc/self/fd/%1"_s.arg(descriptor));
-    return path.startsWith(u'/') && !path.endsWith(" (deleted)"_L1) ? path : QString();
+    // A file that lost its name still has a text here: "/tmp/a (deleted)".
+    return path.startsWith(u'/') && ::access(native_path_or_none(path), F_OK) == 0 ? path : QString();
 }

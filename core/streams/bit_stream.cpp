@@ -36,7 +36,7 @@ void TBitstream::put_bits(int count, quint64 value)
 
 void TBitstream::skip_bits(qint64 count)
 {
-    bit_index_ = std::min(bit_index_ + count, bit_size_);
+    bit_index_ += std::clamp(count, -bit_index_, bit_size_ - bit_index_);
 }
 
 qint64 TBitstream::align_byte()

@@ -15,7 +15,7 @@ public:
     explicit TByteStream(QByteArrayView bytes, qsizetype offset = 0) : bytes_(bytes), index_(offset) {}
 
     qsizetype size_left() const { return bytes_.size() - index_; }
-    void skip(qsizetype count) { index_ = std::clamp(index_ + count, qsizetype(0), bytes_.size()); }
+    void skip(qsizetype count) { index_ += std::clamp(count, -index_, size_left()); }
 
     std::optional<QByteArrayView> read_buffer(quint64 size)
     {

@@ -194,6 +194,18 @@ private:
     const bool names_;
 };
 
+// Loaded bytes may hold anything, but a bool has only two values.
+void check_booleans(const TypeInfo &type, const void *data)
+{
+    if (&type == &type_info<bool>() && type.ordinal(data) > 1)
+        throw ERecordLoaderError("a Boolean is neither true nor false");
+    for (const FieldInfo &field : type.fields)
+        check_booleans(*field.type, field.in(data));
+    if (type.is_array())
+        for (qsizetype i = 0; i < type.length(data); ++i)
+            check_booleans(*type.element, type.const_item(data, i));
+}
+
 class Loader {
 public:
     Loader(QIODevice &in, bool names, bool strict) : in_(in), names_(names), strict_(strict) {}
@@ -201,7 +213,7 @@ public:
     void record(const TypeInfo &type, void *data, quint64 stored_fields)
     {
         if (!type.is_managed)
-            return bytes(data, type.size);
+            return bytes(type, data, type.size);
         if (stored_fields == 0) // a list of nothing could be of any length
             throw ERecordLoaderError("A Field is missing");
         for (quint64 i = 0; i < stored_fields; ++i) {
@@ -237,13 +249,14 @@ private:
     }
 
     // A value that was stored with another size keeps its low bytes.
-    void bytes(void *data, qsizetype size)
+    void bytes(const TypeInfo &type, void *data, qsizetype size)
     {
         const QByteArray stored = read_ebml_rbs(in_);
         if (strict_ && stored.size() != size)
             throw ERecordLoaderError("Record size doesn't match");
         std::memset(data, 0, size);
         std::memcpy(data, stored.data(), std::min(stored.size(), size));
+        check_booleans(type, data);
     }
 
     void value(const TypeInfo &type, void *data, qsizetype size)
@@ -265,13 +278,13 @@ private:
             if (read_little<quint8>(in_) != quint8(type.is_managed))
                 throw ERecordLoaderError("Record management mismatch");
             if (!type.is_managed)
-                return bytes(data, size);
+                return bytes(type, data, size);
             const qint64 end = mark_read<quint32>(in_);
             record(type, data, record_head(type));
             return leave_block(end);
         }
         default:
-            return bytes(data, size);
+            return bytes(type, data, size);
         }
     }
 
@@ -348,6 +361,7 @@ private:
             type.resize(data, qsizetype(length));
         if (const quint64 count = std::min(length, quint64(type.length(data))); count > 0)
             check_read(in_, type.item(data, 0), qint64(count * item_size));
+        check_booleans(type, data);
     }
 
     void leave_block(qint64 end)
@@ -360,21 +374,6 @@ private:
     const bool names_;
     const bool strict_;
 };
-
-// Loaded bytes may hold anything, but a bool has only two values.
-bool has_valid_booleans(const TypeInfo &type, const void *data)
-{
-    if (&type == &type_info<bool>())
-        return type.ordinal(data) <= 1;
-    for (const FieldInfo &field : type.fields)
-        if (!has_valid_booleans(*field.type, field.in(data)))
-            return false;
-    if (type.is_array())
-        for (qsizetype i = 0; i < type.length(data); ++i)
-            if (!has_valid_booleans(*type.element, type.const_item(data, i)))
-                return false;
-    return true;
-}
 
 const TypeInfo &stored_record(const TypeInfo &type)
 {
@@ -452,6 +451,4 @@ void load_record_from_stream(const TypeInfo &type, void *instance, QIODevice &st
         loader.record(record, instance, stored_fields);
     else
         loader.list(type, instance, stored_fields);
-    if (!has_valid_booleans(type, instance))
-        throw ERecordLoaderError("a Boolean is neither true nor false");
 }

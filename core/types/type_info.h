@@ -207,7 +207,10 @@ TypeInfo describe()
         info.kind = TTypeKind::tkDynArray;
         info.is_managed = true;
         describe_array<T>(info);
-        info.resize = [](void *array, qsizetype length) { static_cast<T *>(array)->resize(length); };
+        // Given a value, since QList leaves new records without one where they have no initialisers.
+        info.resize = [](void *array, qsizetype length) {
+            static_cast<T *>(array)->resize(length, typename T::value_type());
+        };
     } else if constexpr (IsStaticArray<T>::value) {
         info.kind = TTypeKind::tkArray;
         describe_array<T>(info);

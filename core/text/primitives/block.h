@@ -24,7 +24,8 @@ public:
     // Fewer units than a block holds, and zeros behind them. Nothing beyond them is read.
     static Block16 load(const Unit *from, qsizetype count)
     {
-        return {_mm_set_epi64x(half(from + size / 2, count - size / 2), half(from, count))};
+        const quint64 rest = count > size / 2 ? half(from + size / 2, count - size / 2) : 0;
+        return {_mm_set_epi64x(qint64(rest), qint64(half(from, count)))};
     }
 
     static Block16 all(int unit) { return {Unit(unit) - Vector{}}; }
@@ -48,15 +49,27 @@ private:
     }
 
     // Put together in a register: a copy in memory would make the load wait for its stores.
-    static qint64 half(const Unit *from, qsizetype count)
+    static quint64 half(const Unit *from, qsizetype count)
     {
-        quint64 units = 0;
-        if (count >= size / 2)
-            std::memcpy(&units, from, sizeof(units));
-        else
-            while (count > 0)
-                units = units << 8 * sizeof(Unit) | from[--count];
-        return qint64(units);
+        const qsizetype bytes = count * qsizetype(sizeof(Unit));
+        if (bytes >= 8)
+            return ends<quint64>(from, 8);
+        if (bytes >= 4)
+            return ends<quint32>(from, bytes);
+        if (bytes >= 2)
+            return ends<quint16>(from, bytes);
+        return bytes > 0 ? *from : 0;
+    }
+
+    // The first and the last part of so many bytes, which together hold them all.
+    template <class Part>
+    static quint64 ends(const Unit *from, qsizetype bytes)
+    {
+        const qsizetype last = bytes - qsizetype(sizeof(Part));
+        Part front, back;
+        std::memcpy(&front, from, sizeof(Part));
+        std::memcpy(&back, reinterpret_cast<const char *>(from) + last, sizeof(Part));
+        return front | quint64(back) << 8 * last;
     }
 
     Vector units_;

@@ -20,32 +20,16 @@ std::span<const char16_t> units(QStringView text)
 template <class Text>
 using Unit = typename decltype(units(Text()))::value_type;
 
-// The texts end where the shorter one ends.
-template <bool ignore_case, class Text>
-qsizetype first_difference(Text a, Text b)
-{
-    const qsizetype shared = std::min(a.size(), b.size());
-    return Primitive<FirstDifference<ignore_case, Unit<Text>>>::call(units(a.first(shared)),
-                                                                     units(b.first(shared)));
-}
-
 template <bool ignore_case, class Text>
 int compare(Text a, Text b)
 {
-    const qsizetype at = first_difference<ignore_case>(a, b);
-    const auto value = [at](Text text) {
-        return at < text.size() ? int(fold<ignore_case>(units(text)[size_t(at)])) : 0;
-    };
-    const int difference = value(a) - value(b);
-    if (difference != 0 || a.size() == b.size())
-        return difference;
-    return a.size() < b.size() ? -1 : 1;
+    return Primitive<Comparison<ignore_case, Unit<Text>>>::call(units(a), units(b));
 }
 
 template <bool ignore_case, class Text>
 bool starts(Text text, Text prefix)
 {
-    return text.size() >= prefix.size() && first_difference<ignore_case>(text, prefix) == prefix.size();
+    return text.size() >= prefix.size() && compare<ignore_case>(text.first(prefix.size()), prefix) == 0;
 }
 
 template <bool ignore_case, class Text>
@@ -56,22 +40,22 @@ qsizetype find(Text pattern, Text text, qsizetype start)
     using Kernel = FirstOccurrence<ignore_case, Unit<Text>>;
     const auto rest = units(text.sliced(start - 1));
     // In shorter texts the plain search is over before the blocks are set up.
-    const qsizetype at = rest.size() < 32 ? Kernel::reference(rest, units(pattern))
+    const qsizetype at = rest.size() < 24 ? Kernel::reference(rest, units(pattern))
                                           : Primitive<Kernel>::call(rest, units(pattern));
     return at < qsizetype(rest.size()) ? start + at : 0;
 }
 
 template <bool in_set, class Text>
-qsizetype run_at_front(Text text, Text set)
+qsizetype first_member(Text text, Text set)
 {
-    return Primitive<RunAtFront<in_set, Unit<Text>>>::call(units(text), units(set));
+    return Primitive<FirstMember<in_set, Unit<Text>>>::call(units(text), units(set));
 }
 
-template <class Text>
-qsizetype index_of_any(Text text, Text set)
+template <bool in_set, class Text>
+qsizetype run_at_front(Text text, Text set)
 {
-    const qsizetype index = run_at_front<false>(text, set);
-    return index < text.size() ? index : -1;
+    const qsizetype end = first_member<!in_set>(text, set);
+    return end < 0 ? text.size() : end;
 }
 
 // Gives the 26 letters from `first` on their other case.
@@ -194,7 +178,7 @@ qsizetype str_index_of_char_w(char16_t unit, QStringView text, qsizetype start)
 {
     if (start >= text.size())
         return -1;
-    const qsizetype index = index_of_any(text.sliced(start), QStringView(&unit, 1));
+    const qsizetype index = first_member<true>(text.sliced(start), QStringView(&unit, 1));
     return index < 0 ? -1 : start + index;
 }
 
@@ -210,12 +194,12 @@ qsizetype str_last_index_of_char_w(char16_t unit, QStringView text)
 
 qsizetype str_index_of_any_a(QByteArrayView text, QByteArrayView set)
 {
-    return index_of_any(text, set);
+    return first_member<true>(text, set);
 }
 
 qsizetype str_index_of_any_w(QStringView text, QStringView set)
 {
-    return index_of_any(text, set);
+    return first_member<true>(text, set);
 }
 
 qsizetype str_span_a(QByteArrayView text, QByteArrayView set)

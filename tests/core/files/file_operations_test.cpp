@@ -138,6 +138,14 @@ TEST_F(OtherDisk, AFileArrivesWhole)
     EXPECT_EQ(names_in(other()), QStringList{u"b"_s});
 }
 
+TEST_F(OtherDisk, AFileMovedOntoALinkToItselfStays)
+{
+    put(path(u"a"_s), "content");
+    ASSERT_TRUE(QFile::link(path(u"a"_s), other(u"link"_s)));
+    EXPECT_EQ(TFile::Rename_err(path(u"a"_s), other(u"link"_s)), 0);
+    EXPECT_EQ(content(other(u"link"_s)), "content");
+}
+
 TEST_F(OtherDisk, OrNotAtAll)
 {
     const QByteArray bytes(1'000'000, 'a');

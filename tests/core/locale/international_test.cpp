@@ -76,6 +76,7 @@ TEST(International, FindsByAnyWordThatMeetsACriterion)
         {u"de"_s, {}, u"de"_s},
         {u"fr"_s, {sc_iso639_1}, u"fr-BE"_s}, // the user's own comes first
         {u"ger"_s, {sc_iso639_2}, u"de"_s},
+        {u"iw"_s, {sc_lang_code, sc_iso639_1}, u"he"_s},
         {u"ger"_s, {sc_iso639_1}, u"none"_s},
         {u"mx"_s, {sc_iso3166}, u"es-MX"_s},
         {u"2055"_s, {sc_lcid}, u"de-CH"_s},

@@ -89,8 +89,17 @@ TEST_F(FileSystem, CreatesFoldersWhereverTheyAreMissing)
     EXPECT_TRUE(ForceFilePath(u"file"));
     EXPECT_FALSE(ForceDirectories(u"new_folder"));
     EXPECT_FALSE(ForceDirectories(u"/new_folder_at_the_top"));
+    EXPECT_EQ(errno, EPERM);
     put(path(u"file"_s), "");
-    EXPECT_FALSE(ForceDirectories(path(u"file/a"_s)));
+    EXPECT_FALSE(ForceFilePath(path(u"file/a/b"_s)));
+    EXPECT_EQ(errno, EEXIST);
+
+    QDir().mkpath(path(u"closed"_s));
+    ASSERT_TRUE(SetAttributes(path(), TFileAttributeHelper::platform_set(0755)));
+    ASSERT_TRUE(SetAttributes(path(u"closed"_s), TFileAttributeHelper::platform_set(0555)));
+    const AsNobody nobody;
+    EXPECT_FALSE(ForceDirectories(path(u"closed/a"_s)));
+    EXPECT_EQ(errno, EACCES);
 }
 
 TEST_F(FileSystem, ManyMayCreateTheSameFolder)
@@ -125,6 +134,10 @@ TEST_F(FileSystem, KnowsTheNameOfAnOpenFile)
     ASSERT_TRUE(QFile::remove(path(u"a"_s)));
     EXPECT_EQ(GetFilenameByHandle(file.handle()), u"");
     EXPECT_EQ(GetFilenameByHandle(-1), u"");
+
+    QFile oddly_named(path(u"scene (deleted)"_s));
+    ASSERT_TRUE(oddly_named.open(QIODevice::WriteOnly));
+    EXPECT_EQ(GetFilenameByHandle(oddly_named.handle()), oddly_named.fileName());
 }
 
 TEST_F(FileSystem, InformationGrowsAndStays)

@@ -106,6 +106,7 @@ TEST_F(KnownFolders, ReplaceTheirNamesInAPath)
         {u"%PROGRAMDATA%", false, path()},
         {u"%appdata%/x", false, path(u".local/share/x"_s)},
         {u"~/x%home%", false, path() + u"/x"_s + path()},
+        {u"~root/x", false, u"~root/x"_s},
         {u"a%NOT_SET%b%", false, u"ab%"_s},
         {u"50%", true, u"50%"_s},
         {u"%%", true, u""_s},

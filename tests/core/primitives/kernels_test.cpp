@@ -78,12 +78,14 @@ private:
     std::mt19937 random_;
 };
 
-TEST_P(Body, FindsTheFirstDifference)
+TEST_P(Body, ComparesTexts)
 {
     for_texts([this]<class Unit>(const std::vector<Unit> &text) {
-        expect_reference<FirstDifference<false, Unit>>(text, altered(text));
-        expect_reference<FirstDifference<true, Unit>>(text, altered(flipped(text)));
-        expect_reference<FirstDifference<true, Unit>>(text, flipped(text));
+        expect_reference<Comparison<false, Unit>>(text, altered(text));
+        expect_reference<Comparison<true, Unit>>(text, altered(flipped(text)));
+        expect_reference<Comparison<true, Unit>>(text, flipped(text));
+        expect_reference<Comparison<false, Unit>>(text,
+                                                  {text.begin(), text.end() - qsizetype(text.size() / 3)});
     });
 }
 
@@ -101,15 +103,15 @@ TEST_P(Body, FindsTheFirstOccurrence)
     });
 }
 
-TEST_P(Body, MeasuresTheRunAtTheFront)
+TEST_P(Body, FindsTheFirstMemberOfASet)
 {
     for_texts([this]<class Unit>(const std::vector<Unit> &text) {
         std::vector<Unit> set;
         for (size_t size = below(20); set.size() < size;)
             set.push_back(Unit(alphabet[below(std::size(alphabet))]));
-        expect_reference<RunAtFront<false, Unit>>(text, set);
+        expect_reference<FirstMember<true, Unit>>(text, set);
         set.push_back('a');
-        expect_reference<RunAtFront<true, Unit>>(text, set);
+        expect_reference<FirstMember<false, Unit>>(text, set);
     });
 }
 

@@ -40,6 +40,8 @@ TEST(Bitstream, CountsFromTheHighestBit)
     EXPECT_EQ(writer.align_byte(), 12);
     writer.put_bits(4, 0);
     EXPECT_EQ(bytes[1], 0xFF);
+    writer.skip_bits(-99);
+    EXPECT_EQ(writer.bit_index(), 0);
 }
 
 TEST(ByteStream, GivesNothingWhereTooLittleIsLeft)

@@ -169,18 +169,25 @@ TEST(RecordStore, FindsDamageByTheHash)
     EXPECT_EQ(failure<Everything>(block), "none");
 }
 
+template <class T>
+void load_damaged(const T &instance, ERTTISaveOptions options)
+{
+    const QByteArray block = saved(instance, options);
+    for (qsizetype at = 0; at < block.size(); ++at) {
+        for (const int bit : {0x01, 0x40, 0x80, 0xFF}) {
+            QByteArray damaged = block;
+            damaged[at] = char(damaged[at] ^ bit);
+            failure<T>(damaged);
+        }
+    }
+}
+
 // Without a hash, or from a peer that means harm, anything may stand in a block.
 TEST(RecordStore, SurvivesAnyContent)
 {
     for (const ERTTISaveOptions options : {ERTTISaveOptions{}, ERTTISaveOptions{rso_use_field_names}}) {
-        const QByteArray block = saved(everything(), options);
-        for (qsizetype at = 0; at < block.size(); ++at) {
-            for (const int bit : {0x01, 0x40, 0x80, 0xFF}) {
-                QByteArray damaged = block;
-                damaged[at] = char(damaged[at] ^ bit);
-                failure<Everything>(damaged);
-            }
-        }
+        load_damaged(everything(), options);
+        load_damaged(QList<Message>(3), options);
     }
     QByteArray maybe = saved(Message{}, {});
     maybe[maybe.indexOf("\x03\x81\x01"_qba) + 2] = 2;

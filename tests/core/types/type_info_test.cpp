@@ -23,6 +23,12 @@ struct Shape {
 };
 BOOST_DESCRIBE_STRUCT(Shape, (), (color, title, points, palette))
 
+struct Label {
+    QString text;
+    int size; // without an initialiser
+};
+BOOST_DESCRIBE_STRUCT(Label, (), (text, size))
+
 TEST(TypeInfo, DescribesARecordWithItsFieldsInOrder)
 {
     const TypeInfo &shape = type_info<Shape>();
@@ -40,6 +46,14 @@ TEST(TypeInfo, DescribesARecordWithItsFieldsInOrder)
     EXPECT_EQ(points.type->length(points.in(&std::as_const(instance))), 2);
     points.type->resize(points.in(&instance), 3);
     EXPECT_EQ(instance.points.size(), 3);
+}
+
+TEST(TypeInfo, AListGrowsByRecordsWithAValue)
+{
+    QList<Label> labels;
+    type_info<QList<Label>>().resize(&labels, 3);
+    for (const Label &label : labels)
+        EXPECT_EQ(label.size, 0);
 }
 
 } // namespace
