@@ -1,63 +1,374 @@
 #include "gui/main/main_window.h"
 
+#include "core/locale/international.h"
+#include "core/locale/translation.h"
+#include "core/paths/environment.h"
+#include "gui/desktop/desktop.h"
+#include "gui/dialogs/icon_button.h"
+#include "gui/main/address_field.h"
+#include "gui/theme/frameless.h"
+#include "gui/theme/icon.h"
+#include "gui/theme/scale.h"
+#include "radar/clipboard/addresses.h"
+
 #include <QBoxLayout>
-#include <QIcon>
+#include <QButtonGroup>
+#include <QContextMenuEvent>
 #include <QLabel>
+#include <QMenu>
+#include <QMimeData>
+#include <QPainter>
+#include <QRegularExpression>
+#include <QScreen>
+#include <QShortcut>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+using enum EGUIDownloadModeState;
 
 namespace {
 
 constexpr int edge = 18; // between the window's border and what it holds
+constexpr QSize usual_size(1100, 550);
+constexpr QSize least_size(1000, 200);
+constexpr QSize compact_size(600, 80);
 
-QWidget *side_bar()
+class Shade : public QWidget {
+public:
+    using QWidget::QWidget;
+
+protected:
+    void paintEvent(QPaintEvent *) override { QPainter(this).fillRect(rect(), QColor(0, 0, 0, 128)); }
+};
+
+QLabel *make_label(const QString &text, const QString &role)
 {
-    auto *side = new QWidget;
-    side->setProperty("role", u"side"_s);
-    side->setAttribute(Qt::WA_StyledBackground);
-
-    auto *logo = new QLabel;
-    logo->setPixmap(QIcon(u":/icons/fetchora.svg"_s).pixmap(36, 36));
-
-    auto *layout = new QVBoxLayout(side);
-    layout->setContentsMargins(10, 12, 10, edge);
-    layout->addWidget(logo);
-    layout->addStretch();
-    return side;
+    auto *label = new QLabel(text);
+    label->setProperty("role", role);
+    return label;
 }
 
-QLayout *title_line()
+// The mode that the last run ended in counts only if the settings say so. Radar mode is not there yet.
+EGUIDownloadModeState first_mode(const TAppSettings &settings)
 {
-    auto *name = new QLabel(u"Fetchora"_s);
-    name->setProperty("role", u"heading"_s);
-    auto *version = new QLabel(QStringLiteral(FETCHORA_VERSION));
-    version->setProperty("role", u"second"_s);
-
-    auto *line = new QHBoxLayout;
-    line->setSpacing(8);
-    line->addWidget(name);
-    line->addWidget(version);
-    line->addStretch();
-    return line;
+    const EDownloadMode wanted = settings.value(setting::download_mode);
+    const bool is_clipboard = wanted == EDownloadMode::Clipboard ||
+                              (wanted == EDownloadMode::Latest &&
+                               settings.value(setting::runtime_download_mode_state) == Clipboard);
+    return is_clipboard ? Clipboard : Manual;
 }
 
 } // namespace
 
-MainWindow::MainWindow()
+MainWindow::MainWindow(TAppSettings &settings, TDownloadRepo &repo, TnotificationService &questions,
+                       const RowHost &rows, const MainWindowActions &actions)
+    : settings_(settings),
+      repo_(repo),
+      actions_(actions),
+      status_(new StatusLine),
+      list_(new DownloadList(rows)),
+      downloads_(settings, repo, questions, *list_, *status_),
+      clipboard_(extract_urls,
+                 [this](const QStringList &addresses) {
+                     for (const QString &address : addresses)
+                         downloads_.analyse_url(address);
+                 }),
+      address_(new AddressField([this](const QString &address) { downloads_.analyse_url(address); },
+                                actions.add_in_detail)),
+      modes_(new QButtonGroup(this)),
+      shade_(new Shade(this))
 {
-    setWindowTitle(u"Fetchora"_s);
+    new Frameless(this, Frameless::Edges::resizable);
     setProperty("role", u"window"_s);
     setAttribute(Qt::WA_StyledBackground);
-    resize(1100, 550);
+    setAcceptDrops(true);
+
+    QToolButton *folder = icon_button(u"folder"_s, translate(u"Open Destination Folder"_s));
+    connect(folder, &QToolButton::clicked, this, [this] {
+        open_document(TPath::ResolveEnvVarReferences(settings_.value(setting::target_folder), true));
+    });
+    heading_ = make_heading();
+    entry_ = new QHBoxLayout;
+    entry_->setSpacing(10);
+    entry_->addWidget(make_modes());
+    entry_->addWidget(address_, 1);
+    entry_->addWidget(folder);
+    QSizePolicy keeps_its_place = address_->sizePolicy();
+    keeps_its_place.setRetainSizeWhenHidden(true);
+    address_->setSizePolicy(keeps_its_place);
+    entry_->addSpacing(8);
+    QWidget *foot = make_foot();
 
     auto *content = new QVBoxLayout;
-    content->setContentsMargins(edge, edge, edge, edge);
-    content->addLayout(title_line());
-    content->addStretch();
-
+    content->setContentsMargins(edge, 10, 2, 10);
+    content->setSpacing(10);
+    content->addLayout(heading_);
+    content->addLayout(entry_);
+    content->addWidget(list_, 1);
+    content->addWidget(foot);
+    QWidget *side = make_side_bar();
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setSpacing(0);
-    layout->addWidget(side_bar());
+    layout->addWidget(side);
     layout->addLayout(content, 1);
+    hidden_when_compact_ += {side, folder, list_, foot};
+
+    for (QAbstractButton *button : findChildren<QAbstractButton *>())
+        button->setStatusTip(button->toolTip());
+    connect(new QShortcut(QKeySequence::Paste, this), &QShortcut::activated, address_, &AddressField::paste);
+    connect(new QShortcut(QKeySequence::Close, this), &QShortcut::activated, this, &QWidget::close);
+    connect(new QShortcut(QKeySequence::Quit, this), &QShortcut::activated, this, &QWidget::close);
+    connect(new QShortcut(QKeySequence::Preferences, this), &QShortcut::activated, this,
+            actions_.open_settings);
+
+    refresh_.callOnTimeout(this, [this] {
+        list_->refresh();
+        show_work();
+    });
+    refresh_.start(500ms);
+    modes_->button(int(first_mode(settings)))->click();
+    const QSize screen_size = screen()->availableSize();
+    setMinimumSize(least_size.boundedTo(screen_size));
+    resize(usual_size.boundedTo(screen_size));
+    shade_->hide();
+    address_->setFocus();
+}
+
+QWidget *MainWindow::make_side_bar()
+{
+    auto *logo = new QLabel;
+    logo->setPixmap(QIcon(u":/icons/fetchora.svg"_s).pixmap(scaled(36)));
+    QToolButton *settings = icon_button(u"settings"_s, translate(u"Open Settings Panel"_s));
+    QToolButton *help = icon_button(u"help"_s, translate(u"Help, About, Support"_s));
+    auto *menu = new QMenu(help);
+    menu->addAction(translate(u"Open Log"_s), this, actions_.show_log);
+    menu->addAction(translate(u"About"_s), this, actions_.show_about);
+    help->setMenu(menu);
+    help->setPopupMode(QToolButton::InstantPopup);
+    connect(settings, &QToolButton::clicked, this, actions_.open_settings);
+
+    auto *side = new QWidget;
+    side->setProperty("role", u"side"_s);
+    side->setAttribute(Qt::WA_StyledBackground);
+    auto *layout = new QVBoxLayout(side);
+    layout->setContentsMargins(10, 12, 10, edge);
+    layout->setSpacing(12);
+    layout->addWidget(logo);
+    layout->addStretch();
+    layout->addWidget(settings, 0, Qt::AlignHCenter);
+    layout->addWidget(help, 0, Qt::AlignHCenter);
+    return side;
+}
+
+QBoxLayout *MainWindow::make_heading()
+{
+    struct Button {
+        QString icon;
+        QString text;
+        std::function<void()> click;
+    };
+    const Button buttons[] = {
+        {u"widget"_s, translate(u"Small window"_s), [this] { set_compact(true); }},
+        {u"minimise"_s, translate(u"Minimize"_s), [this] { showMinimized(); }},
+        {u"maximise"_s, translate(u"Maximize Application Size"_s), [this] { toggle_maximised(); }},
+        {u"close"_s, translate(u"Close"_s), [this] { close(); }},
+    };
+    auto *heading = new QHBoxLayout;
+    heading->setContentsMargins(0, 0, 8, 0);
+    heading->setSpacing(8);
+    QLabel *name = make_label(u"Fetchora"_s, u"heading"_s);
+    QLabel *version = make_label(QStringLiteral(FETCHORA_VERSION), u"hint"_s);
+    heading->addWidget(name);
+    heading->addWidget(version);
+    heading->addStretch();
+    for (const Button &button : buttons) {
+        QToolButton *widget = icon_button(button.icon, button.text);
+        connect(widget, &QToolButton::clicked, this, button.click);
+        heading->addWidget(widget);
+        if (&button == buttons)
+            hidden_when_compact_ += widget; // there the button that maximises leads back
+    }
+    hidden_when_compact_ += {name, version};
+    return heading;
+}
+
+QWidget *MainWindow::make_modes()
+{
+    struct Mode {
+        EGUIDownloadModeState mode;
+        QString icon;
+        QString caption;
+        QString hint;
+    };
+    const Mode modes[] = {
+        {Manual, u"cursor"_s, translate(u"Manual"_s),
+         translate(u"URL for media to download must be drag/dropped or entered manually"_s)},
+        {Clipboard, u"clipboard"_s, translate(u"Clipboard"_s),
+         translate(
+             u"Clipboard is analysed in the background to add automatically media to the download list"_s)},
+    };
+    auto *tabs = new QFrame;
+    tabs->setProperty("role", u"tabs"_s);
+    auto *layout = new QHBoxLayout(tabs);
+    layout->setContentsMargins(3, 3, 3, 3);
+    layout->setSpacing(2);
+    for (const Mode &mode : modes) {
+        QToolButton *button = icon_button(mode.icon, mode.hint);
+        button->setText(mode.caption);
+        button->setAccessibleName(mode.caption);
+        button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+        button->setCheckable(true);
+        modes_->addButton(button, int(mode.mode));
+        layout->addWidget(button);
+    }
+    connect(modes_, &QButtonGroup::idClicked, this, [this](int id) { set_mode(EGUIDownloadModeState(id)); });
+    return tabs;
+}
+
+QWidget *MainWindow::make_foot()
+{
+    QToolButton *sweep = icon_button(u"broom"_s, translate(u"Remove all finished downloads"_s));
+    QToolButton *clear = icon_button(u"trash"_s, translate(u"Remove all downloads"_s));
+    connect(sweep, &QToolButton::clicked, this, [this] { repo_.cleanup_download_list(false); });
+    connect(clear, &QToolButton::clicked, this, [this] { repo_.cleanup_download_list(true); });
+
+    auto *foot = new QWidget;
+    auto *layout = new QHBoxLayout(foot);
+    layout->setContentsMargins(0, 0, 8, 0);
+    layout->addWidget(status_, 1);
+    for (QWidget *button : {make_sort_button(), sweep, clear})
+        layout->addWidget(button);
+    return foot;
+}
+
+QToolButton *MainWindow::make_sort_button()
+{
+    QToolButton *button = icon_button(u"sort"_s, translate(u"Sort downloads list"_s));
+    auto *menu = new QMenu(button);
+    const std::pair<ListKey, QString> keys[] = {{ListKey::url, translate(u"Sort By Url"_s)},
+                                                {ListKey::name, translate(u"Sort By Filename"_s)},
+                                                {ListKey::date, translate(u"Sort By Date"_s)}};
+    for (const auto &[key, caption] : keys)
+        menu->addAction(caption)->setData(int(key));
+    // Another choice of the same entry turns the order round; its icon tells which it is.
+    connect(menu, &QMenu::triggered, this,
+            [this, menu, descending = false, last = (QAction *)nullptr](QAction *action) mutable {
+                descending = action == last && !descending;
+                for (QAction *other : menu->actions())
+                    other->setIcon({});
+                action->setIcon(theme_icon(descending ? u"arrow-down"_s : u"arrow-up"_s));
+                last = action;
+                list_->sort(ListKey(action->data().toInt()), descending);
+            });
+    button->setMenu(menu);
+    button->setPopupMode(QToolButton::InstantPopup);
+    return button;
+}
+
+void MainWindow::set_mode(EGUIDownloadModeState mode)
+{
+    address_->setVisible(mode == Manual);
+    list_->set_empty_text(
+        mode == Manual ? translate(u"Paste the address of a page with a video above, and press Enter."_s)
+                       : translate(u"Copy the address of a page with a video, and it is added here."_s));
+    if (mode == mode_)
+        return;
+    mode_ = mode;
+    clipboard_.set_enabled(mode == Clipboard);
+    repo_.surroundings().info_queue.flush_jobs(true);
+    settings_.commit_value(setting::runtime_download_mode_state, mode);
+}
+
+// A small bar that only takes addresses.
+void MainWindow::set_compact(bool compact)
+{
+    is_compact_ = compact;
+    showNormal();
+    for (QWidget *widget : hidden_when_compact_)
+        widget->setVisible(!compact);
+    for (QAbstractButton *mode : modes_->buttons())
+        static_cast<QToolButton *>(mode)->setToolButtonStyle(compact ? Qt::ToolButtonIconOnly
+                                                                     : Qt::ToolButtonTextBesideIcon);
+    QBoxLayout *place = compact ? heading_ : entry_;
+    place->insertWidget(0, modes_->button(int(Manual))->parentWidget());
+    place->insertWidget(1, address_, 1);
+    if (compact)
+        full_size_ = size();
+    setMinimumSize(scaled(compact ? compact_size : least_size).boundedTo(screen()->availableSize()));
+    resize(compact ? scaled(compact_size) : full_size_);
+}
+
+void MainWindow::toggle_maximised()
+{
+    if (is_compact_)
+        set_compact(false);
+    else if (isMaximized())
+        showNormal();
+    else
+        showMaximized();
+}
+
+void MainWindow::show_work()
+{
+    const QList<Tvideo_downloader *> running = repo_.list_with_states({yst_downloading});
+    float speed = 0;
+    for (const Tvideo_downloader *item : running)
+        speed += item->progress().ydl_progress.speed;
+    const QString speed_text = get_international().user_default().build_speed_string(quint64(speed), false);
+    status_->set_work(running.isEmpty()
+                          ? QString()
+                          : translate_fmt(u"%d download(s) running · %s"_s, {running.size(), speed_text}));
+}
+
+bool MainWindow::event(QEvent *event)
+{
+    switch (event->type()) {
+    case QEvent::StatusTip:
+        status_->show_hint(static_cast<QStatusTipEvent *>(event)->tip());
+        return true;
+    case QEvent::WindowBlocked:
+    case QEvent::WindowUnblocked:
+        shade_->setGeometry(rect());
+        shade_->raise();
+        shade_->setVisible(event->type() == QEvent::WindowBlocked);
+        break;
+    default:
+        break;
+    }
+    return QWidget::event(event);
+}
+
+void MainWindow::dragEnterEvent(QDragEnterEvent *event)
+{
+    if (event->mimeData()->hasText())
+        event->acceptProposedAction();
+}
+
+void MainWindow::dropEvent(QDropEvent *event)
+{
+    static const QRegularExpression separators(uR"(\\n|[ \t\r\n])"_s);
+    event->acceptProposedAction();
+    for (const QString &address : event->mimeData()->text().split(separators, Qt::SkipEmptyParts))
+        downloads_.analyse_url(address);
+}
+
+void MainWindow::contextMenuEvent(QContextMenuEvent *event)
+{
+    QMenu menu;
+    menu.addAction(translate(u"Stop All"_s), [this] {
+        for (Tvideo_downloader *item : repo_.getlist())
+            item->stop_async();
+    });
+    menu.addAction(translate(u"Resume all"_s), [this] {
+        for (Tvideo_downloader *item : repo_.getlist())
+            item->start_download();
+    });
+    menu.exec(event->globalPos());
+}
+
+void MainWindow::mouseDoubleClickEvent(QMouseEvent *event)
+{
+    if (event->button() == Qt::LeftButton)
+        toggle_maximised();
 }

@@ -1,8 +1,68 @@
 #pragma once
 
-#include <QWidget>
+#include "core/settings/fetchora_settings.h"
+#include "gui/main/new_downloads.h"
+#include "gui/main/status_line.h"
+#include "gui/rows/download_list.h"
+#include "radar/clipboard/clipboard_capture.h"
+
+class AddressField;
+class QBoxLayout;
+class QButtonGroup;
+class QToolButton;
+
+// The windows that open from here; main makes them.
+struct MainWindowActions {
+    std::function<void()> open_settings;
+    std::function<void()> add_in_detail;
+    std::function<void()> show_log;
+    std::function<void()> show_about;
+};
 
 class MainWindow : public QWidget {
 public:
-    MainWindow();
+    MainWindow(TAppSettings &settings, TDownloadRepo &repo, TnotificationService &questions, const RowHost &rows,
+               const MainWindowActions &actions);
+
+    StatusLine &status() { return *status_; }
+    NewDownloads &downloads() { return downloads_; }
+
+protected:
+    bool event(QEvent *event) override;
+    void dragEnterEvent(QDragEnterEvent *event) override;
+    void dropEvent(QDropEvent *event) override;
+    void contextMenuEvent(QContextMenuEvent *event) override;
+    void mouseDoubleClickEvent(QMouseEvent *event) override;
+
+private:
+    QWidget *make_side_bar();
+    QWidget *make_modes();
+    QBoxLayout *make_heading();
+    QWidget *make_foot();
+    QToolButton *make_sort_button();
+
+    void set_mode(EGUIDownloadModeState mode);
+    void set_compact(bool compact);
+    void toggle_maximised();
+    void show_work();
+
+    TAppSettings &settings_;
+    TDownloadRepo &repo_;
+    const MainWindowActions actions_;
+
+    StatusLine *const status_;
+    DownloadList *const list_;
+    NewDownloads downloads_;
+    TClipboardCapture clipboard_;
+    AddressField *const address_;
+    QButtonGroup *const modes_;
+    EGUIDownloadModeState mode_ = EGUIDownloadModeState::Manual;
+    QTimer refresh_;
+    QWidget *const shade_; // over everything while another window waits for an answer
+
+    bool is_compact_ = false;
+    QSize full_size_;
+    QWidgetList hidden_when_compact_;
+    QBoxLayout *heading_;
+    QBoxLayout *entry_;
 };

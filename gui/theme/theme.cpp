@@ -1,52 +1,88 @@
 #include "gui/theme/theme.h"
 
+#include "gui/theme/scale.h"
+
+#include <QApplication>
+#include <QFile>
+#include <QRegularExpression>
+#include <QStyle>
+#include <QWidget>
+
+#include <iterator>
+
 using namespace Qt::StringLiterals;
 
-const ThemeColors &theme_colors(Theme theme)
+namespace {
+
+struct ThemeColor {
+    QPalette::ColorRole role;
+    QLatin1StringView name; // in the style sheet, behind an @
+    QRgb dark;
+    QRgb light;
+};
+
+constexpr ThemeColor theme_colors[] = {
+    {ThemeRole::window, "window"_L1, 0xFF14161B, 0xFFF4F5F8},
+    {ThemeRole::side, "side"_L1, 0xFF101216, 0xFFE9EBF0},
+    {ThemeRole::panel, "panel"_L1, 0xFF1B1E25, 0xFFFFFFFF},
+    {ThemeRole::raised, "raised"_L1, 0xFF242832, 0xFFEEF0F4},
+    {ThemeRole::hover, "hover"_L1, 0xFF2C313D, 0xFFE3E6EC},
+    {ThemeRole::line, "line"_L1, 0xFF2A2F3A, 0xFFDDE1E8},
+    {ThemeRole::text, "text"_L1, 0xFFE9ECF2, 0xFF1C212B},
+    {ThemeRole::soft, "soft"_L1, 0xFF9AA3B2, 0xFF5B6575},
+    {ThemeRole::faint, "faint"_L1, 0xFF667083, 0xFF8C95A5},
+    {ThemeRole::on_accent, "on_accent"_L1, 0xFF06221C, 0xFFFFFFFF},
+    {ThemeRole::accent, "accent"_L1, 0xFF2EC4A5, 0xFF0E9C80},
+    {ThemeRole::convert, "convert"_L1, 0xFF9A8CFF, 0xFF6A5AE0},
+    {ThemeRole::error, "error"_L1, 0xFFFF6B6B, 0xFFD93D42},
+    {ThemeRole::warning, "warning"_L1, 0xFFF2B84B, 0xFFB97A08},
+};
+
+QString with_scaled_lengths(const QString &style_sheet)
 {
-    static const ThemeColors dark = {
-        .window = 0x14161B,
-        .side = 0x101216,
-        .panel = 0x1B1E25,
-        .raised = 0x242832,
-        .hover = 0x2C313D,
-        .line = 0x2A2F3A,
-        .text = 0xE9ECF2,
-        .soft = 0x9AA3B2,
-        .faint = 0x667083,
-        .accent = 0x2EC4A5,
-        .on_accent = 0x06221C,
-        .convert = 0x9A8CFF,
-        .error = 0xFF6B6B,
-        .warning = 0xF2B84B,
-    };
-    static const ThemeColors light = {
-        .window = 0xF4F5F8,
-        .side = 0xE9EBF0,
-        .panel = 0xFFFFFF,
-        .raised = 0xEEF0F4,
-        .hover = 0xE3E6EC,
-        .line = 0xDDE1E8,
-        .text = 0x1C212B,
-        .soft = 0x5B6575,
-        .faint = 0x8C95A5,
-        .accent = 0x0E9C80,
-        .on_accent = 0xFFFFFF,
-        .convert = 0x6A5AE0,
-        .error = 0xD93D42,
-        .warning = 0xB97A08,
-    };
-    return theme == Theme::dark ? dark : light;
+    static const QRegularExpression length(u"(\\d+)px"_s);
+    QString result;
+    qsizetype end = 0;
+    for (const QRegularExpressionMatch &match : length.globalMatch(style_sheet)) {
+        result += style_sheet.sliced(end, match.capturedStart() - end) +
+                  QString::number(scaled(match.capturedView(1).toInt())) + "px"_L1;
+        end = match.capturedEnd();
+    }
+    return result + style_sheet.sliced(end);
 }
 
-QString theme_style_sheet(Theme theme)
+} // namespace
+
+QColor theme_color(QPalette::ColorRole role)
 {
-    const ThemeColors &colors = theme_colors(theme);
-    return uR"(
-QWidget { color: %1; font-size: 13px; }
-QWidget[role="window"] { background: %2; }
-QWidget[role="side"] { background: %3; }
-QLabel[role="heading"] { font-size: 16px; font-weight: bold; }
-QLabel[role="second"] { color: %4; font-size: 11px; }
-)"_s.arg(colors.text.name(), colors.window.name(), colors.side.name(), colors.faint.name());
+    return QGuiApplication::palette().color(role);
+}
+
+void apply_theme(QApplication &application, Theme theme)
+{
+    QFile file(u":/theme.qss"_s);
+    file.open(QIODevice::ReadOnly);
+    QString style_sheet = QString::fromUtf8(file.readAll());
+    QPalette palette;
+    for (const ThemeColor &color : theme_colors) {
+        const QColor value = theme == Theme::dark ? color.dark : color.light;
+        palette.setColor(color.role, value);
+        style_sheet.replace(u'@' + color.name, value.name());
+    }
+    palette.setColor(QPalette::WindowText, palette.color(ThemeRole::text));
+    palette.setColor(QPalette::ButtonText, palette.color(ThemeRole::text));
+    palette.setColor(QPalette::Link, palette.color(ThemeRole::accent));
+    palette.setColor(QPalette::ToolTipBase, palette.color(ThemeRole::raised));
+    palette.setColor(QPalette::ToolTipText, palette.color(ThemeRole::text));
+    application.setPalette(palette);
+    application.setStyleSheet(with_scaled_lengths(style_sheet));
+}
+
+void set_style_property(QWidget &widget, const char *name, const QString &value)
+{
+    if (widget.property(name) == value)
+        return;
+    widget.setProperty(name, value);
+    widget.style()->unpolish(&widget);
+    widget.style()->polish(&widget);
 }

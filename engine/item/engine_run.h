@@ -1,0 +1,59 @@
+#pragma once
+
+#include "core/os/process/run_queue.h"
+#include "engine/diagnosis/raw_log.h"
+#include "engine/item/private_request.h"
+
+enum class EngineRunEnd : quint8 {
+    succeeded,
+    failed,
+    stopped, // ended when it was asked to
+    killed,
+    fell_silent,
+    left_queue, // stopped before it began
+};
+
+// A job of yt-dlp or ffmpeg for a download: it waits in a queue, is followed, and ends.
+class EngineRun : public QObject {
+    Q_OBJECT
+
+public:
+    struct Job {
+        QString tag = {};
+        QStringList command = {}; // the program, then its arguments
+        QString folder = {};
+        eydl_state phase = yst_ready; // as the raw log has it
+        elog_source source = source_ydl;
+        std::chrono::milliseconds delay = {};   // before it may begin
+        std::chrono::milliseconds silence = {}; // after which it counts as dead
+        // Gives back what belongs into the raw log.
+        std::function<QStringList(const QByteArray &line)> take_line = {};
+        PrivateFiles private_files = {};
+    };
+    EngineRun(TRunQueue &queue, const Job &job);
+    ~EngineRun() override; // kills what still runs
+
+    // Once more after its end.
+    void run_again(std::chrono::milliseconds delay);
+    // Asks the program to end, and kills it if it doesn't. `done` may be called at once.
+    void stop(std::chrono::milliseconds patience, const std::function<void(eydl_stop_result)> &done);
+
+    const Job &job() const { return job_; }
+    int run_count() const { return queued_->runapp()->run_count(); } // before this one
+    const QList<TrawLogEntry> &raw_log() const { return raw_log_; }
+
+signals:
+    void started();
+    void reported(); // after some lines
+    void ended(EngineRunEnd end);
+
+private:
+    void take_lines(const QByteArrayList &lines, bool from_stderr);
+    void take_end();
+
+    const Job job_;
+    std::shared_ptr<TRunjob> queued_;
+    bool has_begun_ = false;
+    bool is_stopping_ = false;
+    QList<TrawLogEntry> raw_log_;
+};

@@ -1,0 +1,99 @@
+#include "engine/item/engines.h"
+
+#include "core/log/log.h"
+#include "core/paths/path_search.h"
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+const auto engine_folder = u".Fetchora6/engine"_s;
+constexpr auto longest_answer = 30s;
+
+void add_places(TBinary &program)
+{
+    program.add_search(Tknown_folder::KF_USER_ROOT, {engine_folder});
+    program.add_search(Tknown_folder::KF_SEARCH_PATH);
+}
+
+void log_search(const TBinary &program, const QString &title)
+{
+    static const ObjectLog log(u".engine"_s, u"Engines"_s);
+    if (program.available())
+        return log.AddLog(LK_INFO, u"%s engine %s: %s"_s, title, program.version(), program.fq_path());
+    TLogEvent event(LK_ERROR, u"%s engine not found. Search pathes:"_s, title);
+    event.AddLogText(u"~/%s"_s, engine_folder);
+    event.AddLogTextArray({}, TPath::GetEnvironmentSearchPathes());
+    for (const TBinaryEntry &entry : program.found_binaries())
+        event.AddLogText(u"%s can't be used: version \"%s\""_s, entry.fq_path, entry.version);
+    log.AddLog(event);
+}
+
+} // namespace
+
+Engines::Engines() = default;
+
+Engines::Programs Engines::programs()
+{
+    Programs programs{std::make_unique<TBinary>(u"ydl"_s), std::make_unique<TBinary>(u"ffmpeg"_s)};
+    programs.download->add_alt_binary(u"yt-dlp"_s);
+    programs.download->add_alt_binary(u"youtube-dl"_s);
+    programs.download->set_version_cmdline(u"--version"_s);
+    programs.download->set_version_bounds(u"2022.01.01"_s, {}); // older ones can't report their progress
+    programs.conversion->set_version_capture(uR"(^ffmpeg version ([a-zA-Z0-9\-\._~+]+)\s+)"_s, 1);
+    add_places(*programs.download);
+    add_places(*programs.conversion);
+    return programs;
+}
+
+bool Engines::engines_available(bool with_conversion) const
+{
+    return download_engine().available() && (!with_conversion || conversion_engine().available());
+}
+
+void Engines::find_engines(bool log, const std::function<void(bool found)> &done)
+{
+    log_ |= log;
+    waiting_.append(done);
+    if (waiting_.size() > 1)
+        return; // the search goes on
+    search_ = programs();
+    open_questions_ = 2;
+    search_.download->which([this](bool) { ask(*search_.download, {u"--help"_s}, ydl_help_); });
+    search_.conversion->which([this](bool) {
+        ask(*search_.conversion, {u"-hide_banner"_s, u"-encoders"_s}, ffmpeg_encoders_);
+    });
+}
+
+void Engines::ask(const TBinary &program, const QStringList &arguments, QString &answer)
+{
+    answer.clear();
+    if (!program.available())
+        return take_answer();
+    const auto run = new_runapp_from_args(QStringList{program.fq_path()} + arguments);
+    run->set_stderr_to_stdout(false);
+    connect(run.get(), &TRunApp::on_job_stopped, this, [this, &answer](TRunApp *ended) {
+        answer = QString::fromUtf8(ended->stdout_rec());
+        take_answer();
+    });
+    run->run();
+    run->schedule_kill(longest_answer, {}, 1);
+    runs_.push_back(run);
+}
+
+void Engines::take_answer()
+{
+    if (--open_questions_ > 0)
+        return;
+    found_ = std::move(search_);
+    found_.abilities = parse_abilities(ydl_help_, ffmpeg_encoders_);
+    runs_.clear();
+    if (std::exchange(log_, false)) {
+        log_search(download_engine(), u"Download"_s);
+        log_search(conversion_engine(), u"Conversion"_s);
+    }
+    for (const auto &done : std::exchange(waiting_, {}))
+        if (done)
+            done(engines_available(true));
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "core/os/process/binary.h"
+#include "engine/commands/engine_abilities.h"
+
+// yt-dlp and ffmpeg, as this machine has them.
+class Engines : public QObject {
+public:
+    Engines();
+
+    // Looks again each time, as one may have been installed meanwhile. What was found before stays in use
+    // until the search is over.
+    void find_engines(bool log, const std::function<void(bool found)> &done = {});
+
+    const TBinary &download_engine() const { return *found_.download; }
+    const TBinary &conversion_engine() const { return *found_.conversion; }
+    bool engines_available(bool with_conversion) const;
+    const EngineAbilities &abilities() const { return found_.abilities; }
+
+private:
+    struct Programs {
+        std::unique_ptr<TBinary> download;
+        std::unique_ptr<TBinary> conversion;
+        EngineAbilities abilities = {};
+    };
+    static Programs programs();
+    void ask(const TBinary &program, const QStringList &arguments, QString &answer);
+    void take_answer();
+
+    Programs found_ = programs();
+    Programs search_;
+    int open_questions_ = 0;
+    QString ydl_help_;
+    QString ffmpeg_encoders_;
+    std::vector<std::shared_ptr<TRunApp>> runs_;
+    bool log_ = false;
+    QList<std::function<void(bool found)>> waiting_;
+};

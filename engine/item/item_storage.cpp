@@ -1,0 +1,367 @@
+#include "engine/item/item_storage.h"
+
+#include "core/crypto/sha1.h"
+#include "core/files/file_content.h"
+#include "core/files/file_operations.h"
+#include "core/files/replacement.h"
+#include "core/log/log.h"
+#include "core/paths/path_join.h"
+#include "core/paths/path_parts.h"
+#include "engine/model/item_files.h"
+#include "engine/model/plain_json.h"
+
+#include <QCoreApplication>
+#include <QDirIterator>
+#include <QFileInfo>
+#include <QHash>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QUrl>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr auto info_file = ".info"_L1;
+constexpr auto progress_file = ".progress"_L1;
+constexpr mode_t private_file = 0600;
+constexpr qint64 largest_document = 512 << 20;
+
+// Members of a page's document that carry the user's cookies and passwords. A download gets them anew.
+void remove_secrets(QJsonObject &json)
+{
+    json.remove("cookies"_L1);
+    QJsonObject headers = json["http_headers"_L1].toObject();
+    if (!headers.isEmpty()) {
+        for (const QString &name : headers.keys())
+            if (name.compare("cookie"_L1, Qt::CaseInsensitive) == 0 ||
+                name.compare("authorization"_L1, Qt::CaseInsensitive) == 0)
+                headers.remove(name);
+        json["http_headers"_L1] = headers;
+    }
+    for (const auto &member :
+         {"formats"_L1, "entries"_L1, "requested_formats"_L1, "requested_downloads"_L1}) {
+        QJsonArray elements = json[member].toArray();
+        for (qsizetype index = 0; index < elements.size(); ++index) {
+            QJsonObject element = elements[index].toObject();
+            remove_secrets(element);
+            elements[index] = element;
+        }
+        if (!elements.isEmpty())
+            json[member] = elements;
+    }
+}
+
+// In ASCII, so that no reader takes the encoding for another one.
+QByteArray compact_json(const QJsonObject &json)
+{
+    const QString text = QString::fromUtf8(QJsonDocument(json).toJson(QJsonDocument::Compact));
+    QByteArray ascii;
+    ascii.reserve(text.size());
+    for (const QChar character : text) {
+        if (character < u'\x80')
+            ascii += char(character.unicode());
+        else
+            ascii += "\\u" + QByteArray::number(character.unicode(), 16).rightJustified(4, '0');
+    }
+    return ascii;
+}
+
+// Who logs in is as secret as the password, which comes enciphered.
+void encipher_names(QJsonObject &json, const TextCipher &cipher, bool keep_others)
+{
+    for (const auto &member : {"username"_L1, "ap_username"_L1})
+        if (const QString name = json[member].toString(); !name.isEmpty())
+            json[member] = cipher(name).value_or(keep_others ? name : QString());
+}
+
+QString path(const ItemStorage &storage, const QString &id, QLatin1StringView extension)
+{
+    return TPath::Combine(storage.working_folder, id + extension);
+}
+
+// Without waiting for the disk: a crash of ours leaves the old file or the new one.
+bool write_json(const QString &path, const QJsonObject &json)
+{
+    Replacement file(path, private_file);
+    file.write(compact_json(json));
+    return file.commit(Replacement::Until::Renamed) == 0;
+}
+
+// A damaged file stays beside its place, for whoever wants to look into it.
+QJsonObject read_json(const QString &path)
+{
+    const std::optional<QByteArray> text = TFile::ReadBytes(path, largest_document);
+    if (!text)
+        return {};
+    const QJsonDocument document = QJsonDocument::fromJson(*text);
+    if (!document.isObject()) {
+        const QString kept_as = path + ".damaged"_L1;
+        log_event(LK_WARNING, u"Can't read \"%s\". Kept as \"%s\"."_s, path, kept_as);
+        TFile::Rename(path, kept_as);
+    }
+    return document.object();
+}
+
+// What the folder has under the id of the record. False where it has nothing.
+bool read_files(const ItemStorage &storage, ItemRecord &record)
+{
+    QJsonObject choices = read_json(path(storage, record.id, progress_file));
+    if (!choices.isEmpty()) {
+        encipher_names(choices, storage.decrypt, true);
+        TProgressBloc &progress = record.progress;
+        progress = {};
+        progress.json_read(choices, storage.decrypt, false);
+        record.playlist_id = choices["playlist_id"_L1].toString();
+        // The folder may have moved, and a path from a file could lead anywhere.
+        const QString base_path = path(storage, record.id, {});
+        for (TStreamState &stream : progress.streams)
+            stream.local_basepath = base_path;
+        if (TPath::ChangeExtension(progress.workfile_path, {}, TPath::Dot::Last) != base_path)
+            progress.workfile_path.clear();
+    }
+    const QJsonObject document = read_json(path(storage, record.id, info_file));
+    if (!document.isEmpty()) {
+        record.information = {};
+        record.information.json_read(document);
+    }
+    return !choices.isEmpty() || !document.isEmpty();
+}
+
+void look_for_files(const ItemStorage &storage, ItemRecord &record)
+{
+    TProgressBloc &progress = record.progress;
+    progress.subtitles =
+        wanted_subtitles(record.information, progress.subtitles_wanted, storage.working_folder, record.id);
+    // yt-dlp tells how far it is only when it goes on.
+    progress.global_progress = progress.global_total = 0;
+    for (TStreamState &stream : progress.streams) {
+        stream.downloaded_size = QFileInfo(download_file(stream)).size();
+        progress.global_progress += double(stream.downloaded_size);
+        progress.global_total += double(std::max(stream.expected_size, stream.downloaded_size));
+    }
+}
+
+void settle(const ItemStorage &storage, ItemRecord &record, const QString &playlist_title)
+{
+    if (!record.has_information())
+        return;
+    TProgressBloc &progress = record.progress;
+    if (progress.workfile_path.isEmpty())
+        storage.prepare(record, playlist_title);
+    else
+        look_for_files(storage, record);
+    record.state = yst_info_avail;
+    if (have_final_file(progress)) {
+        record.state = yst_done;
+        progress.global_progress = progress.global_total = double(final_file_size(progress));
+        progress.ydl_progress.status = u"finished"_s;
+    }
+}
+
+// An entry is either the address of a page or a medium on the playlist's own page.
+bool is_address(const Tydl_playlist_entry &entry)
+{
+    return entry._type.startsWith("url"_L1);
+}
+
+ItemRecordPtr read_title(const ItemStorage &storage, const Tydl_playlist_entry &entry,
+                         const ItemRecord &playlist, const Tydl_meta_information &page,
+                         QHash<QString, int> &names)
+{
+    const auto record = std::make_shared<ItemRecord>(ItemRecord{.playlist_id = playlist.id});
+    ItemRecord &title = *record;
+    // Not made of its number, which is another title's after the playlist has changed.
+    title.id = sha1_text_hex(playlist.id + (entry.id.isEmpty() ? entry.url : entry.id));
+    TProgressBloc &progress = title.progress;
+    progress.request = playlist.progress.request;
+    progress.final_folder = playlist.progress.final_folder;
+    progress.user_format = playlist.progress.user_format;
+    progress.subtitles_wanted = playlist.progress.subtitles_wanted;
+    progress.conversion = playlist.progress.conversion;
+    if (is_address(entry)) {
+        progress.request.url = entry.url;
+        read_fields(entry.document, title.information);
+        title.information.webpage_url = entry.url;
+    } else {
+        progress.request.playlist_index = entry.document["playlist_index"_L1].toInt(entry.index + 1);
+        title.information.json_read(entry.document);
+        title.information.creation_timestamp = page.creation_timestamp;
+    }
+    progress.final_name = name_from_page(title.information);
+    if (const int count = ++names[progress.final_name]; count > 1)
+        progress.final_name += u" (%1)"_s.arg(count);
+    read_files(storage, title);
+    const QString &chosen_name = playlist.progress.final_name;
+    settle(storage, title, chosen_name.isEmpty() ? name_from_page(page) : chosen_name);
+    return record;
+}
+
+// Leaves out the entries that can't be downloaded.
+QList<ItemRecordPtr> read_titles(const ItemStorage &storage, const ItemRecord &playlist,
+                                 Tydl_meta_information &page)
+{
+    page.delete_playlist_duplicates();
+    QSet<QString> ids;
+    QHash<QString, int> names;
+    QList<ItemRecordPtr> titles;
+    page.entries.removeIf([&](const Tydl_playlist_entry &entry) {
+        if (is_address(entry) ? entry.url.isEmpty() : !entry.document.contains("formats"_L1)) {
+            log_event(LK_WARNING, u"Unsupported playlist entry of type \"%s\""_s, entry._type);
+            return true;
+        }
+        const ItemRecordPtr title = read_title(storage, entry, playlist, page, names);
+        if (ids.contains(title->id))
+            return true;
+        ids.insert(title->id);
+        titles += title;
+        return false;
+    });
+    return titles;
+}
+
+} // namespace
+
+QString ItemStorage::info_path(const QString &id) const
+{
+    return path(*this, id, info_file);
+}
+
+ItemPlace ItemStorage::place(const ItemRecord &record, const QString &playlist_title) const
+{
+    const QString &chosen = record.progress.final_folder;
+    return {working_folder, record.id, chosen.isEmpty() ? target_folder : chosen, playlist_title};
+}
+
+ItemRecordPtr ItemStorage::open(const TFullRequest &request) const
+{
+    const auto record = std::make_shared<ItemRecord>();
+    record->progress.request = request;
+    record->progress.final_folder = target_folder;
+    record->progress.creatorPID = int(QCoreApplication::applicationPid());
+    if (!QUrl(request.url).isValid()) {
+        record->state = yst_info_none;
+        return record;
+    }
+    record->id = request.build_url_hash();
+    for (const auto &prefix : {u""_s, u"video"_s, u"playlist"_s}) // older versions wrote some
+        if (const ItemRecordPtr stored = load(prefix + record->id))
+            return stored;
+    return record;
+}
+
+ItemRecordPtr ItemStorage::load(const QString &id) const
+{
+    const auto record = std::make_shared<ItemRecord>(ItemRecord{.id = id});
+    if (!read_files(*this, *record))
+        return nullptr;
+    if (!record->playlist_id.isEmpty() && QFileInfo(info_path(record->playlist_id)).isFile())
+        return nullptr;
+    if (record->information.id.isEmpty()) {
+        // The user's own addresses come back. Others were found by the program, which has better ones by now.
+        if (record->progress.request.origin != request_origin_user) {
+            TFile::Delete(path(*this, id, progress_file), 0);
+            return nullptr;
+        }
+        if (QFileInfo(info_path(id)).isFile())
+            record->state = yst_info_none;
+    }
+    if (record->information.is_playlist())
+        record->titles = read_titles(*this, *record, record->information);
+    settle(*this, *record, {});
+    return record;
+}
+
+void ItemStorage::prepare(ItemRecord &record, const QString &playlist_title) const
+{
+    preset_format(record.progress, record.information, place(record, playlist_title),
+                  QDateTime::currentDateTime());
+    look_for_files(*this, record);
+}
+
+QStringList ItemStorage::stored_ids() const
+{
+    QHash<QString, qint64> times; // QDir would work out the time zone for each comparison
+    QDirIterator files(working_folder, {u"*.info"_s, u"*.progress"_s}, QDir::Files);
+    while (files.hasNext()) {
+        const QFileInfo file = files.nextFileInfo();
+        const qint64 time = file.fileTime(QFile::FileModificationTime).toMSecsSinceEpoch();
+        qint64 &oldest = times[file.completeBaseName()];
+        oldest = oldest == 0 ? time : std::min(oldest, time);
+    }
+    times.remove(QString());
+    QStringList ids = times.keys();
+    std::ranges::sort(ids, {}, [&](const QString &id) { return times.value(id); });
+    return ids;
+}
+
+std::shared_ptr<PageDocument> ItemStorage::take_document(const ItemRecord &record,
+                                                         const QByteArray &text) const
+{
+    QJsonObject json = QJsonDocument::fromJson(text).object();
+    remove_secrets(json);
+    json["creation_timestamp"_L1] = QDateTime::currentSecsSinceEpoch();
+    const auto page = std::make_shared<PageDocument>();
+    page->information.json_read(json);
+    if (page->information.id.isEmpty())
+        return nullptr;
+    page->titles = read_titles(*this, record, page->information);
+    write_json(path(*this, record.id, info_file), json);
+    return page;
+}
+
+std::optional<QList<Tydl_subtitle>> ItemStorage::take_captions(const ItemRecord &record,
+                                                               const QByteArray &text) const
+{
+    Tydl_meta_information page;
+    page.json_read(QJsonDocument::fromJson(text).object());
+    if (page.automatic_captions.isEmpty())
+        return std::nullopt;
+    const QString file = path(*this, record.id, info_file);
+    QJsonObject json = read_json(file);
+    page.json_write_automatic_captions(json);
+    write_json(file, json);
+    return page.automatic_captions;
+}
+
+bool ItemStorage::save(const ItemRecord &record) const
+{
+    if (record.id.isEmpty())
+        return false;
+    QJsonObject json = record.progress.json_write(encrypt);
+    encipher_names(json, encrypt, false);
+    json["playlist_id"_L1] = record.playlist_id;
+    return write_json(path(*this, record.id, progress_file), json);
+}
+
+bool ItemStorage::save_document(const ItemRecord &record, QJsonObject document) const
+{
+    document["creation_timestamp"_L1] = record.information.creation_timestamp;
+    return write_json(info_path(record.id), document);
+}
+
+bool ItemStorage::save_entries(const ItemRecord &record) const
+{
+    const QString file = path(*this, record.id, info_file);
+    QJsonObject json = read_json(file);
+    if (json.isEmpty())
+        return false;
+    QJsonArray entries;
+    for (const Tydl_playlist_entry &entry : record.information.entries)
+        entries += entry.json_write();
+    json["entries"_L1] = entries;
+    return write_json(file, json);
+}
+
+bool ItemStorage::rename_files(const QString &old_id, const QString &new_id) const
+{
+    const QDir folder(working_folder);
+    if (!folder.entryList({new_id + ".*"_L1}).isEmpty())
+        return false;
+    for (const QString &name : folder.entryList({old_id + ".*"_L1, old_id + "_*"_L1}, QDir::Files))
+        if (!TFile::Rename(folder.filePath(name), folder.filePath(new_id + name.sliced(old_id.size()))))
+            log_event(LK_WARNING, u"Can't rename \"%s\"."_s, folder.filePath(name));
+    return true;
+}

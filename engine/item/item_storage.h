@@ -1,0 +1,61 @@
+#pragma once
+
+#include "engine/item/item_names.h"
+#include "engine/model/download_state.h"
+
+// All that a download knows and chose. The state and the titles are worked out anew when it is loaded.
+struct ItemRecord {
+    QString id = {}; // names its files; empty for an address that makes no sense
+    eydl_state state = yst_ready;
+    Tydl_meta_information information = {};
+    TProgressBloc progress = {};
+    QString playlist_id = {};                       // of the playlist that it is a title of
+    QList<std::shared_ptr<ItemRecord>> titles = {}; // of a playlist, one for each entry
+
+    // Otherwise the information is at most what a playlist tells of its title.
+    bool has_information() const { return !information.id.isEmpty() && information.creation_timestamp > 0; }
+};
+
+// Records are large and come by the thousand, so a worker makes them and the item takes them over.
+using ItemRecordPtr = std::shared_ptr<ItemRecord>;
+
+// What yt-dlp printed of a page.
+struct PageDocument {
+    Tydl_meta_information information = {};
+    QList<ItemRecordPtr> titles = {}; // of a playlist, one for each entry
+};
+
+// The working folder. "<id>.info" is what yt-dlp said of a page, without secrets; "<id>.progress" is what the
+// user chose and how far the download is; the files of yt-dlp and ffmpeg begin with the id as well.
+//
+// Any thread may use it, and a copy of it. The files of an item are written for that item alone.
+struct ItemStorage {
+    QString working_folder = {};
+    QString target_folder = {}; // for new downloads
+    TextCipher encrypt = {};
+    TextCipher decrypt = {};
+
+    // A new download, or what the folder has of one that was asked for in the same way.
+    ItemRecordPtr open(const TFullRequest &request) const;
+    // Null for a title of a playlist that is there, as it comes with that.
+    ItemRecordPtr load(const QString &id) const;
+    QStringList stored_ids() const;
+
+    // Works out streams, paths and subtitles from what the page offers and the user chose.
+    void prepare(ItemRecord &record, const QString &playlist_title) const;
+
+    // Reads and keeps what yt-dlp printed for a download. Null where a page has nothing to download.
+    std::shared_ptr<PageDocument> take_document(const ItemRecord &record, const QByteArray &text) const;
+    // Takes only the captions out of it.
+    std::optional<QList<Tydl_subtitle>> take_captions(const ItemRecord &record, const QByteArray &text) const;
+
+    bool save(const ItemRecord &record) const; // choices and progress
+    // What is known of a page without having asked for it.
+    bool save_document(const ItemRecord &record, QJsonObject document) const;
+    bool save_entries(const ItemRecord &record) const; // of a playlist, after some were removed
+
+    QString info_path(const QString &id) const;
+    ItemPlace place(const ItemRecord &record, const QString &playlist_title) const;
+    // For a changed id. False if there are files of that id already.
+    bool rename_files(const QString &old_id, const QString &new_id) const;
+};

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "core/os/process/run_queue.h"
+#include "engine/item/engines.h"
+#include "engine/item/item_storage.h"
+#include "engine/item/item_trash.h"
+
+#include <QNetworkAccessManager>
+
+class Tvideo_downloader;
+
+// The finished file has no place: something stands there, or the folder refuses it.
+struct TargetProblem {
+    QString source; // where the file is
+    QString target;
+    int error_code; // of the system; EEXIST where the target is taken
+};
+
+// What downloads need from around them. The repository fills it in; windows add the questions.
+struct ItemSurroundings {
+    explicit ItemSurroundings(Engines &with) : engines(with) {}
+
+    Engines &engines;
+    ItemStorage storage;
+    bool automatic_subtitles = false; // ask for captions that a site makes itself
+
+    TRunQueue info_queue{QStringLiteral("info"), 4};
+    TRunQueue download_queue{QStringLiteral("download"), 1};
+    TRunQueue convert_queue{QStringLiteral("convert"), 1};
+    QNetworkAccessManager network;
+    ItemTrash trash;
+
+    // Whether another download of the list has, or will have, its final file there.
+    std::function<bool(const QString &path, const Tvideo_downloader &item)> is_taken;
+    // Where a page refuses the cookies that yt-dlp finds in a browser's files, this asks the browser itself,
+    // and it the user. The answer is the text of a cookies file, or empty.
+    std::function<void(const QString &browser, const QUrl &page,
+                       const std::function<void(const QByteArray &cookies)> &answer)>
+        ask_browser;
+    // A finished download is started again: go on? Without anyone to ask it does.
+    std::function<void(Tvideo_downloader &item, const std::function<void(bool yes)> &answer)> ask_redownload;
+    // The answer is write_final_path() or give_up_target(). Until then the download stays as it is.
+    std::function<void(Tvideo_downloader &item, const TargetProblem &problem)> ask_target;
+};

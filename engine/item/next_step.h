@@ -1,0 +1,68 @@
+#pragma once
+
+#include "engine/model/download_state.h"
+
+#include <optional>
+
+// What a download does next: the one place that decides it. The item carries it out.
+
+// What it was asked for, or what happened to it.
+enum class ItemEvent : quint8 {
+    information_wanted,
+    download_wanted,
+    conversion_wanted,
+    finish_wanted,
+    autostart_wanted, // all of it, up to the final file
+    title_wanted,     // chosen in a playlist
+
+    run_started,
+    run_succeeded,
+    run_failed,
+    left_queue, // stopped before it ran
+    address_missing,
+    engine_missing,
+    folder_refused,
+    information_expired, // during the download
+    title_started,       // of the playlist
+    titles_settled,      // no chosen title is at work any more
+    target_given_up,     // the user found no place for the final file
+
+    everyone_told, // of the present state; who heard may have chosen a format
+    error_forgotten,
+    final_name_changed,
+    container_changed,
+    final_file_named, // the user put it somewhere
+};
+
+// What the decision depends on; each event looks at some of these.
+struct ItemFacts {
+    bool forced = false; // even if there is no need, or at the cost of an older file
+    bool has_information = false;
+    bool is_fresh = false; // the addresses in the information still work
+    bool is_live = false;
+    bool has_final_file = false; // of a playlist, those of all chosen titles
+    bool has_workfile = false;
+    bool is_target_taken = false;
+    bool needs_conversion = false;
+    bool wants_download = false; // to be downloaded as soon as that is possible
+    eydl_download_stop_reason failure = ydsr_ended_without_error;
+};
+
+enum class ItemAction : quint8 {
+    none,
+    fetch_information,
+    ask_redownload, // then download
+    download,
+    convert,
+    finish,
+    ask_target,
+};
+
+struct ItemStep {
+    eydl_state state;
+    ItemAction action = ItemAction::none;
+    std::optional<eydl_download_stop_reason> reason = {}; // where it changes
+    bool accepted = true; // what was asked for happens, or has happened already
+};
+
+ItemStep next_step(eydl_state state, ItemEvent event, const ItemFacts &facts);

@@ -1,0 +1,64 @@
+#include "engine/item/private_request.h"
+
+#include "core/files/file_content.h"
+#include "core/log/log.h"
+#include "core/os/ipc/runtime_path.h"
+#include "engine/cookies/browsers.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr QString TCredential::*secrets[] = {&TCredential::password, &TCredential::twofactor,
+                                             &TCredential::videopass, &TCredential::ap_password,
+                                             &TCredential::client_cert_pw};
+
+void decipher(TCredential &credential, const TextCipher &decrypt)
+{
+    for (const auto secret : secrets) {
+        QString &text = credential.*secret;
+        if (text.isEmpty())
+            continue;
+        const std::optional<QString> plain = decrypt(text);
+        if (!plain)
+            log_event(LK_ERROR, u"A password of the credential \"%s\" can't be deciphered."_s,
+                      credential.friendly_name);
+        text = plain.value_or(QString());
+    }
+}
+
+// The path of the new file, or an empty text.
+QString add_file(PrivateFiles &files, const QByteArray &content)
+{
+    const QString pattern = runtime_path(u"fetchora-XXXXXX"_s);
+    auto file = std::make_shared<QTemporaryFile>(pattern);
+    if (pattern.isEmpty() || !file->open() || file->write(content) != content.size() || !file->flush())
+        return {};
+    file->close();
+    files += file;
+    return file->fileName();
+}
+
+} // namespace
+
+std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &cookies,
+                                              const TextCipher &decrypt, const EngineAbilities &abilities)
+{
+    PrivateRequest result{std::move(ydl)};
+    TCredential &credential = result.ydl.request.credential;
+    decipher(credential, decrypt);
+
+    const std::optional<QByteArray> users_own = TFile::ReadRawByteStringFile(credential.cookies_file);
+    const QByteArray text = cookies.isEmpty() ? users_own.value_or(QByteArray()) : cookies;
+    credential.cookies_file = text.isEmpty() ? QString() : add_file(result.files, text);
+    // yt-dlp would end for want of the browser, even where no cookies are needed.
+    if (credential.browser_data_dir.isEmpty() && !browser_find(credential.cookies_browser))
+        credential.cookies_browser.clear();
+
+    if (const QByteArray config = private_config(result.ydl, abilities); !config.isEmpty()) {
+        result.ydl.private_config = add_file(result.files, config);
+        if (result.ydl.private_config.isEmpty())
+            return std::nullopt;
+    }
+    return result;
+}

@@ -1,0 +1,565 @@
+// How a download is carried out, step by step.
+
+#include "core/files/file_content.h"
+#include "core/files/file_operations.h"
+#include "core/locale/translation.h"
+#include "core/log/duration_text.h"
+#include "core/paths/file_system.h"
+#include "core/paths/path_join.h"
+#include "core/paths/path_parts.h"
+#include "engine/commands/ffmpeg_command.h"
+#include "engine/diagnosis/stop_reason.h"
+#include "engine/item/video_downloader.h"
+#include "engine/model/ffmpeg_progress.h"
+#include "engine/model/format_selection.h"
+#include "engine/model/item_files.h"
+
+#include <QFileInfo>
+#include <QRegularExpression>
+#include <QtConcurrent>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto retry_delay = 3s;
+
+// Merging and some filters say nothing for a long time.
+constexpr auto longest_download_silence = 30min;
+constexpr auto longest_conversion_silence = 10min;
+
+constexpr float smallest_told_progress = 0.1F; // percent
+
+qint64 unix_time()
+{
+    return QDateTime::currentSecsSinceEpoch();
+}
+
+QString error_lines(const QList<TrawLogEntry> &raw_log)
+{
+    QStringList lines;
+    for (const TrawLogEntry &entry : raw_log)
+        if (entry.level > log_level_warning)
+            lines += entry.txt;
+    return lines.isEmpty() ? translate(u"Generic error"_s) : lines.join(u'\n');
+}
+
+} // namespace
+
+ItemFacts Tvideo_downloader::facts()
+{
+    const bool has_information = record_.has_information();
+    return {
+        .has_information = has_information,
+        .is_fresh = has_information && !metainfo().maybe_obsolete(unix_time()),
+        .is_live = record_.progress.live_stream,
+        .has_final_file = has_information && have_final_file(record_.progress),
+        .has_workfile = !finished_workfile().isEmpty(),
+        .is_target_taken = TPath::PathExists(final_path()),
+        .needs_conversion = is_converted_ || needs_postprocess(),
+        .wants_download = wants_download(),
+    };
+}
+
+bool Tvideo_downloader::happen(ItemEvent event, const ItemFacts &facts)
+{
+    const ItemStep step = next_step(state(), event, facts);
+    if (step.reason)
+        stop_reason_ = *step.reason;
+    enter(step.state);
+    if (!is_removed_)
+        carry_out(step.action);
+    return step.accepted && !in_error_state(state());
+}
+
+void Tvideo_downloader::enter(eydl_state state, bool tell_anyway)
+{
+    if (state == record_.state && !tell_anyway)
+        return;
+    record_.state = state;
+    if (state == yst_done)
+        autostart_ = false;
+    const bool has_just_begun = in_download_queue() || in_postprocess_queue();
+    if (!has_just_begun)
+        emit OnYdlProgress();
+    emit OnYdlOperation(state);
+    if (has_just_begun && !is_removed_)
+        emit OnYdlProgress();
+    if (owner() && state == yst_download_queue)
+        owner()->happen(ItemEvent::title_started, {});
+    else if (owner() && in_stable_state(state))
+        owner()->look_at_titles();
+}
+
+void Tvideo_downloader::carry_out(ItemAction action)
+{
+    switch (action) {
+    case ItemAction::none:
+        return;
+    case ItemAction::fetch_information:
+        return fetch_information(prefer_playlist_ ? metainfo_playlist : metainfo_download);
+    case ItemAction::ask_redownload:
+        return ask_redownload();
+    case ItemAction::download:
+        return download();
+    case ItemAction::convert:
+        return convert();
+    case ItemAction::finish:
+        return finish();
+    case ItemAction::ask_target:
+        return ask_target();
+    }
+}
+
+// The state has changed, and who heard of it has had their say.
+void Tvideo_downloader::go_on()
+{
+    save();
+    if (is_removed_ || duplicate_of_)
+        return;
+    if (!is_playlist())
+        happen(ItemEvent::everyone_told, facts());
+    else if (autostart_ && state() == yst_info_avail)
+        start_titles();
+}
+
+void Tvideo_downloader::fail(ItemEvent event, const QString &error)
+{
+    error_ = error;
+    log_.AddLog(LK_ERROR, error);
+    happen(event, {});
+}
+
+bool Tvideo_downloader::start_download()
+{
+    if (is_playlist() && in_stable_state(state()))
+        return start_titles();
+    return happen(ItemEvent::download_wanted, facts()) || in_download_queue();
+}
+
+bool Tvideo_downloader::start_postprocess()
+{
+    if (in_stable_state(state()))
+        is_converted_ = false; // it starts from the working file again
+    return happen(ItemEvent::conversion_wanted, facts());
+}
+
+bool Tvideo_downloader::start_finish(bool overwrite_existing)
+{
+    ItemFacts now = facts();
+    now.forced = overwrite_existing;
+    return happen(ItemEvent::finish_wanted, now);
+}
+
+// --- The programs
+
+// Nothing where yt-dlp can't be started; the state tells why.
+std::optional<PrivateRequest> Tvideo_downloader::make_request()
+{
+    const Engines &engines = surroundings_.engines;
+    if (!engines.engines_available(false)) {
+        fail(ItemEvent::engine_missing, u"engine error"_s);
+        return std::nullopt;
+    }
+    if (!TPath::ForceDirectories(storage_.working_folder)) {
+        fail(ItemEvent::folder_refused,
+             u"working folder \"%1\" can't be created"_s.arg(storage_.working_folder));
+        return std::nullopt;
+    }
+    const YdlRequest plain{.request = request(), .extra_params = record_.progress.extra_params};
+    auto request = private_request(plain, browser_cookies_.value_or(QByteArray()), storage_.decrypt,
+                                   engines.abilities());
+    if (!request)
+        fail(ItemEvent::folder_refused, u"There is no place for a private file."_s);
+    return request;
+}
+
+void Tvideo_downloader::start_run(TRunQueue &queue, EngineRun::Job job)
+{
+    error_.clear();
+    is_stopping_ = false;
+    told_percent_ = 0;
+    job.folder = storage_.working_folder;
+    run_ = std::make_unique<EngineRun>(queue, job);
+    connect(run_.get(), &EngineRun::started, this, [this] {
+        raw_log_.clear();
+        happen(ItemEvent::run_started, {});
+    });
+    connect(run_.get(), &EngineRun::reported, this, &Tvideo_downloader::notify_progress);
+    connect(run_.get(), &EngineRun::ended, this, &Tvideo_downloader::end_run);
+    save();
+}
+
+void Tvideo_downloader::end_run(EngineRunEnd end)
+{
+    raw_log_ = run_->raw_log();
+    if (end == EngineRunEnd::failed && document_.isEmpty() && try_again())
+        return;
+    const EngineRun::Job job = run_->job();
+    run_.release()->deleteLater(); // it is telling us this
+
+    const bool was_stopped = end == EngineRunEnd::stopped || end == EngineRunEnd::killed;
+    if (end == EngineRunEnd::left_queue) {
+        happen(ItemEvent::left_queue, facts());
+        return save();
+    }
+    if (in_info_queue() && !was_stopped && (!document_.isEmpty() || fetched_ == metainfo_autosub_infos))
+        return read_document();
+
+    // A recording goes on until someone or something ends it.
+    const bool is_recording = in_download_queue() && record_.progress.live_stream;
+    const bool is_success = end == EngineRunEnd::succeeded && !in_info_queue();
+    eydl_download_stop_reason failure = ydsr_ended_without_error;
+    if (is_recording && end != EngineRunEnd::killed && end != EngineRunEnd::fell_silent)
+        keep_recording();
+    else if (was_stopped)
+        failure = ydsr_user_stopped;
+    else if (end == EngineRunEnd::fell_silent)
+        failure = ydsr_zombie_error;
+    else if (!is_success || job.source == source_ffmpeg)
+        failure = diagnose(job, is_success);
+    end_phase(failure);
+}
+
+void Tvideo_downloader::end_phase(eydl_download_stop_reason failure)
+{
+    if (failure == ydsr_auth_error && in_info_queue() && ask_browser())
+        return;
+    const bool is_success = failure == ydsr_ended_without_error;
+    if (is_success)
+        retry_count_ = 0;
+    else if (failure == ydsr_user_stopped)
+        error_ = translate(u"Operation stopped per user request"_s);
+    else if (failure == ydsr_zombie_error)
+        error_ = translate(u"Operation stopped due to unresponsive engine"_s);
+    else
+        error_ = error_lines(raw_log_);
+    if (failure == ydsr_retry_after_fix)
+        record_.progress.extra_params += antibot_parameter;
+    if (!in_info_queue())
+        record_.progress.SetCompleted(is_success, QDateTime::currentDateTime());
+    if (is_success && state() == yst_postprocessing)
+        is_converted_ = true;
+    if (is_success && state() == yst_downloading)
+        take_extension();
+
+    ItemFacts now = facts();
+    now.failure = failure;
+    happen(is_success ? ItemEvent::run_succeeded : ItemEvent::run_failed, now);
+    go_on();
+}
+
+// Why a run ended, and for an unknown reason the whole story in a file.
+eydl_download_stop_reason Tvideo_downloader::diagnose(const EngineRun::Job &job, bool is_success)
+{
+    eydl_download_stop_reason reason =
+        diagnose_error(raw_log_, job.source, record_.progress.live_stream, record_.progress.extra_params);
+    if (reason == ydsr_ended_without_error && !is_success)
+        reason = ydsr_generic_error;
+    if (reason == ydsr_ended_without_error)
+        return reason;
+
+    TLogEvent event(LK_ERROR, u"%s: %s"_s, ydl_state_name(state()), error_lines(raw_log_));
+    if (reason == ydsr_generic_error && !raw_log_.isEmpty()) {
+        const QString name = u"%1.%2.rawlog"_s.arg(record_.id).arg(raw_log_.first().timestamp);
+        event.file_uri = TPath::Combine(storage_.working_folder, name);
+        TFile::WriteBytes(event.file_uri, rawlog_file(job.command, raw_log_), 0600);
+    }
+    log_.AddLog(event);
+    return reason;
+}
+
+bool Tvideo_downloader::try_again()
+{
+    const bool is_recording = in_download_queue() && record_.progress.live_stream;
+    if (run_->job().source != source_ydl || is_recording) // which would begin anew, over what it has
+        return false;
+    const bool is_obsolete = record_.has_information() && metainfo().maybe_obsolete(unix_time());
+    const Retry retry = choose_retry(raw_log_, run_->run_count() + retry_count_, is_obsolete);
+    if (retry.action == RetryAction::give_up)
+        return false;
+    if (retry.delete_workfiles) {
+        log_.AddLog(LK_WARNING, u"RETRY: Deleting temporary files downloaded that might be invalid now"_s);
+        for (const QString &file : list_temp_file(record_.progress, true))
+            TFile::Delete(file, 0);
+    }
+    if (retry.action == RetryAction::run_again) {
+        log_.AddLog(LK_WARNING, u"RETRY: try #%d after failure."_s, run_->run_count() + 1);
+        run_->run_again(retry_delay);
+        return true;
+    }
+    log_.AddLog(LK_WARNING, u"RETRY: Refreshing meta information as current one seems obsolete"_s);
+    ++retry_count_;
+    resumes_ = in_download_queue();
+    run_.release()->deleteLater();
+    happen(ItemEvent::information_expired, {});
+    return true;
+}
+
+bool Tvideo_downloader::stop_async(std::chrono::milliseconds kill_timeout,
+                                   const std::function<void(eydl_stop_result)> &done)
+{
+    const auto tell = [done](eydl_stop_result result) {
+        if (done)
+            done(result);
+    };
+    if (is_playlist() && in_download_queue())
+        return stop_titles(kill_timeout, tell);
+    if (is_stopping_ || !in_temporary_state(state()) || state() == yst_finishing) {
+        tell(ysr_already_stopping);
+        return false;
+    }
+    is_stopping_ = true;
+    if (run_)
+        run_->stop(kill_timeout, tell);
+    else
+        tell(ysr_stop_cooperative); // its document is being read
+    return true;
+}
+
+bool Tvideo_downloader::reset_error_state(bool restart, bool remove_subs)
+{
+    const ItemStep step = next_step(state(), ItemEvent::error_forgotten, facts());
+    if (!step.accepted)
+        return false;
+    ++retry_count_;
+    autostart_ = false;
+    browser_cookies_.reset();
+    error_.clear();
+    if (remove_subs && record_.progress.clear_subtitle_selection())
+        save();
+    enter(step.state);
+    if (!restart || is_removed_)
+        return true;
+    switch (step.action) {
+    case ItemAction::fetch_information:
+        return start_get_infos(true);
+    case ItemAction::convert:
+        return start_postprocess();
+    default:
+        return start_download();
+    }
+}
+
+// --- The download
+
+void Tvideo_downloader::ask_redownload()
+{
+    const auto answer = [item = QPointer(this)](bool yes) {
+        if (!yes || !item)
+            return;
+        ItemFacts now = item->facts();
+        now.forced = true;
+        item->happen(ItemEvent::download_wanted, now);
+    };
+    if (surroundings_.ask_redownload)
+        surroundings_.ask_redownload(*this, answer);
+    else
+        answer(true);
+}
+
+void Tvideo_downloader::download()
+{
+    TProgressBloc &progress = record_.progress;
+    const Engines &engines = surroundings_.engines;
+    std::optional<PrivateRequest> request = make_request();
+    if (!request)
+        return;
+    resumes_ = false;
+    is_converted_ = false;
+    storage_.prepare(record_, playlist_title());
+    const LiveCheck live = check_live(metainfo(), progress);
+    progress.live_stream = live.is_live;
+
+    EngineRun::Job job{.tag = u"download"_s,
+                       .phase = yst_downloading,
+                       .delay = start_delay,
+                       .silence = longest_download_silence,
+                       .take_line = [this](const QByteArray &line) { return take_download_line(line); },
+                       .private_files = request->files};
+    const QString ffmpeg = engines.conversion_engine().fq_path();
+    if (live.direct_ffmpeg && !ffmpeg.isEmpty()) {
+        job.source = source_ffmpeg;
+        job.command = QStringList{ffmpeg} + record_arguments(metainfo(), progress);
+    } else {
+        job.source = source_ydl;
+        const YdlDownload options{
+            .ffmpeg = ffmpeg, .limit_rate = limit_rate_, .info_json = information_file()};
+        job.command = QStringList{engines.download_engine().fq_path()} +
+                      download_arguments(request->ydl, options, metainfo(), progress, engines.abilities());
+    }
+    start_run(surroundings_.download_queue, job);
+}
+
+// The page's document while it is of use, so that the site isn't asked again.
+QString Tvideo_downloader::information_file()
+{
+    if (metainfo().maybe_obsolete(unix_time()))
+        return {};
+    const QString path = storage_.info_path(record_.id);
+    // For a medium on a playlist's own page, the playlist has it.
+    if (!QFileInfo(path).isFile() && owner())
+        storage_.save_document(record_, owner()->entry_of(*this).document);
+    return QFileInfo(path).isFile() ? path : QString();
+}
+
+QStringList Tvideo_downloader::take_download_line(const QByteArray &line)
+{
+    TProgressBloc &progress = record_.progress;
+    QStringList others;
+    for (const QString &part : split_reports(QString::fromUtf8(line).trimmed())) {
+        TYdlProgressParser report = progress.ydl_progress;
+        if (report.parse(part)) {
+            progress.ydl_progress = report;
+            progress.compute_global_progress();
+        } else if (const auto recorded = parse_ffmpeg_progress(part, metainfo().duration);
+                   recorded.is_progress()) {
+            report = {.is_valid = true, .is_download = true, .status = u"downloading"_s};
+            report.downloaded_bytes = recorded.size_byte();
+            report.elapsed = float(recorded.time_seconds().value_or(0));
+            report.have_downloaded_bytes = report.have_elapsed = true;
+            progress.ydl_progress = report;
+        } else {
+            others += part;
+        }
+    }
+    return others;
+}
+
+// Where the chosen formats were gone, yt-dlp took others, perhaps for another kind of file.
+void Tvideo_downloader::take_extension()
+{
+    using enum TPath::Dot;
+    TProgressBloc &progress = record_.progress;
+    if (target_container() == tgc_remux && !obtain_temp(progress).isEmpty())
+        progress.final_fqpath = TPath::ChangeExtension(
+            progress.final_fqpath, TPath::ExtractExtension(progress.workfile_path, Last), Last);
+}
+
+// What was recorded up to now is the whole working file.
+void Tvideo_downloader::keep_recording()
+{
+    const QString &workfile = record_.progress.workfile_path;
+    const QString found = obtain_temp(record_.progress);
+    if (!found.isEmpty() && found != workfile)
+        TFile::Rename(found, workfile);
+}
+
+// --- The conversion
+
+void Tvideo_downloader::convert()
+{
+    const Engines &engines = surroundings_.engines;
+    if (!engines.conversion_engine().available())
+        return fail(ItemEvent::engine_missing, u"engine not available."_s);
+    QStringList arguments;
+    try {
+        const ConversionExtras extras{.subtitles =
+                                          subtitle_list_available(record_.progress, false, unix_time()),
+                                      .cover = thumbnail_path()};
+        arguments = convert_arguments(metainfo(), record_.progress, extras, engines.abilities(), unix_time());
+    } catch (const std::invalid_argument &error) {
+        return fail(ItemEvent::run_failed, QString::fromUtf8(error.what()));
+    }
+    record_.progress.global_progress = record_.progress.global_total = 0;
+    start_run(surroundings_.convert_queue,
+              {.tag = u"post_process"_s,
+               .command = QStringList{engines.conversion_engine().fq_path()} + arguments,
+               .phase = yst_postprocessing,
+               .source = source_ffmpeg,
+               .delay = 0s,
+               .silence = longest_conversion_silence,
+               .take_line = [this](const QByteArray &line) { return take_conversion_line(line); }});
+}
+
+QStringList Tvideo_downloader::take_conversion_line(const QByteArray &line)
+{
+    static const QRegularExpression duration(
+        uR"(\s*Duration: \s*(\d{2,4}:\d{2,3}:\d{2,3}(?:\.\d{2,4})?),)"_s);
+    const QString text = QString::fromUtf8(line).trimmed();
+    double &length = record_.information.duration;
+    if (const QRegularExpressionMatch match = duration.match(text); match.hasMatch() && length <= 0)
+        length = parse_ffmpeg_progress(u"time="_s + match.captured(1), 0).time_seconds().value_or(0);
+
+    const Tffmpeg_conversion_progress report = parse_ffmpeg_progress(text, length);
+    if (!report.is_progress())
+        return {text};
+    TProgressBloc &progress = record_.progress;
+    progress.ydl_progress.status = u"postprocessing"_s;
+    progress.engine_comment = text;
+    if (length > 0)
+        progress.global_total = length;
+    if (const std::optional<double> time = report.time_seconds())
+        progress.global_progress = *time;
+    return {};
+}
+
+void Tvideo_downloader::notify_progress()
+{
+    const QString &status = record_.progress.ydl_progress.status;
+    const float percent = global_progress_percent(record_.progress);
+    const bool is_steady =
+        !record_.progress.live_stream && (status == "downloading"_L1 || status == "postprocessing"_L1);
+    if (is_steady && std::abs(percent - told_percent_) <= smallest_told_progress)
+        return;
+    told_percent_ = percent;
+    save_soon();
+    emit OnYdlProgress();
+}
+
+// --- The final file
+
+// The file that is to become the final one, if it is complete.
+QString Tvideo_downloader::finished_workfile()
+{
+    const QString file = is_converted_ ? postprocess_path(record_.progress) : obtain_temp(record_.progress);
+    const bool is_complete = !file.endsWith(".part"_L1) && QFileInfo(file).size() > 0;
+    return is_complete ? file : QString();
+}
+
+// On a worker: to another disk it takes as long as copying does.
+void Tvideo_downloader::finish()
+{
+    move_ = std::make_shared<std::atomic_bool>(true);
+    const QString target = final_path();
+    const auto move = [source = finished_workfile(), target, goes_on = move_] {
+        if (!TPath::ForceFilePath(target))
+            return errno == 0 ? EACCES : errno;
+        return TFile::Rename_err(source, target, [&](auto &&...) { return goes_on->load(); });
+    };
+    QtConcurrent::run(move).then(this, [this, target](int error) {
+        error_code_ = error;
+        if (error == 0)
+            take_finished_file(target);
+        happen(error == 0 ? ItemEvent::run_succeeded : ItemEvent::run_failed, facts());
+        save();
+    });
+}
+
+void Tvideo_downloader::take_finished_file(const QString &path)
+{
+    // The user may have changed the name in the meantime.
+    const QString wanted = final_path();
+    if (wanted != path && (TPath::PathExists(wanted) || !TFile::Rename(path, wanted)))
+        record_.progress.final_fqpath = path;
+    log_.AddLog(LK_INFO, u"Success: Final file path \"%s\""_s, final_path());
+}
+
+void Tvideo_downloader::ask_target()
+{
+    const int error = std::exchange(error_code_, EEXIST);
+    error_ = translate_fmt(u"The file \"%s\" can't be written: %s"_s, {final_path(), qt_error_string(error)});
+    log_.AddLog(LK_WARNING, error_);
+    if (surroundings_.ask_target)
+        surroundings_.ask_target(*this, {finished_workfile(), final_path(), error});
+}
+
+void Tvideo_downloader::give_up_target()
+{
+    error_ = u"File error occured while post-processing/finishing the download."_s;
+    happen(ItemEvent::target_given_up, {});
+    save();
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "engine/model/credential_handler.h"
+
+#include <QList>
+
+// The user's credentials, each for the addresses that match its pattern.
+class CredentialList {
+public:
+    struct Match {
+        TCredential credential = {};
+        bool is_users_own = false; // else the cookies of the default browser, if there is one
+    };
+    // The first that fits. An address without one takes the given credential, mostly an empty one.
+    Match match_credential(const QString &address, const TCredential &otherwise = {}) const;
+
+    const QList<TCredentialHandler> &credential_handlers() const { return handlers_; }
+    // Credentials are known by their name. False where that name is there and stays as it is.
+    bool add_credential(const TCredential &credential, bool update_existing);
+    bool update_credential_handler(const TCredentialHandler &handler); // by its index; a new one is added
+
+    void set_cookie_from_browser(const QString &browser) { default_browser_ = browser; }
+
+private:
+    QList<TCredentialHandler> handlers_;
+    QString default_browser_;
+};

@@ -1,0 +1,245 @@
+#include "engine/repository/download_repo.h"
+
+#include "engine/item/slices.h"
+
+#include <QFileInfo>
+#include <QtConcurrent>
+
+#include <algorithm>
+#include <functional>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Two pages may show the same medium. The generic extractor knows nothing of a medium but its file name.
+QString medium(const Tydl_meta_information &information)
+{
+    const bool is_known = information.extractor_key != "Generic"_L1;
+    return information.extractor_key + u' ' + (is_known ? information.id : information.webpage_url);
+}
+
+} // namespace
+
+TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const TextCipher &decrypt)
+    : surroundings_(engines)
+{
+    surroundings_.storage.encrypt = encrypt;
+    surroundings_.storage.decrypt = decrypt;
+    surroundings_.is_taken = [this](const QString &path, const Tvideo_downloader &item) {
+        return std::ranges::any_of(items_, [&](const Tvideo_downloader *other) {
+            return other != &item && !other->is_playlist() && other->final_path() == path;
+        });
+    };
+    surroundings_.ask_browser = std::bind_front(&TDownloadRepo::ask_browser, this);
+    connect(&loader_, &QFutureWatcherBase::resultReadyAt, this, &TDownloadRepo::take_loaded);
+    connect(&loader_, &QFutureWatcherBase::finished, this, &TDownloadRepo::take_loaded);
+}
+
+TDownloadRepo::~TDownloadRepo()
+{
+    // They use what is gone when QObject deletes them.
+    for (Tvideo_downloader *item : std::exchange(items_, {}))
+        delete item;
+}
+
+Tvideo_downloader *TDownloadRepo::add(Tvideo_downloader *item)
+{
+    item->setParent(this);
+    items_ += item;
+    by_id_.insert(item->download_id(), item);
+    // We come before any window, which then finds the item as a duplicate where it is one.
+    connect(item, &Tvideo_downloader::OnYdlOperation, this, [this, item](eydl_state state) {
+        if (in_info(state) && in_stable_state(state))
+            on_item_info_result(*item);
+    });
+    connect(item, &Tvideo_downloader::removed, this, [this, item] {
+        items_.removeOne(item);
+        by_id_.remove(item->download_id());
+        emit OnMediaMetaInformation();
+    });
+    connect(item, &Tvideo_downloader::id_changed, this, [this, item](const QString &old_id) {
+        by_id_.remove(old_id);
+        by_id_.insert(item->download_id(), item);
+    });
+    return item;
+}
+
+TDownloadRepo::Added TDownloadRepo::create_downloader(const TFullRequest &request)
+{
+    if (Tvideo_downloader *known = find_id(request.build_url_hash()))
+        return {known, false};
+    Tvideo_downloader *item =
+        add(new Tvideo_downloader(surroundings_, surroundings_.storage.open(request), nullptr));
+    item->save();
+    emit OnMediaMetaInformation();
+    return {item, true};
+}
+
+std::unique_ptr<Tvideo_downloader> TDownloadRepo::create_unreferenced_downloader(const QString &address)
+{
+    const ItemRecordPtr record = surroundings_.storage.open({.url = address});
+    return std::make_unique<Tvideo_downloader>(surroundings_, record, nullptr);
+}
+
+TDownloadRepo::Added TDownloadRepo::unreferenced_add(std::unique_ptr<Tvideo_downloader> item)
+{
+    if (Tvideo_downloader *known = find_id(item->download_id()))
+        return {known, false};
+    Tvideo_downloader *added = add(item.release());
+    added->save();
+    emit OnMediaMetaInformation();
+    return {added, true};
+}
+
+void TDownloadRepo::on_item_info_result(Tvideo_downloader &item)
+{
+    if (item.state() == yst_info_avail && !item.is_from_cache()) {
+        const auto same = std::ranges::find_if(items_, [&](const Tvideo_downloader *other) {
+            return other != &item && !other->metainfo().id.isEmpty() &&
+                   medium(other->metainfo()) == medium(item.metainfo());
+        });
+        item.set_duplicate_of(same == items_.end() ? nullptr : *same);
+    }
+    emit OnMediaMetaInformation();
+}
+
+void TDownloadRepo::ask_browser(const QString &browser, const QUrl &page,
+                                const std::function<void(const QByteArray &cookies)> &answer)
+{
+    TCookieExtractor *extractor = cookie_imports_.find_extractor(browser, page);
+    if (!extractor)
+        return answer({});
+    extractor->start_fetch([this, page, answer](TCookieExtractor &ended) {
+        const bool is_success = ended.fetch_state() == ECookieFetchState::cookiefetch_success;
+        answer(is_success ? cookies_.build_netscape_cookies(page).value_or(QByteArray()) : QByteArray());
+    });
+}
+
+QList<Tvideo_downloader *> TDownloadRepo::getlist(bool flat) const
+{
+    if (!flat)
+        return items_;
+    QList<Tvideo_downloader *> all;
+    for (Tvideo_downloader *item : items_)
+        all += QList{item} + item->list_children();
+    return all;
+}
+
+QList<Tvideo_downloader *> TDownloadRepo::list_with_states(eydl_states states) const
+{
+    QList<Tvideo_downloader *> found = getlist(true);
+    found.removeIf([states](const Tvideo_downloader *item) { return !states.contains(item->state()); });
+    return found;
+}
+
+Tvideo_downloader *TDownloadRepo::find_id(const QString &download_id) const
+{
+    return by_id_.value(download_id);
+}
+
+bool TDownloadRepo::load_cache()
+{
+    const ItemStorage storage = surroundings_.storage;
+    if (!QFileInfo(storage.working_folder).isDir())
+        return false;
+    QtConcurrent::run([storage] {
+        return storage.stored_ids();
+    }).then(this, [this, storage](const QStringList &ids) {
+        emit OnCachedBegin(int(ids.size()));
+        loaded_count_ = 0;
+        loader_.setFuture(
+            QtConcurrent::mapped(ids, [storage](const QString &id) { return storage.load(id); }));
+    });
+    return true;
+}
+
+// In their order, as far as they are ready.
+void TDownloadRepo::take_loaded()
+{
+    if (loaded_count_ < 0 || std::exchange(is_taking_, true))
+        return;
+    run_in_slices(this, [this] {
+        const auto future = loader_.future();
+        const int count = int(future.progressMaximum());
+        if (loaded_count_ < count && future.isResultReadyAt(loaded_count_)) {
+            const ItemRecordPtr record = future.resultAt(loaded_count_++);
+            if (record && !find_id(record->id))
+                emit OnCachedMedia(loaded_count_, count,
+                                   add(new Tvideo_downloader(surroundings_, record, nullptr)));
+            return true;
+        }
+        is_taking_ = false;
+        if (loaded_count_ == count && future.isFinished()) {
+            emit OnCachedEnd(int(items_.size()));
+            emit OnMediaMetaInformation();
+            loaded_count_ = -1;
+            loader_.setFuture({}); // frees the results
+        }
+        return false;
+    });
+}
+
+int TDownloadRepo::cleanup_download_list(bool all)
+{
+    QList<Tvideo_downloader *> to_remove = items_;
+    to_remove.removeIf([all](const Tvideo_downloader *item) { return !all && item->state() != yst_done; });
+    for_each_in_slices(this, to_remove, [](Tvideo_downloader &item) { item.delete_item(true, false); });
+    return int(to_remove.size());
+}
+
+void TDownloadRepo::StopAllDownload()
+{
+    is_active_ = false;
+    for (TRunQueue *queue :
+         {&surroundings_.info_queue, &surroundings_.download_queue, &surroundings_.convert_queue}) {
+        queue->set_blocked(true);
+        queue->flush_jobs(true);
+    }
+}
+
+bool TDownloadRepo::busy() const
+{
+    const auto has_jobs = [](const TRunQueue &queue) {
+        return queue.getcount(ERunJobState::rjs_running) + queue.getcount(ERunJobState::rjs_scheduled) > 0;
+    };
+    return has_jobs(surroundings_.info_queue) || has_jobs(surroundings_.download_queue) ||
+           has_jobs(surroundings_.convert_queue);
+}
+
+int TDownloadRepo::radar_pending_count() const
+{
+    return int(std::ranges::count_if(items_, [](const Tvideo_downloader *item) {
+        return item->request().origin == request_origin_radar &&
+               (item->state() == yst_ready || item->in_info_queue());
+    }));
+}
+
+int TDownloadRepo::blacklist_urls(const QStringList &addresses, bool with_credentials)
+{
+    int count = 0;
+    for (const QString &address : addresses) {
+        if (!url_is_blacklisted(address, with_credentials))
+            ++count;
+        blacklist_[address] |= with_credentials;
+    }
+    return count;
+}
+
+bool TDownloadRepo::url_is_blacklisted(const QString &address, bool with_credentials) const
+{
+    const auto known = blacklist_.find(address);
+    return known != blacklist_.end() && (*known || !with_credentials);
+}
+
+void TDownloadRepo::list_mso(EMSOSortStyle sort_by,
+                             const std::function<void(const QList<TMSO> &providers)> &done)
+{
+    const QString engine = surroundings_.engines.download_engine().fq_path();
+    mso_list_ = new_runapp_from_args(QStringList{engine} + mso_list_arguments());
+    mso_list_->set_stderr_to_stdout(false);
+    connect(mso_list_.get(), &TRunApp::on_job_stopped, this, [sort_by, done](TRunApp *run) {
+        done(parse_mso_list(QString::fromUtf8(run->stdout_rec()), sort_by));
+    });
+    mso_list_->run();
+}

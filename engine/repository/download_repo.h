@@ -1,0 +1,82 @@
+#pragma once
+
+#include "engine/cookies/cookie_imports.h"
+#include "engine/item/video_downloader.h"
+#include "engine/model/tv_providers.h"
+#include "engine/repository/credential_list.h"
+
+#include <QFutureWatcher>
+
+// The list of downloads, and what they share. It is made in main, and lives on the main thread.
+class TDownloadRepo : public QObject {
+    Q_OBJECT
+
+public:
+    // Without a cipher, passwords and cookies are not stored.
+    TDownloadRepo(Engines &engines, const TextCipher &encrypt, const TextCipher &decrypt);
+    ~TDownloadRepo() override;
+
+    // Folders, limits of the queues, and the questions to the user.
+    ItemSurroundings &surroundings() { return surroundings_; }
+    CredentialList &credentials() { return credentials_; }
+    CookieImports &cookie_imports() { return cookie_imports_; }
+
+    struct Added {
+        Tvideo_downloader *item;
+        bool is_new; // else it is one that was in the list
+    };
+    Added create_downloader(const TFullRequest &request);
+    // One that can still be changed, until unreferenced_add() puts it into the list.
+    std::unique_ptr<Tvideo_downloader> create_unreferenced_downloader(const QString &address);
+    Added unreferenced_add(std::unique_ptr<Tvideo_downloader> item);
+
+    // In the order in which they came; titles of playlists only in the flat list.
+    QList<Tvideo_downloader *> getlist(bool flat = false) const;
+    QList<Tvideo_downloader *> list_with_states(eydl_states states) const;
+    Tvideo_downloader *find_id(const QString &download_id) const; // null where there is none
+
+    // Brings back what the working folder holds. False where there is no such folder; otherwise OnCachedBegin
+    // and OnCachedEnd follow.
+    bool load_cache();
+    // Removes all downloads, or the finished ones, and their working files. The answer is how many go.
+    int cleanup_download_list(bool all);
+    // For the end of the program: nothing starts any more, and what runs is killed. It resumes next time.
+    void StopAllDownload();
+
+    bool active() const { return is_active_; }
+    bool busy() const;               // something runs, or waits to
+    int radar_pending_count() const; // found by the radar and not yet looked at
+
+    // Pages that need no download of their own. One that failed with a credential fails without one too.
+    int blacklist_urls(const QStringList &addresses, bool with_credentials); // how many are new
+    bool url_is_blacklisted(const QString &address, bool with_credentials) const;
+
+    void list_mso(EMSOSortStyle sort_by, const std::function<void(const QList<TMSO> &providers)> &done);
+
+signals:
+    void OnMediaMetaInformation(); // the list has changed, or what is known of a download
+    void OnCachedBegin(int count);
+    void OnCachedMedia(int index, int count, Tvideo_downloader *item);
+    void OnCachedEnd(int count);
+
+private:
+    Tvideo_downloader *add(Tvideo_downloader *item);
+    void on_item_info_result(Tvideo_downloader &item);
+    void ask_browser(const QString &browser, const QUrl &page,
+                     const std::function<void(const QByteArray &cookies)> &answer);
+    void take_loaded();
+
+    ItemSurroundings surroundings_;
+    CredentialList credentials_;
+    TCookiesDict cookies_;
+    CookieImports cookie_imports_{cookies_};
+    QList<Tvideo_downloader *> items_;
+    QHash<QString, Tvideo_downloader *> by_id_;
+    QHash<QString, bool> blacklist_; // whether with credentials
+    bool is_active_ = true;
+
+    QFutureWatcher<ItemRecordPtr> loader_;
+    int loaded_count_ = 0;
+    bool is_taking_ = false;
+    std::shared_ptr<TRunApp> mso_list_;
+};

@@ -1,0 +1,201 @@
+#include "gui/downloads/advanced_add.h"
+
+#include "core/locale/translation.h"
+#include "core/settings/fetchora_settings.h"
+#include "gui/dialogs/height_grip.h"
+#include "gui/downloads/credential_editor.h"
+#include "gui/downloads/field_check.h"
+#include "gui/downloads/header_edit.h"
+#include "gui/downloads/note.h"
+#include "gui/downloads/path_edit.h"
+#include "gui/downloads/window_parts.h"
+#include "gui/theme/switch.h"
+#include "gui/theme/theme.h"
+#include "radar/clipboard/addresses.h"
+
+#include <QBoxLayout>
+#include <QComboBox>
+#include <QDragEnterEvent>
+#include <QMimeData>
+#include <QScrollArea>
+
+using namespace Qt::StringLiterals;
+using enum EGPCheckResult;
+
+namespace {
+
+// Takes the address alone out of what is dropped on it.
+class AddressEdit : public QLineEdit {
+public:
+    using QLineEdit::QLineEdit;
+
+protected:
+    void dragEnterEvent(QDragEnterEvent *event) override
+    {
+        if (!extract_first_url(event->mimeData()->text()).isEmpty())
+            event->acceptProposedAction();
+    }
+    void dropEvent(QDropEvent *event) override
+    {
+        setText(extract_first_url(event->mimeData()->text()));
+        event->acceptProposedAction();
+    }
+};
+
+const QList<TOptionChoice> &profiles(const TAppSettings &settings)
+{
+    for (const TAppSettingGroup &group : settings.groups())
+        for (const SettingDescription &setting : group.settings)
+            if (setting.key == setting::conversion_profile.name)
+                return setting.choices;
+    throw std::logic_error("no conversion profiles");
+}
+
+void show_hint(QLabel &label, const FieldCheck &check)
+{
+    label.setText(check.hint);
+    label.setVisible(!check.hint.isEmpty());
+    mark_field(label, check.severity);
+}
+
+} // namespace
+
+TFormAdvancedAdd::TFormAdvancedAdd(TDownloadRepo &repo, const TAppSettings &settings, const QString &address,
+                                   const Add &add, QWidget *parent)
+    : QDialog(parent), repo_(repo), settings_(settings)
+{
+    setAttribute(Qt::WA_DeleteOnClose);
+    QBoxLayout *layout =
+        frame_window(*this, translate(u"ADVANCED ADD DOWNLOAD"_s), Frameless::Edges::resizable);
+
+    credential_ = new Tframe_credential_edit(repo, Tframe_credential_edit::Place::part_of_form);
+    credential_->start_item_editor(repo.credentials().match_credential(address).credential);
+    headers_ = new HeaderEdit;
+    headers_->setFixedHeight(80);
+    auto *headers = new QVBoxLayout;
+    headers->addWidget(headers_);
+    headers->addWidget(new HeightGrip(headers_));
+
+    auto *content = new QWidget;
+    auto *groups = new QVBoxLayout(content);
+    groups->setSpacing(14);
+    groups->addWidget(make_source(address));
+    groups->addWidget(make_settings());
+    groups->addWidget(credential_);
+    groups->addWidget(make_group(translate(u"EXTRA HTTP HEADERS (key:value)"_s), headers));
+    groups->addStretch();
+    layout->addWidget(make_scrolled(content), 1);
+
+    auto *cancel = make_button(translate(u"Cancel"_s), u"quiet"_s);
+    connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
+    start_ = make_button(translate(u"Start analyse"_s), u"primary"_s);
+    start_->setDefault(true);
+    connect(start_, &QPushButton::clicked, this, [this, add] {
+        add(make_item());
+        accept();
+    });
+    auto *buttons = new QHBoxLayout;
+    buttons->addStretch();
+    buttons->addWidget(cancel);
+    buttons->addWidget(start_);
+    layout->addLayout(buttons);
+
+    for (const QLineEdit *edit : {source_, static_cast<QLineEdit *>(folder_), name_})
+        connect(edit, &QLineEdit::textChanged, this, &TFormAdvancedAdd::check_edit);
+    connect(credential_, &Tframe_credential_edit::checked, this, &TFormAdvancedAdd::check_edit);
+    check_edit();
+    source_->setFocus();
+    resize(543, 630);
+}
+
+QWidget *TFormAdvancedAdd::make_source(const QString &address)
+{
+    source_ = new AddressEdit(address);
+    source_->setPlaceholderText(translate(u"Enter the link (URL) you want to analyse for download"_s));
+    source_->setToolTip(translate(u"Link to the content to be downloaded."_s));
+    source_->setAccessibleName(source_->toolTip());
+    auto *layout = new QVBoxLayout;
+    layout->addWidget(source_);
+    return make_group(translate(u"SOURCE LINK"_s), layout);
+}
+
+QWidget *TFormAdvancedAdd::make_settings()
+{
+    const QString folder_prompt =
+        translate(u"Enter the target directory in which the download will be written"_s);
+    folder_ = new PathEdit(PathEdit::Kind::folder, folder_prompt);
+    folder_->setText(settings_.value(setting::target_folder));
+    folder_->setPlaceholderText(folder_prompt);
+    folder_->setAccessibleName(folder_prompt);
+    folder_->setToolTip(translate(
+        u"Decide the directory in which the final file name will be written. This directory must be writable."_s));
+    name_ = new QLineEdit;
+    name_->setPlaceholderText(translate(u"Final file name, leave empty for automatic"_s));
+    name_->setToolTip(translate(u"Name of the final file"_s));
+    name_->setAccessibleName(name_->toolTip());
+    profile_ = new QComboBox;
+    for (const TOptionChoice &choice : profiles(settings_)) {
+        profile_->addItem(translate(choice.title), int(*choice.value.get<EConversionProfile>()));
+        profile_->setItemData(profile_->count() - 1, translate(choice.hint), Qt::ToolTipRole);
+    }
+    profile_->setCurrentIndex(profile_->findData(int(settings_.value(setting::conversion_profile))));
+    profile_->setToolTip(translate(
+        u"Select the target format for the downloaded file. Please not that conversion may take a very long time."_s));
+    profile_->setAccessibleName(translate(u"Conversion profile"_s));
+
+    const auto make_switch = [](const QString &text, const QString &hint, bool is_on) {
+        auto *box = new Switch(translate(text));
+        box->setToolTip(translate(hint));
+        box->setChecked(is_on);
+        return box;
+    };
+    prefer_playlist_ = make_switch(
+        u"Prefer Playlist"_s,
+        u"If a playlist can be found at the given link, use it. Otherwise download single video."_s, false);
+    normalize_ = make_switch(u"Loudness normalize"_s, u"Apply EBU r128 loudness normalisation to audio."_s,
+                             settings_.value(setting::audio_normalize));
+    autostart_ = make_switch(u"Auto start download"_s,
+                             u"Automatically start to download the video once the analysis in completed."_s,
+                             settings_.value(setting::autostart_download));
+
+    auto *layout = new QVBoxLayout;
+    layout->setSpacing(8);
+    layout->addWidget(folder_);
+    layout->addWidget(folder_hint_ = make_label({}, u"second"_s));
+    layout->addWidget(name_);
+    layout->addWidget(name_hint_ = make_label({}, u"second"_s));
+    layout->addWidget(profile_);
+    for (Switch *box : {prefer_playlist_, normalize_, autostart_})
+        layout->addWidget(box);
+    return make_group(translate(u"SETTINGS"_s), layout);
+}
+
+void TFormAdvancedAdd::check_edit()
+{
+    const FieldCheck source = check_source(source_->text());
+    const FieldCheck folder = check_target_folder(folder_->text());
+    const FieldCheck name = check_final_name(name_->text());
+    mark_field(*source_, source.severity);
+    mark_field(*folder_, folder.severity);
+    mark_field(*name_, name.severity);
+    show_hint(*folder_hint_, folder);
+    show_hint(*name_hint_, name);
+    start_->setEnabled(source.result == ok && folder.result == ok && credential_->verdict().result == ok);
+}
+
+std::unique_ptr<Tvideo_downloader> TFormAdvancedAdd::make_item() const
+{
+    auto item = repo_.create_unreferenced_downloader(extract_first_url(source_->text()));
+    item->set_target_folder(folder_->text().trimmed());
+    item->update_credentials(credential_->credential());
+    if (const QString headers = headers_->headers(); !headers.isEmpty())
+        item->update_headers(headers);
+    if (const QString name = name_->text().trimmed(); !name.isEmpty())
+        item->set_final_name(name);
+    item->set_target_container(etarget_container(profile_->currentData().toInt()));
+    item->set_subtitle_languages(settings_.value(setting::subtitle_languages).join(u' '));
+    item->set_prefer_playlist(prefer_playlist_->isChecked());
+    item->set_audio_normalize(normalize_->isChecked());
+    item->set_autostart(autostart_->isChecked());
+    return item;
+}

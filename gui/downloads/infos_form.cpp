@@ -1,0 +1,355 @@
+#include "gui/downloads/infos_form.h"
+
+#include "core/files/file_content.h"
+#include "core/locale/translation.h"
+#include "core/log/log.h"
+#include "core/paths/file_system.h"
+#include "core/paths/path_parts.h"
+#include "core/paths/valid_names.h"
+#include "core/settings/fetchora_settings.h"
+#include "core/text/html.h"
+#include "gui/desktop/desktop.h"
+#include "gui/dialogs/height_grip.h"
+#include "gui/dialogs/icon_button.h"
+#include "gui/downloads/credentials_form.h"
+#include "gui/downloads/header_edit.h"
+#include "gui/downloads/media_facts.h"
+#include "gui/downloads/note.h"
+#include "gui/downloads/raw_log_view.h"
+#include "gui/downloads/window_parts.h"
+#include "gui/theme/theme.h"
+#include "radar/clipboard/addresses.h"
+
+#include <QBoxLayout>
+#include <QFileDialog>
+#include <QPainter>
+#include <QPainterPath>
+#include <QTabWidget>
+#include <QUrl>
+#include <QtConcurrent>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr QSize picture_size(144, 81);
+constexpr int name_width = 130;
+
+QImage read_picture(const QString &path, const QSize &size)
+{
+    QImage picture(size, QImage::Format_ARGB32_Premultiplied);
+    picture.fill(Qt::transparent);
+    const QImage whole = QImage(path).scaled(size, Qt::KeepAspectRatioByExpanding, Qt::SmoothTransformation);
+    QRect place = whole.rect();
+    place.moveCenter(picture.rect().center());
+    QPainterPath shape;
+    shape.addRoundedRect(picture.rect(), size.height() / 10.0, size.height() / 10.0);
+    QPainter painter(&picture);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setClipPath(shape);
+    painter.drawImage(place, whole);
+    return picture;
+}
+
+} // namespace
+
+TInfosForm::TInfosForm(Tvideo_downloader &item, TDownloadRepo &repo, TAppSettings &settings,
+                       TnotificationService &questions, QWidget *parent)
+    : QDialog(parent),
+      item_(item),
+      repo_(repo),
+      settings_(settings),
+      questions_(questions),
+      message_(new Note)
+{
+    setAttribute(Qt::WA_DeleteOnClose);
+    QBoxLayout *layout = frame_window(*this, item.title(), Frameless::Edges::resizable, make_picture());
+    setWindowTitle(translate(u"MEDIA INFO"_s));
+    connect(&item, &Tvideo_downloader::removed, this, [this] { done(Rejected); });
+
+    if (item.is_playlist()) {
+        layout->addWidget(make_scrolled(make_facts(general_facts(item))), 1);
+    } else {
+        auto *tabs = new QTabWidget;
+        tabs->addTab(make_scrolled(make_facts(general_facts(item))), translate(u"General"_s));
+        tabs->addTab(make_scrolled(make_facts(detail_facts(item))), translate(u"Details"_s));
+        tabs->addTab(make_credential(), translate(u"Credential"_s));
+        tabs->addTab(make_headers(), translate(u"Headers"_s));
+        if (!item.raw_log().isEmpty())
+            tabs->addTab(make_log(), translate(u"Log"_s));
+        layout->addWidget(tabs, 1);
+    }
+
+    auto *close = make_button(translate(u"Close"_s));
+    connect(close, &QPushButton::clicked, this, &TInfosForm::reject);
+    auto *bottom = new QHBoxLayout;
+    bottom->addWidget(message_, 1);
+    bottom->addStretch();
+    bottom->addWidget(close);
+    layout->addLayout(bottom);
+    resize(620, 600);
+}
+
+QWidget *TInfosForm::make_picture()
+{
+    if (item_.thumbnail_path().isEmpty())
+        return nullptr;
+    auto *picture = new QToolButton;
+    picture->setProperty("role", u"picture"_s);
+    picture->setToolTip(translate(u"Open the picture in the browser"_s));
+    picture->setAccessibleName(picture->toolTip());
+    picture->setFocusPolicy(Qt::StrongFocus);
+    picture->setIconSize(picture_size);
+    connect(picture, &QToolButton::clicked, this, [this] {
+        if (const auto &pictures = item_.metainfo().thumbnails; !pictures.isEmpty())
+            open_web_address(pictures.first().url);
+    });
+    const qreal ratio = devicePixelRatio();
+    QtConcurrent::run(read_picture, item_.thumbnail_path(), picture_size * ratio)
+        .then(picture, [picture, ratio](QImage image) {
+            image.setDevicePixelRatio(ratio);
+            picture->setIcon(QPixmap::fromImage(image));
+        });
+
+    auto *save = icon_button(u"save"_s, translate(u"Save the picture"_s));
+    connect(save, &QToolButton::clicked, this, [this] {
+        save_file(
+            translate(u"Select location to save the thumbnail image"_s),
+            TPath::MakeValidFileNameOnly(item_.title()) + ".png"_L1,
+            [source = item_.thumbnail_path()](const QString &path) { return QImage(source).save(path); },
+            u"Thumbnail image saved to disk in \"%s\"."_s, u"Unable to write thumbnail image to \"%s\""_s);
+    });
+
+    auto *layout = new QVBoxLayout(picture);
+    layout->addWidget(save, 0, Qt::AlignBottom | Qt::AlignRight);
+    return picture;
+}
+
+QWidget *TInfosForm::make_facts(const QList<MediaFacts> &groups)
+{
+    auto *content = new QWidget;
+    auto *layout = new QVBoxLayout(content);
+    for (const MediaFacts &group : groups) {
+        auto *grid = new QGridLayout;
+        grid->setVerticalSpacing(4);
+        grid->setColumnMinimumWidth(0, name_width);
+        grid->setColumnStretch(1, 1);
+        for (const MediaFact &fact : group.facts) {
+            const int row = grid->rowCount();
+            QLabel *name = make_label(fact.name, u"second"_s);
+            grid->addWidget(name, row, 0);
+            if (fact.kind == MediaFact::Kind::long_text) {
+                auto *text = new QPlainTextEdit(fact.value);
+                text->setReadOnly(true);
+                text->setTabChangesFocus(true);
+                text->setAccessibleName(fact.name);
+                text->setFixedHeight(100);
+                grid->setAlignment(name, Qt::AlignTop);
+                grid->addWidget(text, row, 1, 1, 2);
+                grid->addWidget(new HeightGrip(text), row + 1, 1, 1, 2);
+                continue;
+            }
+            grid->addWidget(make_value(fact.value, fact.name), row, 1);
+            if (fact.kind == MediaFact::Kind::web_address) {
+                auto *open = icon_button(u"globe"_s, translate(u"Open in the browser"_s));
+                connect(open, &QToolButton::clicked, this,
+                        [address = fact.value] { open_web_address(address); });
+                grid->addWidget(open, row, 2);
+            } else if (fact.kind == MediaFact::Kind::file) {
+                auto *show = icon_button(u"folder"_s, translate(u"Show the file"_s));
+                connect(show, &QToolButton::clicked, this, [this, path = fact.value] { show_file(path); });
+                grid->addWidget(show, row, 2);
+            }
+        }
+        layout->addWidget(make_group(group.title, grid));
+    }
+    layout->addStretch();
+    return content;
+}
+
+// A file that isn't there yet is nothing to show.
+void TInfosForm::show_file(const QString &path)
+{
+    if (TPath::PathExists(path))
+        return show_in_finder({path});
+    questions_.PushNotification({
+        .uid = u"path_not_found"_s,
+        .title = translate(u"Warning!"_s),
+        .body =
+            translate_fmt(u"<div>Output file \"%s\" doesn't exist yet.</div><div>Download it first.</div>"_s,
+                          {html_encode(path)}),
+    });
+}
+
+QWidget *TInfosForm::make_credential()
+{
+    credential_ = new Tframe_credential_edit(repo_, Tframe_credential_edit::Place::tab);
+    credential_->start_item_editor(item_.request().credential);
+    connect(credential_, &Tframe_credential_edit::apply_clicked, this,
+            [this] { credential_->finish_item_editor(item_); });
+    connect(credential_, &Tframe_credential_edit::edit_as_setting_clicked, this,
+            &TInfosForm::edit_as_setting);
+    return credential_;
+}
+
+// Makes the credential one for all addresses of the site.
+void TInfosForm::edit_as_setting()
+{
+    GlobalCredential edited{.list = settings_.value(setting::auth_credentials),
+                            .test_address = item_.url(),
+                            .draft = item_.request().credential};
+    const auto position_of = [](const QList<TCredential> &list, const QString &name) {
+        const auto has_name = [&](const TCredential &credential) {
+            return credential.friendly_name.compare(name, Qt::CaseInsensitive) == 0;
+        };
+        return std::ranges::find_if(list, has_name) - list.begin();
+    };
+    QString &name = edited.draft.friendly_name;
+    edited.index = name.isEmpty() ? edited.list.size() : position_of(edited.list, name);
+    if (edited.index == edited.list.size()) {
+        name = QUrl(item_.url()).host();
+        edited.draft.match_string = QRegularExpression::escape(strip_url_query(item_.url()));
+    }
+
+    const auto apply = [this, position_of](const TCredential &credential) {
+        QList<TCredential> list = settings_.value(setting::auth_credentials);
+        const qsizetype index = position_of(list, credential.friendly_name);
+        if (index < list.size())
+            list[index] = credential;
+        else
+            list += credential;
+        settings_.commit_value(setting::auth_credentials, list);
+        if (!item_.update_credentials(credential))
+            message_->tell_refusal();
+        credential_->start_item_editor(item_.request().credential);
+    };
+    edit_global(repo_, edited, apply, this);
+}
+
+QWidget *TInfosForm::make_headers()
+{
+    headers_ = new HeaderEdit;
+    headers_->set_headers(item_.request().headers);
+    connect(headers_, &QPlainTextEdit::textChanged, this, &TInfosForm::refresh_headers);
+    headers_warning_ = new Note;
+    revert_headers_ = make_button(translate(u"Revert"_s));
+    connect(revert_headers_, &QPushButton::clicked, this,
+            [this] { headers_->set_headers(item_.request().headers); });
+    apply_headers_ = make_button(translate(u"Apply changes"_s), u"primary"_s);
+    connect(apply_headers_, &QPushButton::clicked, this, &TInfosForm::apply_headers);
+
+    auto *buttons = new QHBoxLayout;
+    buttons->addStretch();
+    buttons->addWidget(revert_headers_);
+    buttons->addWidget(apply_headers_);
+    auto *content = new QWidget;
+    auto *layout = new QVBoxLayout(content);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(make_label(translate(u"EXTRA HEADERS"_s), u"group"_s));
+    layout->addWidget(headers_, 1);
+    layout->addWidget(headers_warning_);
+    layout->addLayout(buttons);
+    refresh_headers();
+    return content;
+}
+
+void TInfosForm::refresh_headers()
+{
+    const bool is_changed = headers_->is_changed();
+    const QString warning =
+        u"Use it at your own risk.\nModification of headers must be done only if you perfectly know what you are doing."_s;
+    headers_warning_->tell(Severity::warning, is_changed ? translate(warning) : QString());
+    revert_headers_->setEnabled(is_changed);
+    apply_headers_->setEnabled(is_changed);
+}
+
+bool TInfosForm::apply_headers()
+{
+    const bool is_stored = item_.update_headers(headers_->headers());
+    if (is_stored)
+        headers_->set_headers(item_.request().headers);
+    else
+        message_->tell_refusal();
+    return is_stored;
+}
+
+QWidget *TInfosForm::make_log()
+{
+    const QList<TrawLogEntry> entries = item_.raw_log();
+    auto *log = new RawLogView(
+        entries, [this] { message_->tell(Severity::good, translate(u"Raw log copied to clipboard."_s)); });
+    auto *save = make_button(translate(u"Save"_s));
+    connect(save, &QPushButton::clicked, this, [this, entries] {
+        save_file(
+            translate(u"Select location to save the raw log file"_s),
+            TPath::ChangeExtension(item_.final_path(), u".rawlog.txt", TPath::Dot::Last),
+            [entries](const QString &path) { return TFile::WriteTextFile(path, raw_log_text(entries)); },
+            u"Raw log saved to disk in \"%s\"."_s, u"Unable to write raw log file to \"%s\""_s);
+    });
+
+    auto *content = new QWidget;
+    auto *layout = new QVBoxLayout(content);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(make_label(translate(u"RAW LOG"_s), u"group"_s));
+    layout->addWidget(log, 1);
+    layout->addWidget(save, 0, Qt::AlignRight);
+    return content;
+}
+
+void TInfosForm::save_file(const QString &title, const QString &name,
+                           const std::function<bool(const QString &path)> &write, const QString &success,
+                           const QString &failure)
+{
+    auto *dialog = new QFileDialog(this, title);
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setAcceptMode(QFileDialog::AcceptSave);
+    dialog->selectFile(name);
+    connect(dialog, &QFileDialog::fileSelected, this, [=, this](const QString &path) {
+        QtConcurrent::run(write, path).then(this, [=, this](bool is_written) {
+            if (!is_written)
+                log_event(LK_ERROR, failure, path);
+            message_->tell(is_written ? Severity::good : Severity::error,
+                           translate_fmt(is_written ? success : failure, {path}));
+        });
+    });
+    dialog->open();
+}
+
+void TInfosForm::reject()
+{
+    if (credential_ && (credential_->has_unsaved_changes() || headers_->is_changed()))
+        ask_to_save();
+    else
+        QDialog::reject();
+}
+
+void TInfosForm::ask_to_save()
+{
+    if (std::exchange(is_asking_, true))
+        return;
+    const auto take = [window = QPointer(this)](const TAnswer &given) {
+        if (!window)
+            return;
+        window->is_asking_ = false;
+        if (given.modal_result == answer::No || (given.modal_result == answer::Yes && window->save()))
+            window->done(Rejected);
+    };
+    questions_.PushNotification({
+        .uid = u"downloaditem_unsaved_changes"_s,
+        .title = translate(u"Unsaved changes"_s),
+        .body = translate(
+            u"<div>Credential or headers has been modified.</div><div>Do you want to save the changes ?</div>"_s),
+        .dialog_buttons = {standard_button(answer::Yes), standard_button(answer::No),
+                           standard_button(answer::Cancel)},
+        .completed = take,
+        .is_immediate = true,
+    });
+}
+
+bool TInfosForm::save()
+{
+    return (!credential_->has_unsaved_changes() || credential_->finish_item_editor(item_)) &&
+           (!headers_->is_changed() || apply_headers());
+}

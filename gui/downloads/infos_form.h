@@ -1,0 +1,55 @@
+#pragma once
+
+#include "core/settings/app_settings.h"
+#include "engine/repository/download_repo.h"
+#include "gui/questions/notification_service.h"
+
+#include <QDialog>
+
+class HeaderEdit;
+class Note;
+class QPushButton;
+class QTabWidget;
+class Tframe_credential_edit;
+struct MediaFacts;
+
+// All that is known of a download. Its credential and its request headers can be changed here.
+//
+// It stays beside the main window, and closes with its download.
+class TInfosForm : public QDialog {
+public:
+    TInfosForm(Tvideo_downloader &item, TDownloadRepo &repo, TAppSettings &settings,
+               TnotificationService &questions, QWidget *parent);
+
+    void reject() override; // asks first if something isn't saved
+
+private:
+    QWidget *make_picture();
+    QWidget *make_facts(const QList<MediaFacts> &groups);
+    QWidget *make_credential();
+    QWidget *make_headers();
+    QWidget *make_log();
+
+    void edit_as_setting();
+    bool apply_headers();
+    void refresh_headers();
+    void show_file(const QString &path);
+    void ask_to_save();
+    bool save();
+    void save_file(const QString &title, const QString &name,
+                   const std::function<bool(const QString &path)> &write, const QString &success,
+                   const QString &failure);
+
+    Tvideo_downloader &item_;
+    TDownloadRepo &repo_;
+    TAppSettings &settings_;
+    TnotificationService &questions_;
+
+    Note *const message_;
+    Tframe_credential_edit *credential_ = nullptr; // a playlist has neither
+    HeaderEdit *headers_ = nullptr;
+    Note *headers_warning_ = nullptr;
+    QPushButton *revert_headers_ = nullptr;
+    QPushButton *apply_headers_ = nullptr;
+    bool is_asking_ = false;
+};

@@ -1,0 +1,119 @@
+#include "gui/downloads/media_facts.h"
+
+#include "core/locale/translation.h"
+#include "core/paths/path_parts.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+using Kind = MediaFact::Kind;
+
+MediaFact fact(const QString &name, const QString &value, Kind kind = Kind::line)
+{
+    return {translate(name), value.isEmpty() ? u"-"_s : value, kind};
+}
+
+QString duration_text(double duration)
+{
+    const auto seconds = qint64(duration);
+    const QChar zero = u'0';
+    return u"%1:%2:%3"_s.arg(seconds / 3600, 2, 10, zero)
+        .arg(seconds / 60 % 60, 2, 10, zero)
+        .arg(seconds % 60, 2, 10, zero);
+}
+
+// "20240131" as yt-dlp has it.
+QString date_text(const QString &date)
+{
+    return date.size() == 8 ? date.first(4) + u'/' + date.sliced(4, 2) + u'/' + date.sliced(6) : date;
+}
+
+QString size_text(qint64 bytes)
+{
+    return bytes < 1 ? QString() : translate_fmt(u"%f Mo"_s, {double(bytes) / (1 << 20)});
+}
+
+QString audio_bitrate(const Tydl_stream_spec &audio)
+{
+    if (audio.abr >= 1)
+        return translate_fmt(u"%d Kpbs"_s, {audio.abr});
+    if (audio.tbr > 0 && !stream_has_audio_video(audio))
+        return translate_fmt(u"%.1f Kpbs"_s, {audio.tbr});
+    return {};
+}
+
+QList<MediaFacts> playlist_facts(const Tvideo_downloader &item)
+{
+    const Tydl_meta_information &page = item.metainfo();
+    double duration = 0;
+    for (const Tvideo_downloader *title : item.list_wanted(true))
+        duration += title->metainfo().duration;
+    return {
+        {translate(u"OUTPUT"_s),
+         {fact(u"Number of items"_s, u"%1/%2"_s.arg(item.wanted_count()).arg(item.entry_count())),
+          fact(u"Playlist duration:"_s, duration_text(duration))}},
+        {translate(u"SOURCE"_s),
+         {fact(u"Original Title"_s, page.title), fact(u"Link:"_s, page.webpage_url, Kind::web_address),
+          fact(u"Uploader:"_s, page.uploader), fact(u"Upload Date:"_s, page.upload_date),
+          fact(u"Licence:"_s, page.license)}},
+        {translate(u"STORAGE"_s), {fact(u"Final path:"_s, item.final_path(), Kind::file)}},
+    };
+}
+
+} // namespace
+
+QList<MediaFacts> general_facts(const Tvideo_downloader &item)
+{
+    if (item.is_playlist())
+        return playlist_facts(item);
+    const Tydl_meta_information &page = item.metainfo();
+    const std::optional<Tydl_stream_spec> video = item.selected_video_stream();
+    const std::optional<Tydl_stream_spec> audio = item.selected_audio_stream();
+    const qint64 video_size = video ? video->filesize : 0;
+    const qint64 size = video_size < 1 && audio ? audio->filesize : video_size;
+    const QString path = item.final_path();
+    return {
+        {translate(u"SOURCE"_s),
+         {fact(u"Title:"_s, page.fulltitle.isEmpty() ? page.title : page.fulltitle),
+          fact(u"Link:"_s, item.url(), Kind::web_address), fact(u"Uploader:"_s, page.uploader),
+          fact(u"Upload Date:"_s, date_text(page.upload_date)),
+          fact(u"Duration:"_s, duration_text(page.duration)), fact(u"Size:"_s, size_text(size)),
+          fact(u"Format:"_s, TPath::ExtractExtension(path, TPath::Dot::Last).mid(1)),
+          fact(u"Licence:"_s, page.license), fact(u"Description:"_s, page.description, Kind::long_text)}},
+        {translate(u"STORAGE"_s), {fact(u"Final path:"_s, path, Kind::file)}},
+    };
+}
+
+QList<MediaFacts> detail_facts(const Tvideo_downloader &item)
+{
+    const TProgressBloc progress = item.progress();
+    const std::optional<Tydl_stream_spec> chosen_video = item.selected_video_stream();
+    const std::optional<Tydl_stream_spec> chosen_audio = item.selected_audio_stream();
+    const Tydl_stream_spec video = chosen_video.value_or(Tydl_stream_spec());
+    const Tydl_stream_spec audio = chosen_audio.value_or(Tydl_stream_spec());
+    const QString resolution = chosen_video
+                                   ? translate_fmt(u"%dx%d (Width: %d, Height: %d)"_s,
+                                                   {video.width, video.height, video.width, video.height})
+                                   : QString();
+    QList<MediaFacts> groups = {
+        {translate(u"VIDEO"_s),
+         {fact(u"Format:"_s, video._format), fact(u"Codec:"_s, video.vcodec),
+          fact(u"Resolution:"_s, resolution),
+          fact(u"Bitrate:"_s, video.vbr < 1 ? QString() : QString::number(video.vbr)),
+          fact(u"Frame rate:"_s, video.fps > 0 ? QString::number(video.fps) : QString())}},
+        {translate(u"AUDIO"_s),
+         {fact(u"Format:"_s, audio._format), fact(u"Codec:"_s, audio.acodec),
+          fact(u"Bitrate:"_s, audio_bitrate(audio))}},
+    };
+    for (qsizetype i = 0; i < progress.subtitles.size(); ++i) {
+        const TSubtitleFile &subtitle = progress.subtitles[i];
+        groups += {translate(u"SUBTITLE #"_s) + QString::number(i),
+                   {fact(u"Codec:"_s, subtitle.extension), fact(u"Language:"_s, subtitle.lang_code),
+                    fact(u"Automatic:"_s, translate(subtitle.is_automatic ? u"YES"_s : u"NO"_s))}};
+    }
+    groups += {translate(u"EXTRACTION"_s),
+               {fact(u"Extractor name:"_s, item.metainfo().extractor),
+                fact(u"Temporary file:"_s, progress.workfile_path), fact(u"Stream(s):"_s, item.format())}};
+    return groups;
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <QLineEdit>
+
+// A field for the path of a file or folder that is there, with a button to look for it.
+class PathEdit : public QLineEdit {
+public:
+    enum class Kind : quint8 { file, folder };
+
+    PathEdit(Kind kind, const QString &title); // of the window to look in
+
+private:
+    void choose(Kind kind, const QString &title);
+};

@@ -1,0 +1,65 @@
+#include "gui/main/address_field.h"
+
+#include "core/locale/translation.h"
+#include "gui/dialogs/icon_button.h"
+#include "gui/theme/icon.h"
+
+#include <QBoxLayout>
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+AddressField::AddressField(const std::function<void(const QString &)> &add,
+                           const std::function<void()> &add_in_detail)
+    : edit_(new QLineEdit)
+{
+    setProperty("role", u"field"_s);
+    edit_->setProperty("role", u"bare"_s);
+    edit_->setPlaceholderText(translate(u"[Enter a media url]"_s));
+    edit_->setAccessibleName(translate(u"Address of a page"_s));
+    edit_->installEventFilter(this);
+    setFocusProxy(edit_);
+
+    QToolButton *detail = icon_button(u"sliders"_s, translate(u"Add a download in detail"_s));
+    auto *button = new QPushButton(theme_icon(u"add"_s, ThemeRole::on_accent), translate(u"Add"_s));
+    button->setProperty("role", u"primary"_s);
+
+    auto *layout = new QHBoxLayout(this);
+    layout->setContentsMargins(16, 3, 4, 3);
+    layout->setSpacing(6);
+    layout->addWidget(edit_, 1);
+    layout->addWidget(detail);
+    layout->addWidget(button);
+
+    connect(edit_, &QLineEdit::returnPressed, this, [this, add] {
+        add(edit_->text().trimmed());
+        edit_->selectAll();
+    });
+    connect(button, &QPushButton::clicked, this, [this, add] {
+        const QString address = edit_->text().trimmed();
+        edit_->clear();
+        add(address);
+    });
+    connect(detail, &QToolButton::clicked, this, add_in_detail);
+}
+
+void AddressField::paste()
+{
+    if (const QString text = QGuiApplication::clipboard()->text(); !text.isEmpty())
+        edit_->setText(text);
+    edit_->setFocus();
+}
+
+bool AddressField::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut)
+        set_style_property(*this, "state", event->type() == QEvent::FocusIn ? u"focus"_s : QString());
+    if (event->type() != QEvent::KeyPress || !static_cast<QKeyEvent *>(event)->matches(QKeySequence::Paste))
+        return false;
+    paste();
+    return true;
+}

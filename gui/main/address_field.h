@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QFrame>
+
+#include <functional>
+
+class QLineEdit;
+
+// Where the user enters the address of a page with something to download.
+class AddressField : public QFrame {
+public:
+    explicit AddressField(const std::function<void(const QString &address)> &add,
+                          const std::function<void()> &add_in_detail);
+
+    void paste(); // what was copied takes the place of what stands here
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    QLineEdit *const edit_;
+};

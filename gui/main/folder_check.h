@@ -1,0 +1,19 @@
+#pragma once
+
+#include "core/paths/path_types.h"
+
+#include <QString>
+
+#include <optional>
+
+// Whether downloads can be written where the settings say.
+
+struct FolderProblem {
+    QString message;
+    QString reason;
+    QString solution;
+};
+FolderProblem folder_problem(const QString &folder, ETouchResult result);
+
+// The first problem, if there is one. Missing folders are created. Any thread may ask: a sleeping disk takes its time.
+std::optional<FolderProblem> check_folders(const QString &working_folder, const QString &target_folder);

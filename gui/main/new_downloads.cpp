@@ -1,0 +1,172 @@
+#include "gui/main/new_downloads.h"
+
+#include "core/locale/translation.h"
+#include "core/settings/fetchora_settings.h"
+#include "core/text/html.h"
+#include "core/types/enum_names.h"
+#include "engine/model/credential.h"
+#include "gui/main/status_line.h"
+#include "gui/rows/download_list.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr quint32 gold = 0xFFFFD700;
+
+bool url_has_playlist_and_video(const QString &url)
+{
+    const auto has_any = [&](std::initializer_list<QLatin1StringView> parts) {
+        return std::ranges::any_of(parts, [&](QLatin1StringView part) { return url.contains(part); });
+    };
+    return has_any({"/playlist"_L1, "?list="_L1, "&list="_L1}) && has_any({"?v="_L1, "&v="_L1});
+}
+
+// What happens to a download is logged in a group of its own.
+void name_log(Tvideo_downloader &item, const QString &name, const QString &credential_text)
+{
+    item.set_log(ObjectLog(name, name));
+    TLogEvent event(LK_INFO, credential_text);
+    event.AddLogTextArray({}, generate_report(item.request().credential));
+    item.log().AddLog(event);
+}
+
+} // namespace
+
+NewDownloads::NewDownloads(TAppSettings &settings, TDownloadRepo &repo, TnotificationService &questions,
+                           DownloadList &list, StatusLine &status)
+    : settings_(settings), repo_(repo), questions_(questions), list_(list), status_(status)
+{
+}
+
+void NewDownloads::analyse_url(const QString &url)
+{
+    if (url.isEmpty())
+        return;
+    const CredentialList::Match match = repo_.credentials().match_credential(url);
+    const auto [item, is_new] = repo_.create_downloader({.url = url, .credential = match.credential});
+    if (!is_new)
+        return tell_known(*item);
+
+    apply_defaults(*item);
+    name_log(*item, translate_fmt(u"Added download #%d"_s, {++added_count_}),
+             match.is_users_own ? translate_fmt(u"User credential \"%s\""_s, {match.credential.friendly_name})
+                                : translate(u"Default credential"_s));
+    const EPlaylistPolicy policy = settings_.value(setting::prefer_playlist);
+    if (policy == EPlaylistPolicy::ask && url_has_playlist_and_video(url))
+        return ask_playlist(*item);
+    item->set_prefer_playlist(policy == EPlaylistPolicy::prefer_playlist);
+    start(*item);
+}
+
+void NewDownloads::add_prepared(std::unique_ptr<Tvideo_downloader> prepared)
+{
+    const auto [item, is_new] = repo_.unreferenced_add(std::move(prepared));
+    if (!is_new)
+        return tell_known(*item);
+    name_log(*item, translate_fmt(u"Added manual download #%d"_s, {added_count_++}),
+             translate_fmt(u"Credential \"%s\""_s, {item->request().credential.friendly_name}));
+    add_stored(*item);
+    list_.show_item(*item);
+    if (item->state() == yst_ready)
+        item->start_get_infos();
+}
+
+void NewDownloads::add_stored(Tvideo_downloader &item)
+{
+    connect(&item, &Tvideo_downloader::OnYdlOperation, this,
+            [this, &item](eydl_state state) { take_state(item, state); });
+    list_.add(item);
+}
+
+void NewDownloads::tell_known(Tvideo_downloader &item)
+{
+    status_.show_message(translate(u"Already added ..."_s), StatusLine::Kind::warning);
+    item.glow(gold);
+}
+
+void NewDownloads::apply_defaults(Tvideo_downloader &item) const
+{
+    item.set_audio_normalize(settings_.value(setting::audio_normalize));
+    item.set_target_container(etarget_container(settings_.value(setting::conversion_profile)));
+    item.set_subtitle_languages(settings_.value(setting::subtitle_languages).join(u' '));
+}
+
+void NewDownloads::start(Tvideo_downloader &item)
+{
+    add_stored(item);
+    list_.show_item(item);
+    if (settings_.value(setting::autostart_download))
+        item.set_autostart(true);
+    else
+        item.start_get_infos();
+}
+
+void NewDownloads::ask_playlist(Tvideo_downloader &item)
+{
+    const QString address = html_encode(item.url());
+    const QString body =
+        html_element(
+            u"h2"_s,
+            translate_fmt(
+                u"This <a href=\"%s\" class=\"hint--bottom-right\" data-hint=\"%s\">download link</a> is likely to include both a playlist and a single video."_s,
+                {address, address})) +
+        html_element(u"h3"_s, translate(u"What do ?"_s)) +
+        html_element(
+            u"ul"_s,
+            html_element(
+                u"li"_s,
+                translate(
+                    u"Get <button type=\"button\" class=\"button-zem\" modalresult=\"6\">playlist</button> information, so each item can be downloaded."_s)) +
+                html_element(
+                    u"li"_s,
+                    translate(
+                        u"Get <button type=\"button\" class=\"button-zem\" modalresult=\"7\">video</button> information, to download a single video"_s)));
+    questions_.PushNotification({
+        .uid = u"ask_playlist"_s,
+        .title = translate(u"download playlist or video ?"_s),
+        .body = body,
+        .dialog_buttons = {create_button(translate(u"playlist"_s), answer::Yes,
+                                         translate(u"Get information for the entire playlist."_s)),
+                           create_button(translate(u"video"_s), answer::No,
+                                         translate(u"Get information for a single video."_s)),
+                           create_button(translate(u"Cancel"_s), answer::Cancel,
+                                         translate(u"I no longer want to download this item."_s))},
+        .show_remember = true,
+        .completed =
+            [this, asked = QPointer(&item)](const TAnswer &answer) {
+                if (asked)
+                    take_playlist_answer(*asked, answer);
+            },
+    });
+}
+
+void NewDownloads::take_playlist_answer(Tvideo_downloader &item, const TAnswer &answer)
+{
+    const bool is_playlist = answer.modal_result == answer::Yes;
+    if (!is_playlist && answer.modal_result != answer::No)
+        return item.delete_item(true, false);
+    if (answer.remember_checked)
+        settings_.commit_value(setting::prefer_playlist, is_playlist ? EPlaylistPolicy::prefer_playlist
+                                                                     : EPlaylistPolicy::prefer_video);
+    item.set_prefer_playlist(is_playlist);
+    start(item);
+}
+
+// Called before the download goes on with what was chosen for it.
+void NewDownloads::take_state(Tvideo_downloader &item, eydl_state state)
+{
+    if (state != yst_info_avail)
+        return;
+    if (Tvideo_downloader *other = item.duplicate_of()) {
+        item.delete_item(item.download_id() != other->download_id(), false);
+        return tell_known(*other);
+    }
+    if (item.is_playlist())
+        item.set_autostart(false); // the user has to choose titles first
+    const TProgressBloc progress = item.progress();
+    if (progress.user_format.isEmpty())
+        item.select_download_ids(enum_value_to_name(settings_.value(setting::target_resolution)), false);
+    if (progress.thumbnail_fqpath.isEmpty())
+        item.start_get_thumbnail(-1);
+}

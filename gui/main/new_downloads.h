@@ -1,0 +1,35 @@
+#pragma once
+
+#include "engine/repository/download_repo.h"
+#include "gui/questions/notification_service.h"
+
+class DownloadList;
+class StatusLine;
+
+// The way into the list for every new download, wherever its address comes from.
+class NewDownloads : public QObject {
+public:
+    NewDownloads(TAppSettings &settings, TDownloadRepo &repo, TnotificationService &questions, DownloadList &list,
+                 StatusLine &status);
+
+    void analyse_url(const QString &url);
+    // One that the user has prepared in detail.
+    void add_prepared(std::unique_ptr<Tvideo_downloader> item);
+    // One that was there at the last end of the program.
+    void add_stored(Tvideo_downloader &item);
+
+private:
+    void apply_defaults(Tvideo_downloader &item) const;
+    void ask_playlist(Tvideo_downloader &item);
+    void take_playlist_answer(Tvideo_downloader &item, const TAnswer &answer);
+    void start(Tvideo_downloader &item);
+    void tell_known(Tvideo_downloader &item);
+    void take_state(Tvideo_downloader &item, eydl_state state);
+
+    TAppSettings &settings_;
+    TDownloadRepo &repo_;
+    TnotificationService &questions_;
+    DownloadList &list_;
+    StatusLine &status_;
+    int added_count_ = 0;
+};

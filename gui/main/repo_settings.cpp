@@ -1,0 +1,45 @@
+#include "gui/main/repo_settings.h"
+
+#include "core/paths/environment.h"
+#include "core/settings/fetchora_settings.h"
+
+namespace {
+
+template <class T>
+void follow(TAppSettings &settings, SettingKey<T> key,
+            const std::type_identity_t<std::function<void(const T &)>> &take)
+{
+    take(settings.value(key));
+    settings.set_on_change(key, take);
+}
+
+} // namespace
+
+void follow_settings(TAppSettings &settings, TDownloadRepo &repo)
+{
+    ItemSurroundings &surroundings = repo.surroundings();
+    follow(settings, setting::probe_max, [&](int most) { surroundings.info_queue.set_running_max(most); });
+    follow(settings, setting::download_max,
+           [&](int most) { surroundings.download_queue.set_running_max(most); });
+    follow(settings, setting::postprocess_max,
+           [&](int most) { surroundings.convert_queue.set_running_max(most); });
+    follow(settings, setting::automatic_subtitles,
+           [&](bool search) { surroundings.automatic_subtitles = search; });
+    follow(settings, setting::working_folder, [&](const QString &folder) {
+        surroundings.storage.working_folder = TPath::ResolveEnvVarReferences(folder, true);
+    });
+    follow(settings, setting::target_folder, [&](const QString &folder) {
+        surroundings.storage.target_folder = TPath::ResolveEnvVarReferences(folder, true);
+    });
+
+    // Both belong to one list, which is made anew so that removed credentials go too.
+    const auto take_credentials = [&settings, &repo](const auto &) {
+        CredentialList credentials;
+        credentials.set_cookie_from_browser(settings.value(setting::cookie_from_browser));
+        for (const TCredential &credential : settings.value(setting::auth_credentials))
+            credentials.add_credential(credential, true);
+        repo.credentials() = credentials;
+    };
+    follow(settings, setting::cookie_from_browser, take_credentials);
+    follow(settings, setting::auth_credentials, take_credentials);
+}

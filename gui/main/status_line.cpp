@@ -1,0 +1,59 @@
+#include "gui/main/status_line.h"
+
+#include "gui/rows/elided_label.h"
+#include "gui/theme/icon.h"
+
+#include <QBoxLayout>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+StatusLine::StatusLine() : icon_(new QLabel), text_(new ElidedLabel)
+{
+    auto *layout = new QHBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(6);
+    layout->addWidget(icon_);
+    layout->addWidget(text_, 1);
+    message_time_.setSingleShot(true);
+    message_time_.callOnTimeout(this, &StatusLine::refresh);
+    refresh();
+}
+
+void StatusLine::show_message(const QString &text, Kind kind)
+{
+    message_ = text;
+    kind_ = kind;
+    message_time_.start(8s);
+    refresh();
+}
+
+void StatusLine::show_hint(const QString &text)
+{
+    hint_ = text;
+    refresh();
+}
+
+void StatusLine::set_work(const QString &text)
+{
+    work_ = text;
+    refresh();
+}
+
+void StatusLine::refresh()
+{
+    struct Look {
+        QString icon;
+        QPalette::ColorRole color;
+        QString state;
+    };
+    static const Look looks[] = {{u"info"_s, ThemeRole::soft, u"soft"_s},
+                                 {u"warning"_s, ThemeRole::warning, u"warning"_s},
+                                 {u"error"_s, ThemeRole::error, u"error"_s}};
+    const bool has_message = message_time_.isActive();
+    const Look &look = looks[has_message ? int(kind_) : int(Kind::info)];
+    icon_->setVisible(has_message);
+    icon_->setPixmap(theme_icon(look.icon, look.color).pixmap(16));
+    text_->setText(has_message ? message_ : !hint_.isEmpty() ? hint_ : work_);
+    set_style_property(*text_, "state", look.state);
+}

@@ -1,0 +1,93 @@
+#include "gui/main/windows.h"
+
+#include "engine/cookies/browsers.h"
+#include "gui/dialogs/about_box.h"
+#include "gui/dialogs/settings_window.h"
+#include "gui/downloads/advanced_add.h"
+#include "gui/downloads/credentials_form.h"
+#include "gui/downloads/infos_form.h"
+#include "radar/clipboard/addresses.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+
+namespace {
+
+void open(QDialog *window)
+{
+    window->setAttribute(Qt::WA_DeleteOnClose);
+    window->open();
+}
+
+QList<TOptionChoice> browser_choices()
+{
+    QList<TOptionChoice> choices;
+    for (const Tydl_browser_item &browser : browser_list())
+        choices += {browser.browser_name, browser.display_name, browser.display_hint};
+    return choices;
+}
+
+} // namespace
+
+Windows::Windows(TAppSettings &settings, TDownloadRepo &repo, TnotificationService &questions,
+                 const std::function<void()> &show_log)
+    : settings_(settings),
+      repo_(repo),
+      questions_(questions),
+      rows_{.settings = settings,
+            .tell =
+                [this](const QString &problem) {
+                    main_.status().show_message(problem, StatusLine::Kind::error);
+                },
+            .open_settings = [this] { open_settings(); },
+            .show_information =
+                [this](Tvideo_downloader &item) {
+                    (new TInfosForm(item, repo_, settings_, questions_, &main_))->show();
+                },
+            .edit_credentials = [this](Tvideo_downloader &item) { edit_credentials(item); }},
+      main_(settings, repo, questions, rows_,
+            {.open_settings = rows_.open_settings,
+             .add_in_detail = [this] { add_in_detail(); },
+             .show_log = show_log,
+             .show_about =
+                 [this] {
+                     const Engines &engines = repo_.surroundings().engines;
+                     open(new TAboutForm(engines.download_engine().version(),
+                                         engines.conversion_engine().version(), &main_));
+                 }}),
+      start_up_(repo, questions, main_, rows_.open_settings)
+{
+    questions.set_parent_window(&main_);
+    main_.show();
+}
+
+void Windows::open_settings()
+{
+    const CredentialEditor edit_credential = [this](QWidget *parent, const QList<TCredential> &credentials,
+                                                    qsizetype index,
+                                                    const std::function<void(const TCredential &)> &apply) {
+        edit_global(repo_, {.list = credentials, .index = index}, apply, parent);
+    };
+    auto *window = new TSettingsForm(settings_, browser_choices(), edit_credential, &main_);
+    QObject::connect(window, &QDialog::accepted, &start_up_, &StartUp::check_folders);
+    open(window);
+}
+
+void Windows::add_in_detail()
+{
+    const QString address = extract_first_url(QGuiApplication::clipboard()->text());
+    const auto add = [this](std::unique_ptr<Tvideo_downloader> item) {
+        main_.downloads().add_prepared(std::move(item));
+    };
+    open(new TFormAdvancedAdd(repo_, settings_, address, add, &main_));
+}
+
+// With other credentials it is tried again at once.
+void Windows::edit_credentials(Tvideo_downloader &item)
+{
+    const auto take = [item = QPointer(&item)](bool is_changed) {
+        if (item && is_changed)
+            item->reset_error_state(true);
+    };
+    ::edit_credentials(repo_, item, take, &main_);
+}

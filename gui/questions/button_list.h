@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QList>
+#include <QString>
+
+#include <functional>
+
+// A property of a button: "modalresult" is the answer that it gives, "hint" its tool tip. Any other is one of
+// the push button's own.
+struct TObjProp {
+    QString name;
+    QString value;
+
+    bool operator==(const TObjProp &) const = default;
+};
+
+struct TButtonRec {
+    QString Caption;
+    QString Action = {}; // a script, see action_script.h
+    QList<TObjProp> props = {};
+    std::function<void()> OnClick = {};
+
+    int ModalResult() const; // 0 for a button that leaves the question open
+    QString GetScript() const;
+};
+
+using TButtonList = QList<TButtonRec>;
+
+TButtonRec create_button(const QString &caption, int modal_result, const QString &hint = {},
+                         const std::function<void()> &on_click = {});
+// One of those in answer.h, with its caption.
+TButtonRec standard_button(int modal_result, const QString &hint = {});
+
+// Buttons can be written as text: Ok<modalresult=1>,Cancel<modalresult=2 hint="Stop it">
+// Throws std::invalid_argument for an unknown escape sequence.
+TButtonList ParseButtons(QStringView script);
+QString GetScript(const TButtonList &buttons); // loses the double quotes inside values

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QLabel>
+
+// Shows a text with markup in the colours of the theme. Texts from outside have to pass html_encode first.
+//
+// Web addresses open in the browser. The buttons of a text become links, and linkActivated tells of them:
+// <button modalresult="6"> is "answer:6", <button onclick="close_browser"> is "call:close_browser".
+class TCSSLookupHtLabel : public QLabel {
+public:
+    explicit TCSSLookupHtLabel(const QString &html = {}, QWidget *parent = nullptr);
+
+    void set_html(const QString &html);
+
+protected:
+    void changeEvent(QEvent *event) override;
+
+private:
+    void refresh();
+
+    QString html_;
+};

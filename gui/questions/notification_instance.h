@@ -1,0 +1,53 @@
+#pragma once
+
+#include "gui/questions/answer.h"
+#include "gui/questions/button_list.h"
+
+#include <QDateTime>
+
+#include <chrono>
+#include <map>
+
+class QDialog;
+class QWidget;
+
+struct TAnswer {
+    int modal_result = answer::None;
+    bool remember_checked = false;
+};
+
+// Something to ask the user, or to tell them.
+//
+//     questions.PushNotification({
+//         .uid = u"purge_all"_s,
+//         .title = translate(u"Purge All Downloads"_s),
+//         .body = translate(u"..."_s),
+//         .dialog_buttons = {standard_button(answer::Yes), standard_button(answer::No)},
+//         .completed = [this](const TAnswer &answer) { ... },
+//     });
+struct TNotificationInstance {
+    QString uid; // names the question
+
+    QString title = {};              // plain text
+    QString body = {};               // HTML; texts from outside have to pass html_encode first
+    TButtonList dialog_buttons = {}; // the main one first; without any there is "Ok"
+    bool show_remember = false;      // offers "Remember my choice", and the answer tells
+    // What a button in the body does that has onclick="NAME" and answers nothing.
+    std::map<QString, std::function<void()>> calls = {};
+
+    // Another window to ask with, made when its turn comes. Its result is the answer.
+    std::function<QDialog *(QWidget *parent)> dialog = {};
+
+    // Called once, however the window was closed.
+    std::function<void(const TAnswer &)> completed = {};
+
+    bool is_modal = true;
+    QDateTime show_time = {};       // not before; those behind it needn't wait
+    bool show_once = false;         // not asked while one with the same uid waits
+    bool is_immediate = false;      // doesn't wait for the question on the screen
+    QLatin1StringView ioption = {}; // the setting that remembers the answer; 0 there means to ask
+
+    // The button with this answer is pressed by itself after that time.
+    int auto_answer = answer::None;
+    std::chrono::seconds auto_answer_delay = {};
+};

@@ -1,0 +1,151 @@
+#include "gui/questions/notification_service.h"
+
+#include "core/log/log.h"
+#include "gui/questions/general_dialog.h"
+#include "gui/questions/standard_actions.h"
+
+#include <QEvent>
+
+#include <algorithm>
+#include <functional>
+#include <utility>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+// What others do with a question may fail without stopping those behind it.
+void call_safely(const QString &uid, const std::function<void()> &call)
+{
+    try {
+        call();
+    } catch (const std::exception &error) {
+        log_exception(error, "Question "_L1 + uid);
+    }
+}
+
+void answer_question(const TNotificationInstance &question, const TAnswer &answer)
+{
+    if (question.completed)
+        call_safely(question.uid, [&] { question.completed(answer); });
+}
+
+} // namespace
+
+TnotificationService::TnotificationService(TAppSettings &settings, const std::function<void()> &show_log)
+    : settings_(settings), actions_(standard_actions(show_log))
+{
+    turn_.setSingleShot(true);
+    turn_.callOnTimeout(this, &TnotificationService::take_turn);
+}
+
+TnotificationService::~TnotificationService()
+{
+    for (const Asked &asked : std::exchange(asked_, {}))
+        delete asked.window;
+}
+
+bool TnotificationService::PushNotification(const TNotificationInstance &question)
+{
+    const auto has_same_uid = [&](const TNotificationInstance &other) { return other.uid == question.uid; };
+    if (question.show_once && std::any_of(waiting_.begin(), waiting_.end(), has_same_uid)) {
+        answer_question(question, {});
+        return false;
+    }
+    if (question.is_immediate && !asked_.isEmpty()) {
+        ask(question);
+        return true;
+    }
+    waiting_ += question;
+    turn_.start(0ms);
+    return true;
+}
+
+void TnotificationService::call_when_none_active(const std::function<void()> &call)
+{
+    if (asked_.isEmpty())
+        call();
+    else
+        deferred_calls_ += call;
+}
+
+void TnotificationService::take_turn()
+{
+    const auto is_closed = [](const Asked &asked) { return !asked.window || !asked.window->isVisible(); };
+    const auto closed = std::stable_partition(asked_.begin(), asked_.end(), std::not_fn(is_closed));
+    const QList<Asked> answered(closed, asked_.end());
+    asked_.erase(closed, asked_.end());
+    for (const Asked &asked : answered)
+        take_answer(asked);
+    if (!asked_.isEmpty())
+        return;
+
+    for (const auto &call : std::exchange(deferred_calls_, {}))
+        call_safely({}, call);
+
+    const QDateTime now = QDateTime::currentDateTime();
+    auto wait = std::chrono::milliseconds::max();
+    for (qsizetype i = 0; i < waiting_.size(); ++i) {
+        const auto time_left = std::chrono::milliseconds(now.msecsTo(waiting_[i].show_time));
+        if (!waiting_[i].show_time.isValid() || time_left <= 0ms)
+            return ask(waiting_.takeAt(i));
+        wait = std::min(wait, time_left);
+    }
+    if (!waiting_.isEmpty())
+        turn_.start(std::min<std::chrono::milliseconds>(wait, 1h)); // the clock may be set meanwhile
+}
+
+void TnotificationService::ask(const TNotificationInstance &question)
+{
+    if (const int modal_result = remembered_answer(question)) {
+        answer_question(question, {modal_result});
+        return turn_.start(0ms);
+    }
+    QDialog *window = nullptr;
+    call_safely(question.uid, [&] {
+        window = question.dialog ? question.dialog(parent_window_)
+                                 : new TGeneralDialog(question, actions_, parent_window_);
+    });
+    asked_ += {question, window};
+    if (!window)
+        return turn_.start(0ms);
+
+    // However a window ends, it is hidden or deleted.
+    window->installEventFilter(this);
+    connect(window, &QObject::destroyed, &turn_, [this] { turn_.start(0ms); });
+    if (question.is_modal)
+        window->open();
+    else
+        window->show();
+}
+
+bool TnotificationService::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() == QEvent::Hide && !event->spontaneous())
+        turn_.start(0ms);
+    return false;
+}
+
+void TnotificationService::take_answer(const Asked &asked)
+{
+    TAnswer answer;
+    if (asked.window) {
+        const auto *general = dynamic_cast<const TGeneralDialog *>(asked.window.data());
+        answer.modal_result = asked.window->result() != 0 ? asked.window->result() : int(answer::Cancel);
+        answer.remember_checked = general && general->remember_checked();
+        asked.window->deleteLater();
+    }
+    const QLatin1StringView ioption = asked.question.ioption;
+    if (answer.remember_checked && !ioption.isEmpty())
+        settings_.commit_value(ioption, TValue(answer.modal_result));
+    answer_question(asked.question, answer);
+}
+
+int TnotificationService::remembered_answer(const TNotificationInstance &question) const
+{
+    if (question.ioption.isEmpty())
+        return answer::None;
+    const TValue &value = settings_.current_value(question.ioption);
+    return value.type()->is_ordinal() ? int(value.type()->ordinal(value.data())) : int(answer::None);
+}

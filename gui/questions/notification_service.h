@@ -1,0 +1,49 @@
+#pragma once
+
+#include "core/settings/app_settings.h"
+#include "gui/questions/action_script.h"
+#include "gui/questions/notification_instance.h"
+
+#include <QObject>
+#include <QPointer>
+#include <QTimer>
+
+// Every question to the user waits here for its turn: one is on the screen at a time. Whatever becomes of its
+// window, it is answered and the next one follows.
+class TnotificationService : public QObject {
+public:
+    TnotificationService(TAppSettings &settings, const std::function<void()> &show_log);
+    ~TnotificationService() override; // what is still open gets no answer
+
+    // The window that the questions stand over.
+    void set_parent_window(QWidget *window) { parent_window_ = window; }
+
+    // False for a question that isn't asked because of its `show_once`. That one is answered at once.
+    bool PushNotification(const TNotificationInstance &question);
+
+    // Now, or as soon as the question on the screen is answered.
+    void call_when_none_active(const std::function<void()> &call);
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    struct Asked {
+        TNotificationInstance question;
+        QPointer<QDialog> window;
+    };
+
+    void take_turn();
+    void ask(const TNotificationInstance &question);
+    void take_answer(const Asked &asked);
+    int remembered_answer(const TNotificationInstance &question) const;
+
+    TAppSettings &settings_;
+    const ActionTable actions_;
+    QPointer<QWidget> parent_window_;
+
+    QList<TNotificationInstance> waiting_;
+    QList<Asked> asked_; // more than one only where the later ones are immediate
+    QList<std::function<void()>> deferred_calls_;
+    QTimer turn_;
+};

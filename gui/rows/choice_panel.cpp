@@ -1,0 +1,88 @@
+#include "gui/rows/choice_panel.h"
+
+#include "core/locale/translation.h"
+#include "core/settings/fetchora_settings.h"
+#include "core/types/enum_names.h"
+#include "engine/item/video_downloader.h"
+#include "gui/rows/row_host.h"
+#include "gui/rows/subtitle_picker.h"
+
+#include <QBoxLayout>
+#include <QComboBox>
+#include <QTextDocument>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+void fill(QComboBox &box, const RowChoices &choices)
+{
+    box.clear();
+    for (const RowChoice &choice : choices) {
+        box.addItem(choice.text, choice.value);
+        box.setItemData(box.count() - 1, Qt::convertFromPlainText(choice.hint), Qt::ToolTipRole);
+    }
+    box.setVisible(!choices.isEmpty());
+}
+
+} // namespace
+
+ChoicePanel::ChoicePanel(Tvideo_downloader &item, const RowHost &host)
+    : item_(item),
+      host_(host),
+      formats_(new QComboBox),
+      subtitles_(
+          new SubtitlePicker([this](const QString &languages) { item_.set_subtitle_languages(languages); })),
+      containers_(new QComboBox)
+{
+    auto *layout = new QHBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    for (QWidget *widget : {(QWidget *)formats_, (QWidget *)subtitles_, (QWidget *)containers_})
+        layout->addWidget(widget);
+    formats_->setAccessibleName(translate(u"Format"_s));
+    subtitles_->setAccessibleName(translate(u"Subtitles"_s));
+    containers_->setAccessibleName(translate(u"Conversion"_s));
+
+    fill_formats();
+    fill_subtitles();
+    fill(*containers_, container_choices(host_.settings));
+    containers_->setCurrentIndex(int(item_.target_container()));
+    connect(formats_, &QComboBox::activated, this,
+            [this] { item_.select_download_ids(formats_->currentData().toString(), false); });
+    connect(containers_, &QComboBox::activated, this, &ChoicePanel::choose_container);
+}
+
+void ChoicePanel::fill_formats()
+{
+    if (!item_.is_playlist()) {
+        const RowChoices formats = format_choices(item_.metainfo(), item_.is_mp3());
+        fill(*formats_, formats);
+        return formats_->setCurrentIndex(chosen_format(formats, item_.metainfo(), item_.format()));
+    }
+    fill(*formats_, resolution_choices(host_.settings));
+    const int chosen = formats_->findData(item_.format());
+    formats_->setCurrentIndex(chosen >= 0 ? chosen : int(host_.settings.value(setting::target_resolution)));
+}
+
+void ChoicePanel::fill_subtitles()
+{
+    const bool with_automatic = host_.settings.value(setting::automatic_subtitles);
+    const RowChoices choices = item_.is_playlist()
+                                   ? subtitle_choices_of_playlists()
+                                   : subtitle_choices(item_.metainfo(), item_.progress(), with_automatic);
+    subtitles_->show_choices(choices, item_.subtitle_languages());
+    subtitles_->setVisible(!choices.isEmpty());
+}
+
+void ChoicePanel::choose_container(int index)
+{
+    const etarget_container before = item_.target_container();
+    item_.set_target_container(etarget_container(index));
+    containers_->setCurrentIndex(int(item_.target_container())); // it may refuse another one
+    if (item_.target_container() == before)
+        return;
+    if (!item_.is_mp3())
+        item_.select_download_ids(enum_value_to_name(host_.settings.value(setting::target_resolution)),
+                                  false);
+    fill_formats();
+}

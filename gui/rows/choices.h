@@ -1,0 +1,30 @@
+#pragma once
+
+#include "core/settings/app_settings.h"
+#include "engine/model/media_information.h"
+#include "engine/model/progress_bloc.h"
+
+// What the user can choose for a download, as its row lists it.
+
+struct RowChoice {
+    QString value; // as the download takes it
+    QString text;
+    QString hint = {};
+    bool is_offered = true; // else it is listed, but can't be had
+};
+using RowChoices = QList<RowChoice>;
+
+// The formats of a page, the best first. Where only sound is wanted, those are of sound.
+RowChoices format_choices(const Tydl_meta_information &page, bool is_sound);
+// Which of them a format text means; -1 where there is none.
+int chosen_format(const RowChoices &choices, const Tydl_meta_information &page, const QString &format);
+
+// The titles of a playlist take a resolution instead.
+RowChoices resolution_choices(const TAppSettings &settings);
+// In the order of etarget_container.
+RowChoices container_choices(const TAppSettings &settings);
+
+RowChoices subtitle_choices(const Tydl_meta_information &page, const TProgressBloc &progress, bool with_automatic);
+RowChoices subtitle_choices_of_playlists();
+// Whether a text like "fr auto-en" means that choice.
+bool is_subtitle_chosen(const RowChoice &choice, const QString &languages);

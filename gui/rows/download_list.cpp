@@ -1,0 +1,190 @@
+#include "gui/rows/download_list.h"
+
+#include "engine/item/video_downloader.h"
+#include "gui/rows/download_row.h"
+
+#include <QCollator>
+#include <QEvent>
+#include <QLabel>
+#include <QScrollBar>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int gap = 8;
+constexpr int bar_width = 12; // the scroll bar's, which doesn't make the rows narrower when it comes
+constexpr int reserve = 200;  // rows that are about to come into sight
+
+constexpr quint32 glow_error = 0xFFFF0000; // all other glows say that something is there already
+
+// Puts the controls of a row behind another control, as one reads them, whenever they were made. Gives the last one.
+QWidget *order_focus(QWidget *before, const DownloadRow &row)
+{
+    QWidgetList controls = row.findChildren<QWidget *>();
+    controls.removeIf([](const QWidget *control) { return !(control->focusPolicy() & Qt::TabFocus); });
+    std::ranges::stable_sort(controls, {}, [&](const QWidget *control) {
+        const QPoint place = control->mapTo(&row, control->rect().center());
+        return std::pair(place.y() / DownloadRow::line_height(), place.x());
+    });
+    for (QWidget *control : controls) {
+        QWidget::setTabOrder(before, control);
+        before = control;
+    }
+    return before;
+}
+
+} // namespace
+
+DownloadList::DownloadList(const RowHost &host) : host_(host), empty_(new QLabel(this))
+{
+    setWidget(new QWidget);
+    setFrameShape(QFrame::NoFrame);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    verticalScrollBar()->setSingleStep(DownloadRow::line_height() / 2);
+    widget()->setProperty("role", u"list"_s);
+    empty_->setAlignment(Qt::AlignCenter);
+    empty_->setProperty("state", u"soft"_s);
+
+    connect(verticalScrollBar(), &QScrollBar::valueChanged, this, &DownloadList::place_rows);
+    place_soon_.setSingleShot(true);
+    place_soon_.callOnTimeout(this, &DownloadList::place_rows);
+}
+
+void DownloadList::add(Tvideo_downloader &item)
+{
+    rows_ += {&item, DownloadRow::line_height()};
+    is_sorted_ = false;
+    place_soon_.start(0ms);
+    connect(&item, &Tvideo_downloader::OnYdlOperation, this, [this, &item] { refresh_row(item); });
+    connect(&item, &Tvideo_downloader::OnYdlAutostartChange, this, [this, &item] { refresh_row(item); });
+    connect(&item, &Tvideo_downloader::Glow, this, [this, &item](quint32 argb) { glow(item, argb); });
+    connect(&item, &Tvideo_downloader::removed, this, [this, &item] { remove(item); });
+}
+
+void DownloadList::remove(const Tvideo_downloader &item)
+{
+    const auto row = find(item);
+    if (row->widget) {
+        row->widget->hide();
+        row->widget->deleteLater(); // it may be what asked for this
+    }
+    rows_.erase(row);
+    place_soon_.start(0ms);
+}
+
+QList<DownloadList::Row>::iterator DownloadList::find(const Tvideo_downloader &item)
+{
+    return std::ranges::find(rows_, &item, &Row::item);
+}
+
+void DownloadList::refresh_row(const Tvideo_downloader &item)
+{
+    if (item.state() == yst_info_avail)
+        is_sorted_ = false; // its title is known now
+    if (const auto row = find(item); row != rows_.end() && row->widget)
+        row->widget->refresh();
+}
+
+void DownloadList::refresh()
+{
+    for (const Row &row : rows_)
+        if (row.widget)
+            row.widget->refresh();
+}
+
+void DownloadList::show_item(const Tvideo_downloader &item)
+{
+    place_rows();
+    int top = 0;
+    for (auto row = rows_.begin(); row->item != &item; ++row)
+        top += row->height + gap;
+    ensureVisible(0, top + DownloadRow::line_height() / 2, 0, DownloadRow::line_height() / 2 + gap);
+}
+
+void DownloadList::glow(const Tvideo_downloader &item, quint32 argb)
+{
+    show_item(item);
+    find(item)->widget->glow(argb == glow_error ? u"error"_s : u"warning"_s);
+}
+
+void DownloadList::sort(ListKey key, bool descending)
+{
+    order_ = {key, descending};
+    is_sorted_ = false;
+    place_rows();
+}
+
+void DownloadList::sort_rows()
+{
+    if (is_sorted_ || !order_)
+        return;
+    is_sorted_ = true;
+    QCollator collator;
+    const auto is_less = [&](const Tvideo_downloader &a, const Tvideo_downloader &b) {
+        switch (order_->key) {
+        case ListKey::url:
+            return collator.compare(a.url(), b.url()) < 0;
+        case ListKey::name:
+            return collator.compare(a.title(), b.title()) < 0;
+        case ListKey::date:
+            return a.metainfo().creation_timestamp < b.metainfo().creation_timestamp;
+        }
+        return false;
+    };
+    std::ranges::stable_sort(rows_, [&](const Row &a, const Row &b) {
+        return order_->descending ? is_less(*b.item, *a.item) : is_less(*a.item, *b.item);
+    });
+}
+
+void DownloadList::place_rows()
+{
+    sort_rows();
+    const int width = this->width() - bar_width;
+    const int sight_top = verticalScrollBar()->value() - reserve;
+    const int sight_bottom = verticalScrollBar()->value() + viewport()->height() + reserve;
+    int top = 0;
+    for (Row &row : rows_) {
+        const bool is_near = top + row.height > sight_top && top < sight_bottom;
+        if (is_near && !row.widget) {
+            row.widget = new DownloadRow(*row.item, host_, views_);
+            row.widget->setParent(widget());
+            row.widget->show();
+        } else if (!is_near && row.widget && !row.widget->is_in_use()) {
+            delete std::exchange(row.widget, nullptr);
+        }
+        if (row.widget) {
+            row.height = row.widget->sizeHint().height();
+            row.widget->setGeometry(0, top, width, row.height);
+        }
+        top += row.height + gap;
+    }
+    widget()->resize(width, top);
+    empty_->setVisible(rows_.isEmpty());
+    QWidget *last = this;
+    for (const Row &row : rows_)
+        if (row.widget)
+            last = order_focus(last, *row.widget);
+}
+
+void DownloadList::set_empty_text(const QString &text)
+{
+    empty_->setText(text);
+}
+
+void DownloadList::resizeEvent(QResizeEvent *event)
+{
+    QScrollArea::resizeEvent(event);
+    empty_->setGeometry(rect());
+    place_rows();
+}
+
+bool DownloadList::eventFilter(QObject *watched, QEvent *event)
+{
+    if (watched == widget() && event->type() == QEvent::LayoutRequest)
+        place_soon_.start(0ms); // a row has become higher or lower
+    return QScrollArea::eventFilter(watched, event);
+}

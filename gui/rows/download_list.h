@@ -1,0 +1,56 @@
+#pragma once
+
+#include "gui/rows/row_host.h"
+#include "gui/rows/row_views.h"
+
+#include <QScrollArea>
+#include <QTimer>
+
+class DownloadRow;
+class QLabel;
+
+enum class ListKey : quint8 { url, name, date };
+
+// The downloads, one below the other. However many there are, only those in sight have a widget.
+class DownloadList : public QScrollArea {
+public:
+    explicit DownloadList(const RowHost &host);
+
+    void add(Tvideo_downloader &item); // until the download is removed
+    void show_item(const Tvideo_downloader &item);
+    // New ones take their place from then on.
+    void sort(ListKey key, bool descending);
+
+    void refresh();                            // what runs; to be called every now and then
+    void set_empty_text(const QString &text); // says what to do first
+
+protected:
+    void resizeEvent(QResizeEvent *event) override;
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    struct Row {
+        Tvideo_downloader *item;
+        int height;
+        DownloadRow *widget = nullptr;
+    };
+    struct Order {
+        ListKey key;
+        bool descending;
+    };
+
+    QList<Row>::iterator find(const Tvideo_downloader &item);
+    void refresh_row(const Tvideo_downloader &item);
+    void remove(const Tvideo_downloader &item);
+    void glow(const Tvideo_downloader &item, quint32 argb);
+    void sort_rows();
+    void place_rows();
+
+    const RowHost &host_;
+    RowViews views_;
+    QList<Row> rows_;
+    std::optional<Order> order_;
+    bool is_sorted_ = true;
+    QTimer place_soon_;
+    QLabel *const empty_;
+};

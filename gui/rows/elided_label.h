@@ -1,0 +1,14 @@
+#pragma once
+
+#include <QLabel>
+
+// One line of text from outside: it shows as it stands, markup and all, and is cut where its room ends.
+class ElidedLabel : public QLabel {
+public:
+    ElidedLabel();
+
+    QSize minimumSizeHint() const override { return {0, QLabel::minimumSizeHint().height()}; }
+
+protected:
+    void paintEvent(QPaintEvent *event) override;
+};

@@ -1,0 +1,30 @@
+#include "gui/rows/row_help.h"
+
+#include "core/locale/translation.h"
+#include "engine/item/video_downloader.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// What was to go on by itself does so again.
+void retry(Tvideo_downloader &item)
+{
+    const eydl_state state = item.state();
+    const bool is_wanted = item.autostart() || (item.owner() && item.owner()->in_download_queue());
+    const bool restart = state == yst_info_failed || state == yst_info_none || is_wanted;
+    item.reset_error_state(restart, state == yst_postprocess_failed);
+}
+
+} // namespace
+
+QList<HelpAction> help_actions(Tvideo_downloader &item, const RowHost &host, RowHelps help)
+{
+    QList<HelpAction> actions{
+        {RowHelp::credentials, translate(u"Credentials"_s), u"key"_s, [&] { host.edit_credentials(item); }},
+        {RowHelp::open_settings, translate(u"Open settings"_s), u"settings"_s, host.open_settings},
+        {RowHelp::retry, translate(u"Retry"_s), u"retry"_s, [&item] { retry(item); }},
+    };
+    actions.removeIf([help](const HelpAction &action) { return !help.contains(action.help); });
+    return actions;
+}

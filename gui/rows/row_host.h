@@ -1,0 +1,14 @@
+#pragma once
+
+#include "core/settings/app_settings.h"
+
+class Tvideo_downloader;
+
+// What the rows of the list need from the program around them.
+struct RowHost {
+    TAppSettings &settings;
+    std::function<void(const QString &problem)> tell = {};
+    std::function<void()> open_settings = {};
+    std::function<void(Tvideo_downloader &item)> show_information = {};
+    std::function<void(Tvideo_downloader &item)> edit_credentials = {};
+};

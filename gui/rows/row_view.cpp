@@ -1,0 +1,302 @@
+#include "gui/rows/row_view.h"
+
+#include "core/locale/international.h"
+#include "core/locale/translation.h"
+#include "core/text/format.h"
+#include "engine/item/item_names.h"
+#include "engine/item/video_downloader.h"
+#include "engine/model/item_files.h"
+
+#include <QLocale>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// What a state says until there is something better to say; a title of a playlist has less room.
+struct StateText {
+    eydl_state state;
+    QLatin1StringView download;
+    QLatin1StringView title = download;
+};
+constexpr StateText state_texts[] = {
+    {yst_ready, "Ready to analyse \"%s\""_L1, "Ready to analyse ..."_L1},
+    {yst_info_queue, "Analysing \"%s\", please wait..."_L1},
+    {yst_info_fetching, "Analysing \"%s\", please wait..."_L1},
+    {yst_download_queue, "Please wait, download will begin ..."_L1},
+    {yst_downloading, "Downloading in progress ..."_L1},
+    {yst_download_stopped, "Download paused"_L1},
+    {yst_download_success, "Download success, post-processing to start..."_L1, "Download Finished."_L1},
+    {yst_postprocess_queue, "Post processing will start shortly ..."_L1},
+    {yst_postprocessing, "Post processing ..."_L1, "Post processing in progress ..."_L1},
+    {yst_postprocess_stopped, "Download paused"_L1},
+    {yst_postprocess_success, "Post processing finished"_L1},
+    {yst_finishing, "Post processing finished"_L1},
+    {yst_done, "Download complete."_L1},
+};
+
+constexpr auto waiting_for_titles = "Playlist waiting for title selection ..."_L1;
+
+using enum RowHelp;
+
+struct ErrorText {
+    QLatin1StringView text;
+    RowHelps help = {};
+};
+
+struct ReasonText {
+    eydl_download_stop_reason reason;
+    ErrorText error;
+};
+constexpr ReasonText reason_texts[] = {
+    {ydsr_generic_error, {"Generic error.If this continue, please report a bug."_L1, {retry, credentials}}},
+    {ydsr_io_error, {"Target and/or working folder are not accessible for write."_L1, {open_settings}}},
+    {ydsr_obstruction_error, {"Target file already exist. Please delete it before retrying."_L1, {retry}}},
+    {ydsr_unsupported,
+     {"Unsupported URL. If you think it's an error, please report a bug."_L1, {credentials}}},
+    {ydsr_country_locked, {"This content is unavailable in your country."_L1}},
+    {ydsr_private_content,
+     {"This content is private. Please set authentication to bypass."_L1, {credentials}}},
+    {ydsr_removed_content, {"This content has been removed and/or is no longer available."_L1}},
+    {ydsr_extractor_error,
+     {"Internal extractor/downloader error. Please report a bug or edit credential."_L1,
+      {credentials, retry}}},
+    {ydsr_user_stopped, {"Operation stopped by user."_L1, {retry}}},
+    {ydsr_auth_error, {"This content need authentication to download."_L1, {credentials}}},
+    {ydsr_net_error, {"A network error has occured. You can retry later."_L1, {retry}}},
+    {ydsr_zombie_error,
+     {"No download activity has been detected for a while. Are you still connected to Internet"_L1, {retry}}},
+    {ydsr_too_busy, {"Too busy. Try again later"_L1, {retry}}},
+    {ydsr_server_error, {"Server error. Try again later"_L1, {retry}}},
+    {ydsr_live_offline, {"Livestream seems to be offline now. Retry later."_L1, {retry}}},
+    {ydsr_drm_protected, {"This content is DRM protected. It can't be downloaded."_L1, {retry}}},
+    {ydsr_no_av_content, {"No video or audio can be found in this post"_L1, {credentials}}},
+};
+
+ErrorText error_text(const RowFacts &facts)
+{
+    switch (facts.state) {
+    case yst_engine_error:
+        return {"Engine error. Click the button to open settings"_L1, {open_settings}};
+    case yst_access_error:
+        return {"Access error. Click the button to open settings"_L1, {retry, open_settings}};
+    case yst_info_none:
+        return {"Unsupported URL. Nothing found to download here"_L1};
+    case yst_postprocess_failed:
+        return {facts.lacks_subtitles ? "Post-processing failed due to subtitles no longer available."_L1
+                                      : "Post-processing failed for unknown cause."_L1,
+                {retry, open_settings}};
+    default:
+        if (facts.stop_reason == ydsr_unsupported && facts.progress.request.origin == request_origin_radar)
+            return {"RADAR: Nothing found to download here."_L1};
+        const auto found = std::ranges::find(reason_texts, facts.stop_reason, &ReasonText::reason);
+        return found == std::end(reason_texts) ? reason_texts[0].error : found->error;
+    }
+}
+
+QString duration_text(double seconds)
+{
+    return get_international().user_default().build_duration_string(seconds);
+}
+
+double megabytes(qint64 bytes)
+{
+    return double(bytes) / (1024 * 1024);
+}
+
+QString stream_kind(const TStreamState &stream)
+{
+    if (stream.have_video_only())
+        return translate(u"video"_s);
+    return stream.have_audio_only() ? translate(u"audio"_s) : translate(u"video+audio"_s);
+}
+
+QString downloading_text(const RowFacts &facts)
+{
+    const TProgressBloc &progress = facts.progress;
+    const TYdlProgressParser &report = progress.ydl_progress;
+    const double size = megabytes(report.downloaded_bytes);
+    if (progress.live_stream)
+        return translate_fmt(u"Downloading Livestream: %s, size: %.2f Mb"_s,
+                             {duration_text(report.elapsed), size});
+    if (facts.is_playlist)
+        return translate_fmt(
+            u"Downloading playlist: %d to go, %d done"_s,
+            {qint64(progress.global_total - progress.global_progress), qint64(progress.global_progress)});
+
+    const int index = report.stream_index;
+    const bool is_known = index >= 0 && index < progress.streams.size();
+    TVarRecArray arguments{is_known ? stream_kind(progress.streams[index]) : u"?"_s, index + 1,
+                           progress.streams.size(), size};
+    if (!facts.time_left)
+        return translate_fmt(u"Downloading %s stream #%d/%d: %.2f Mb"_s, arguments);
+    arguments += duration_text(facts.time_left->AsSeconds());
+    return translate_fmt(u"Downloading %s stream #%d/%d: %.2f Mb, ETA: %s"_s, arguments);
+}
+
+QString download_text(const RowFacts &facts)
+{
+    const TYdlProgressParser &report = facts.progress.ydl_progress;
+    const QString &status = report.status;
+    if (status == "downloading"_L1)
+        return downloading_text(facts);
+    if (status == "postprocessing"_L1)
+        return translate_fmt(u"Working on %s, please wait ..."_s, {report.processor});
+    if (status == "finished"_L1)
+        return facts.is_playlist
+                   ? translate_fmt(u"Downloading playlist: %d done"_s, {qint64(facts.progress.global_total)})
+                   : QString();
+    if (status == "started"_L1)
+        return translate(u"Download starting, Please wait ..."_s);
+    if (status == "idle"_L1)
+        return translate(waiting_for_titles);
+    return status.trimmed().isEmpty() ? QString() : translate_fmt(u"Condition signaled (%s) ..."_s, {status});
+}
+
+QString conversion_text(const RowFacts &facts)
+{
+    constexpr double worth_telling = 15; // seconds of the medium
+    const TProgressBloc &progress = facts.progress;
+    if (progress.ydl_progress.status == "finished"_L1)
+        return translate(u"Post processing finished"_s);
+    if (progress.ydl_progress.status != "postprocessing"_L1)
+        return {};
+    if (!facts.time_left)
+        return translate(u"Post processing, please wait ..."_s);
+    const QString time_left = duration_text(facts.time_left->AsSeconds());
+    if (progress.global_progress > worth_telling)
+        return translate_fmt(u"Post processing: %s done, ETA: %s"_s,
+                             {duration_text(progress.global_progress), time_left});
+    return translate_fmt(u"Post processing: ETA: %s"_s, {time_left});
+}
+
+QString status_text(const RowFacts &facts, float percent)
+{
+    if (facts.state == yst_info_avail && facts.is_playlist && facts.wanted_count == 0)
+        return translate(waiting_for_titles);
+    if (facts.state == yst_info_avail)
+        return percent < 1 ? translate(u"Ready to download"_s) : translate(u"Ready to resume"_s);
+    QString running;
+    if (facts.state == yst_downloading)
+        running = download_text(facts);
+    else if (facts.state == yst_postprocessing)
+        running = conversion_text(facts);
+    if (!running.isEmpty())
+        return running;
+    const auto text = std::ranges::find(state_texts, facts.state, &StateText::state);
+    return translate_fmt(facts.is_title ? text->title : text->download, {facts.progress.request.url});
+}
+
+QString facts_text(const RowFacts &facts)
+{
+    if (facts.is_playlist)
+        return translate_fmt(u"Playlist: %d title(s), %d selected"_s,
+                             {facts.title_count, facts.wanted_count});
+    if (facts.progress.live_stream) {
+        const QDateTime start = QDateTime::fromSecsSinceEpoch(facts.creation_timestamp);
+        return translate_fmt(u"live started from %s"_s, {QLocale().toString(start, QLocale::ShortFormat)});
+    }
+    const auto seconds = qint64(facts.duration);
+    return seconds > 0 ? format_safe(u"%.2d:%.2d:%.2d", {seconds / 3600, seconds / 60 % 60, seconds % 60})
+                       : QString();
+}
+
+QLatin1StringView kind_icon(const RowFacts &facts)
+{
+    struct Kind {
+        QLatin1StringView icon;
+        std::initializer_list<QLatin1StringView> extensions;
+    };
+    static const Kind kinds[] = {
+        {"image"_L1, {"jpg"_L1, "jpeg"_L1, "png"_L1, "gif"_L1, "webp"_L1, "svg"_L1}},
+        {"film"_L1,
+         {"mp4"_L1, "mov"_L1, "webm"_L1, "wmv"_L1, "mkv"_L1, "flv"_L1, "ogv"_L1, "avi"_L1, "mpg"_L1,
+          "mpeg"_L1, "f4v"_L1}},
+        {"archive"_L1, {"zip"_L1, "7z"_L1, "rar"_L1, "tar"_L1, "gz"_L1}},
+        {"music"_L1, {"mp3"_L1, "ogg"_L1, "aac"_L1, "wma"_L1, "wav"_L1}},
+    };
+    if (facts.is_playlist)
+        return "playlist"_L1;
+    if (facts.progress.live_stream)
+        return "live"_L1;
+    for (const Kind &kind : kinds)
+        if (std::ranges::find(kind.extensions, facts.extension) != kind.extensions.end())
+            return kind.icon;
+    return "film"_L1;
+}
+
+// What the page calls it, until the user gives it another name. File names leave out some signs.
+QString shown_title(const Tvideo_downloader &item)
+{
+    const Tydl_meta_information &page = item.metainfo();
+    const QString title = item.title();
+    return !page.title.isEmpty() && title == name_from_page(page) ? page.title : title;
+}
+
+// A live stream has no end to compare with.
+float shown_percent(const RowFacts &facts)
+{
+    const bool is_recording = facts.state == yst_downloading && facts.progress.live_stream;
+    if (is_recording || facts.state >= yst_postprocess_success)
+        return 100;
+    return qBound(0.0F, global_progress_percent(facts.progress), 100.0F);
+}
+
+} // namespace
+
+RowFacts row_facts(const Tvideo_downloader &item)
+{
+    RowFacts facts{
+        .state = item.state(),
+        .stop_reason = item.download_stop_reason(),
+        .progress = item.progress(),
+        .title = shown_title(item),
+        .extension = item.metainfo().ext,
+        .duration = item.metainfo().duration,
+        .creation_timestamp = item.metainfo().creation_timestamp,
+        .is_title = item.owner() != nullptr,
+        .is_playlist = item.is_playlist(),
+    };
+    if (facts.is_playlist) {
+        facts.title_count = item.entry_count();
+        facts.wanted_count = item.wanted_count();
+        facts.finished_count = item.finished_count();
+    }
+    if (facts.state == yst_postprocess_failed) {
+        const qint64 now = QDateTime::currentSecsSinceEpoch();
+        facts.lacks_subtitles =
+            std::ranges::any_of(facts.progress.subtitles, [now](const TSubtitleFile &subtitle) {
+                return subtitle.is_selected && !is_available(subtitle, now);
+            });
+    }
+    return facts;
+}
+
+RowView row_view(const RowFacts &facts)
+{
+    const bool is_stable = in_stable_state(facts.state);
+    RowView view{
+        .title = facts.title,
+        .facts = facts_text(facts),
+        .icon = kind_icon(facts),
+        .percent = shown_percent(facts),
+        .can_remove = is_stable,
+    };
+    if (in_error_state(facts.state)) {
+        const ErrorText error = error_text(facts);
+        view.status = translate(error.text);
+        view.is_error = true;
+        view.help = error.help;
+        return view;
+    }
+    view.status = status_text(facts, view.percent);
+    view.is_pending = !facts.is_title && facts.state < yst_info_avail;
+    view.is_converting = in_postprocess(facts.state);
+    view.is_at_work = !is_stable && facts.state != yst_info_queue;
+    view.is_done = facts.state == yst_done;
+    view.can_choose = is_stable && facts.state >= yst_info_avail;
+    view.has_file = view.is_done || facts.finished_count > 0;
+    return view;
+}

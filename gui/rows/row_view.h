@@ -1,0 +1,55 @@
+#pragma once
+
+#include "core/time/time_stamp.h"
+#include "engine/model/download_state.h"
+#include "engine/model/progress_bloc.h"
+
+class Tvideo_downloader;
+
+// What a row of the list shows of a download, worked out of what the download is.
+
+struct RowFacts {
+    eydl_state state = yst_ready;
+    eydl_download_stop_reason stop_reason = ydsr_not_started;
+    TProgressBloc progress = {};
+    QString title = {};
+
+    QString extension = {};
+    double duration = 0;           // seconds
+    qint64 creation_timestamp = 0; // Unix time
+
+    bool is_title = false; // of a playlist
+    bool is_playlist = false;
+    qsizetype title_count = 0;
+    qsizetype wanted_count = 0;
+    qsizetype finished_count = 0;
+
+    bool lacks_subtitles = false;                // that were chosen
+    std::optional<THRTimeStamp> time_left = {}; // as far as one can tell
+};
+RowFacts row_facts(const Tvideo_downloader &item);
+
+// Ways out of an error.
+enum class RowHelp : quint8 { retry, open_settings, credentials };
+BOOST_DESCRIBE_ENUM(RowHelp, retry, open_settings, credentials)
+using RowHelps = EnumSet<RowHelp>;
+
+struct RowView {
+    QString title = {};
+    QString facts = {}; // duration, number of titles
+    QString status = {};
+    bool is_pending = false;     // nothing is known yet, so there is only the status
+    QLatin1StringView icon = {}; // the kind of medium
+
+    float percent = 0;
+    bool is_converting = false;
+    bool is_at_work = false; // something moves, even where the percentage does not
+
+    bool is_error = false;
+    RowHelps help = {};
+    bool is_done = false;
+    bool can_choose = false; // format, subtitles, container
+    bool can_remove = false;
+    bool has_file = false;
+};
+RowView row_view(const RowFacts &facts);

@@ -1,0 +1,79 @@
+#include "gui/rows/thumbnail.h"
+
+#include "gui/theme/icon.h"
+#include "gui/theme/scale.h"
+
+#include <QImageReader>
+#include <QPainter>
+#include <QPainterPath>
+#include <QPixmapCache>
+#include <QtConcurrent>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr QSize picture_size(72, 42);
+constexpr int corner = 6;
+
+// The middle of the picture, as large as it is shown.
+QImage read_picture(const QString &path, const QSize &size)
+{
+    QImageReader reader(path);
+    const QSize scaled = reader.size().scaled(size, Qt::KeepAspectRatioByExpanding);
+    reader.setScaledSize(scaled);
+    reader.setScaledClipRect(
+        QRect(QPoint((scaled.width() - size.width()) / 2, (scaled.height() - size.height()) / 2), size));
+    return reader.read();
+}
+
+} // namespace
+
+Thumbnail::Thumbnail()
+{
+    setFixedSize(picture_size);
+    connect(&reader_, &QFutureWatcherBase::resultReadyAt, this, [this] {
+        picture_ = QPixmap::fromImage(reader_.result());
+        QPixmapCache::insert(path_, picture_);
+        update();
+    });
+}
+
+void Thumbnail::show_picture(const QString &path)
+{
+    if (path == path_)
+        return;
+    path_ = path;
+    picture_ = {};
+    update();
+    if (path.isEmpty() || QPixmapCache::find(path, &picture_))
+        reader_.setFuture({});
+    else
+        reader_.setFuture(QtConcurrent::run(read_picture, path, picture_size * devicePixelRatio()));
+}
+
+void Thumbnail::show_icon(QLatin1StringView name)
+{
+    if (name == icon_)
+        return;
+    icon_ = name;
+    update();
+}
+
+void Thumbnail::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
+    QPainterPath shape;
+    shape.addRoundedRect(rect(), corner, corner);
+    painter.setClipPath(shape);
+    if (picture_.isNull())
+        painter.fillRect(rect(), theme_color(ThemeRole::raised));
+    else
+        painter.drawPixmap(rect(), picture_);
+    QRect place({}, scaled(QSize(18, 18)));
+    place.moveCenter(rect().center());
+    const bool is_dark = theme_color(ThemeRole::text).lightness() > 128;
+    const auto white = is_dark ? ThemeRole::text : ThemeRole::panel;
+    theme_icon(icon_, picture_.isNull() ? ThemeRole::faint : white).paint(&painter, place);
+}

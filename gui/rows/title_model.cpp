@@ -1,0 +1,74 @@
+#include "gui/rows/title_model.h"
+
+#include "engine/item/video_downloader.h"
+
+#include <algorithm>
+
+TitleModel::TitleModel(const Tvideo_downloader &playlist, RowViews &views)
+    : playlist_(playlist), views_(views)
+{
+    refresh();
+}
+
+Tvideo_downloader *TitleModel::title(const QModelIndex &index) const
+{
+    return titles_.value(index.row());
+}
+
+RowView TitleModel::view(const QModelIndex &index) const
+{
+    const Tvideo_downloader *item = title(index);
+    return item ? views_.view(*item) : RowView();
+}
+
+void TitleModel::refresh()
+{
+    const QList<Tvideo_downloader *> titles = playlist_.list_children();
+    if (std::equal(titles.begin(), titles.end(), titles_.begin(), titles_.end()))
+        return;
+    beginResetModel();
+    titles_ = {titles.begin(), titles.end()};
+    endResetModel();
+}
+
+int TitleModel::rowCount(const QModelIndex &parent) const
+{
+    return parent.isValid() ? 0 : int(titles_.size());
+}
+
+QVariant TitleModel::data(const QModelIndex &index, int role) const
+{
+    const Tvideo_downloader *item = title(index);
+    if (!item)
+        return {};
+    switch (role) {
+    case Qt::DisplayRole:
+    case Qt::EditRole:
+        return item->title();
+    case Qt::CheckStateRole:
+        return item->user_wanted() ? Qt::Checked : Qt::Unchecked;
+    case Qt::AccessibleDescriptionRole:
+        return view(index).status;
+    default:
+        return {};
+    }
+}
+
+bool TitleModel::setData(const QModelIndex &index, const QVariant &value, int role)
+{
+    Tvideo_downloader *item = title(index);
+    if (!item || (role != Qt::EditRole && role != Qt::CheckStateRole))
+        return false;
+    if (role == Qt::EditRole)
+        item->set_final_name(value.toString());
+    else
+        item->set_user_wanted(value == Qt::Checked);
+    emit dataChanged(index, index);
+    return true;
+}
+
+Qt::ItemFlags TitleModel::flags(const QModelIndex &index) const
+{
+    return QAbstractListModel::flags(index) | Qt::ItemIsEditable | Qt::ItemIsUserCheckable |
+           Qt::ItemNeverHasChildren;
+}

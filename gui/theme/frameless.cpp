@@ -1,0 +1,58 @@
+#include "gui/theme/frameless.h"
+
+#include <QMouseEvent>
+#include <QWidget>
+#include <QWindow>
+
+namespace {
+
+constexpr int grip = 6; // how near to an edge the pointer takes hold of it
+
+Qt::CursorShape cursor_for(Qt::Edges edges)
+{
+    if (edges == (Qt::LeftEdge | Qt::TopEdge) || edges == (Qt::RightEdge | Qt::BottomEdge))
+        return Qt::SizeFDiagCursor;
+    if (edges == (Qt::RightEdge | Qt::TopEdge) || edges == (Qt::LeftEdge | Qt::BottomEdge))
+        return Qt::SizeBDiagCursor;
+    if (edges & (Qt::LeftEdge | Qt::RightEdge))
+        return Qt::SizeHorCursor;
+    return edges ? Qt::SizeVerCursor : Qt::ArrowCursor;
+}
+
+} // namespace
+
+Frameless::Frameless(QWidget *window, Edges edges) : QObject(window), window_(window), edges_(edges)
+{
+    window->setWindowFlag(Qt::FramelessWindowHint);
+    window->setMouseTracking(true);
+    window->installEventFilter(this);
+}
+
+Qt::Edges Frameless::edges_at(QPoint position) const
+{
+    Qt::Edges edges;
+    if (edges_ == Edges::fixed || window_->isMaximized() || window_->isFullScreen())
+        return edges;
+    edges.setFlag(Qt::LeftEdge, position.x() < grip);
+    edges.setFlag(Qt::RightEdge, position.x() >= window_->width() - grip);
+    edges.setFlag(Qt::TopEdge, position.y() < grip);
+    edges.setFlag(Qt::BottomEdge, position.y() >= window_->height() - grip);
+    return edges;
+}
+
+bool Frameless::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() == QEvent::MouseMove) {
+        window_->setCursor(cursor_for(edges_at(static_cast<QMouseEvent *>(event)->position().toPoint())));
+    } else if (event->type() == QEvent::MouseButtonPress) {
+        const auto *press = static_cast<QMouseEvent *>(event);
+        if (press->button() != Qt::LeftButton)
+            return false;
+        if (const Qt::Edges edges = edges_at(press->position().toPoint()))
+            window_->windowHandle()->startSystemResize(edges);
+        else
+            window_->windowHandle()->startSystemMove();
+        return true;
+    }
+    return false;
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QObject>
+
+class QWidget;
+
+// Takes the system's frame off a window. The window manager still moves it, by any place that no control
+// uses, and, when asked for, resizes it by its edges.
+class Frameless : public QObject {
+public:
+    enum class Edges { fixed, resizable };
+
+    Frameless(QWidget *window, Edges edges); // belongs to the window
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
+private:
+    Qt::Edges edges_at(QPoint position) const;
+
+    QWidget *const window_;
+    const Edges edges_;
+};

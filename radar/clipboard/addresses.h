@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QStringList>
+
+// The web addresses in a text, in their order. The dot behind a sentence isn't part of one, nor are the
+// brackets around it.
+QStringList extract_urls(const QString &text);
+QString extract_first_url(const QString &text); // empty where there is none
+
+QStringList extract_emails(const QString &text);
+
+// An address up to its "?".
+QString strip_url_query(const QString &url);

@@ -1,0 +1,172 @@
+#include "tests/end_to_end/engine/engine_test.h"
+
+#include <QJsonArray>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// "video:h264 audio:aac subtitle:mov_text:eng"
+QString streams(const QString &path)
+{
+    QStringList list;
+    for (const QJsonValue &stream : probe(path)["streams"_L1].toArray()) {
+        const QString language = stream["tags"_L1]["language"_L1].toString();
+        const QString kind = stream["codec_type"_L1].toString();
+        list += kind + u':' + stream["codec_name"_L1].toString() +
+                (kind == "subtitle"_L1 ? u':' + language : QString());
+    }
+    return list.join(u' ');
+}
+
+double duration(const QString &path)
+{
+    return probe(path)["format"_L1]["duration"_L1].toString().toDouble();
+}
+
+TEST_F(EngineTest, AnAddressBecomesAFile)
+{
+    Tvideo_downloader &item = add(u"clip.mp4"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(item.final_path(), folder.filePath(u"target/clip.mp4"_s));
+    EXPECT_TRUE(content(item.final_path()) == content(media() + "/clip.mp4"_L1));
+}
+
+TEST_F(EngineTest, EveryKindOfPageEndsAsItShould)
+{
+    struct Kind {
+        QString file;
+        etarget_container container;
+        QString subtitles;
+        QString name;
+        QString streams;
+    };
+    const Kind kinds[] = {
+        {u"clip.mpd"_s, tgc_remux, {}, u"clip.mp4"_s, u"video:h264 audio:aac"_s},
+        {u"clip.m3u8"_s, tgc_mkv, {}, u"clip.mkv"_s, u"video:h264 audio:aac"_s},
+        {u"clip.mp4"_s, tgc_mp3, {}, u"clip.mp3"_s, u"audio:mp3"_s},
+        {u"subtitles.html"_s, tgc_mp4, u"fr en"_s, u"Two languages (1).mp4"_s,
+         u"video:h264 audio:aac subtitle:mov_text:eng subtitle:mov_text:fra"_s},
+        {u"hostile.html"_s,
+         tgc_mov,
+         {},
+         u"Trial and Error 50\uFF05 \uFF5Eroot (1).mov"_s,
+         u"video:h264 audio:aac"_s},
+    };
+    repo.surroundings().download_queue.set_running_max(0);
+    repo.surroundings().convert_queue.set_running_max(0);
+    QList<Tvideo_downloader *> items;
+    for (const Kind &kind : kinds) {
+        items += &add(kind.file);
+        items.last()->set_target_container(kind.container);
+        items.last()->set_subtitle_languages(kind.subtitles);
+        items.last()->set_audio_normalize(kind.container == tgc_mp3);
+        items.last()->set_autostart(true);
+    }
+    for (std::size_t index = 0; index < std::size(kinds); ++index) {
+        SCOPED_TRACE(kinds[index].file.toStdString());
+        ASSERT_TRUE(reaches(*items[index], yst_done));
+        const QString path = items[index]->final_path();
+        EXPECT_EQ(path, folder.filePath(u"target/"_s + kinds[index].name));
+        EXPECT_EQ(streams(path), kinds[index].streams);
+        EXPECT_NEAR(duration(path), 3, 0.2);
+    }
+}
+
+TEST_F(EngineTest, TitlesOfAPlaylistAreChosenSingly)
+{
+    Tvideo_downloader &playlist = add(u"playlist.html"_s);
+    playlist.set_prefer_playlist(true);
+    playlist.set_autostart(true);
+    ASSERT_TRUE(reaches(playlist, yst_info_avail));
+    ASSERT_EQ(playlist.list_children().size(), 2);
+    Tvideo_downloader &first = *playlist.list_children().first();
+    Tvideo_downloader &second = *playlist.list_children().last();
+
+    second.set_user_wanted(true);
+    EXPECT_EQ(playlist.state(), yst_downloading);
+    ASSERT_TRUE(reaches(playlist, yst_done));
+    EXPECT_EQ(first.state(), yst_info_avail);
+    EXPECT_EQ(second.state(), yst_done);
+    EXPECT_EQ(second.final_path(), folder.filePath(u"target/Two clips/Two clips (2).mp4"_s));
+    EXPECT_TRUE(content(second.final_path()) == content(media() + "/other.mp4"_L1));
+    EXPECT_EQ(std::ranges::count(server.requests, "/playlist.html", &HttpRequest::path), 1);
+
+    first.set_user_wanted(true);
+    EXPECT_TRUE(playlist.start_download());
+    ASSERT_TRUE(reaches(first, yst_done));
+    EXPECT_TRUE(playlist.finished());
+}
+
+// Each address was only another way to the same page.
+TEST_F(EngineTest, TheSameMediumIsFoundOut)
+{
+    server.special["/short"] = [this](const HttpRequest &) {
+        return http_answer("302 Found",
+                           "Content-Length: 0\r\nLocation: " + address(u"clip.mp4"_s).toUtf8() + "\r\n", {});
+    };
+    Tvideo_downloader &item = add(u"clip.mp4"_s);
+    item.start_get_infos();
+    ASSERT_TRUE(reaches(item, yst_info_avail));
+    Tvideo_downloader &again = add(u"short"_s);
+    again.set_autostart(true);
+    ASSERT_TRUE(reaches(again, yst_info_avail));
+    EXPECT_EQ(again.duplicate_of(), &item);
+    EXPECT_FALSE(again.busy());
+}
+
+TEST_F(EngineTest, ARecordingEndsWhenItIsStopped)
+{
+    // The playlist of a stream that goes on has no end, and one more piece each time.
+    server.special["/clip.m3u8"] = [this](const HttpRequest &request) {
+        const QByteArray mark = "#EXTINF";
+        const QByteArray all =
+            content(media() + "/clip.m3u8"_L1).replace("VOD", "EVENT").replace("#EXT-X-ENDLIST", "");
+        const qsizetype pieces = std::ranges::count(server.requests, request.path, &HttpRequest::path) - 2;
+        qsizetype end = all.indexOf(mark);
+        for (qsizetype piece = 0; piece < std::max<qsizetype>(pieces, 1) && end >= 0; ++piece)
+            end = all.indexOf(mark, end + 1);
+        return http_ok(all.left(end));
+    };
+    ASSERT_TRUE(add(u"clip.m3u8"_s).start_get_infos());
+    ASSERT_TRUE(reaches(*repo.getlist().first(), yst_info_avail));
+    // Only some of yt-dlp's extractors tell that a page is live.
+    QFile document(folder.filePath(u"work/%1.info"_s.arg(repo.getlist().first()->download_id())));
+    ASSERT_TRUE(document.open(QIODevice::ReadWrite));
+    QJsonObject page = QJsonDocument::fromJson(document.readAll()).object();
+    page["is_live"_L1] = true;
+    document.resize(0);
+    document.write(QJsonDocument(page).toJson());
+    document.close();
+    repo.getlist().first()->delete_item(false, false);
+
+    Tvideo_downloader &item = add(u"clip.m3u8"_s);
+    ASSERT_TRUE(item.is_live());
+    EXPECT_TRUE(item.start_download());
+    ASSERT_TRUE(wait_for([&] { return item.progress().ydl_progress.elapsed > 1; }))
+        << int(item.state()) << story(item);
+    EXPECT_TRUE(item.stop_async());
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(streams(item.final_path()), u"video:h264 audio:aac"_s);
+}
+
+TEST_F(EngineTest, APageHasAPicture)
+{
+    Tvideo_downloader &item = add(u"subtitles.html"_s);
+    item.start_get_infos();
+    ASSERT_TRUE(reaches(item, yst_info_avail));
+    EXPECT_TRUE(item.start_get_thumbnail(-1));
+    ASSERT_TRUE(wait_for([&] { return !item.busy(); }));
+    EXPECT_TRUE(content(item.thumbnail_path()).startsWith("\x89PNG"));
+}
+
+TEST_F(EngineTest, APageWithoutMediaSaysSo)
+{
+    Tvideo_downloader &item = add(u"text.html"_s);
+    item.start_get_infos();
+    ASSERT_TRUE(reaches(item, yst_info_failed));
+    EXPECT_EQ(item.download_stop_reason(), ydsr_unsupported);
+}
+
+} // namespace

@@ -1,0 +1,77 @@
+#include "tests/end_to_end/engine/engine_test.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct Failure {
+    QByteArray path;
+    MediaServer::Answer answer;
+    eydl_download_stop_reason reason;
+    int asked; // how often the page was asked for, with the retries that make sense
+};
+
+MediaServer::Answer status(const QByteArray &line)
+{
+    return [line](const HttpRequest &) { return http_answer(line, "Content-Length: 0\r\n", {}); };
+}
+
+TEST_F(EngineTest, EveryFailureOfAPageHasItsReason)
+{
+    const auto silence = [](const HttpRequest &) { return HttpAnswer{{}, false}; };
+    const auto hang_up = [](const HttpRequest &) { return HttpAnswer{{}, true}; };
+    const Failure failures[] = {
+        {"/404", status("404 Not Found"), ydsr_removed_content, 1},
+        {"/403", status("403 Forbidden"), ydsr_auth_error, 1},
+        {"/429", status("429 Too Many Requests"), ydsr_too_busy, 1},
+        {"/503", status("503 Service Unavailable"), ydsr_server_error, 2},
+        {"/silence", silence, ydsr_net_error, 2},
+        {"/hang_up", hang_up, ydsr_net_error, 2},
+    };
+    repo.surroundings().info_queue.set_running_max(0);
+    QList<Tvideo_downloader *> items;
+    for (const Failure &failure : failures) {
+        server.special[failure.path] = failure.answer;
+        items += &add(QString::fromLatin1(failure.path.mid(1)));
+        items.last()->start_get_infos();
+    }
+    Tvideo_downloader &nobody = *repo.create_downloader({.url = u"http://127.0.0.1:1/clip.mp4"_s}).item;
+    nobody.start_get_infos();
+
+    for (std::size_t index = 0; index < std::size(failures); ++index) {
+        SCOPED_TRACE(failures[index].path.toStdString());
+        ASSERT_TRUE(reaches(*items[index], yst_info_failed));
+        EXPECT_EQ(items[index]->download_stop_reason(), failures[index].reason)
+            << items[index]->error().toStdString();
+        EXPECT_EQ(std::ranges::count(server.requests, failures[index].path, &HttpRequest::path),
+                  failures[index].asked);
+    }
+    ASSERT_TRUE(reaches(nobody, yst_info_failed));
+    EXPECT_EQ(nobody.download_stop_reason(), ydsr_net_error);
+}
+
+TEST_F(EngineTest, ADownloadThatIsCutOffKeepsWhatItHas)
+{
+    server.special["/clip.mp4"] = [this](const HttpRequest &request) {
+        HttpAnswer whole = server.file(request);
+        if (request.headers.contains("range"))
+            whole.bytes.clear();
+        else if (server.requests.size() > 1)
+            whole.bytes.truncate(whole.bytes.size() / 2);
+        return whole;
+    };
+    Tvideo_downloader &item = add(u"clip.mp4"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_download_failed));
+    EXPECT_EQ(item.download_stop_reason(), ydsr_net_error) << item.error().toStdString();
+    const QString part = folder.filePath(u"work/"_s + item.download_id() + ".mp4.part"_L1);
+    EXPECT_TRUE(content(media() + "/clip.mp4"_L1).startsWith(content(part)));
+    EXPECT_GT(QFileInfo(part).size(), 0);
+
+    server.special.clear();
+    EXPECT_TRUE(item.reset_error_state(true));
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_TRUE(content(item.final_path()) == content(media() + "/clip.mp4"_L1));
+}
+
+} // namespace

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "tests/core/net/http_server.h"
+
+#include <QDir>
+#include <QFile>
+#include <QMimeDatabase>
+
+// Serves a folder, as simple web servers do.
+class MediaServer : public HttpServer {
+public:
+    using Answer = std::function<HttpAnswer(const HttpRequest &)>;
+
+    explicit MediaServer(const QString &folder)
+        : HttpServer([this](const HttpRequest &request) { return answer(request); }), folder_(folder)
+    {
+    }
+
+    // For addresses with a behaviour of their own.
+    QMap<QByteArray, Answer> special;
+
+    HttpAnswer file(const HttpRequest &request) const
+    {
+        QFile content(QDir(folder_).filePath(QString::fromUtf8(request.path.mid(1))));
+        if (!content.open(QIODevice::ReadOnly))
+            return http_answer("404 Not Found", "Content-Length: 0\r\n", {});
+        const QByteArray type =
+            "Content-Type: " + QMimeDatabase().mimeTypeForFile(content.fileName()).name().toUtf8();
+        const QByteArray range = request.headers.value("range");
+        const qint64 start = range.mid(6).split('-').first().toLongLong(); // "bytes=100-"
+        content.seek(start);
+        const QByteArray body = request.method == "HEAD" ? QByteArray() : content.readAll();
+        const QByteArray headers = type + "\r\nAccept-Ranges: bytes\r\nContent-Length: " +
+                                   QByteArray::number(content.size() - start) + "\r\n";
+        if (range.isEmpty())
+            return http_answer("200 OK", headers, body);
+        return http_answer("206 Partial Content",
+                           headers + "Content-Range: bytes " + QByteArray::number(start) + '-' +
+                               QByteArray::number(content.size() - 1) + '/' +
+                               QByteArray::number(content.size()) + "\r\n",
+                           body);
+    }
+
+private:
+    HttpAnswer answer(const HttpRequest &request) const
+    {
+        const auto own = special.find(request.path);
+        return own == special.end() ? file(request) : (*own)(request);
+    }
+
+    QString folder_;
+};

@@ -1,0 +1,105 @@
+#include "tests/end_to_end/engine/engine_test.h"
+
+#include <sys/resource.h>
+#include <sys/stat.h>
+
+#include <csignal>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+quint64 disk_of(const QString &path)
+{
+    struct stat status = {};
+    ::stat(path.toLocal8Bit(), &status);
+    return status.st_dev;
+}
+
+// A disk takes no more than that, as if it were full.
+void limit_file_size(rlim_t size)
+{
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit limit = {};
+    ::getrlimit(RLIMIT_FSIZE, &limit);
+    limit.rlim_cur = size;
+    ::setrlimit(RLIMIT_FSIZE, &limit);
+}
+
+class TargetTest : public EngineTest {
+protected:
+    // Downloads up to the question where the finished file shall go.
+    Tvideo_downloader &download_until_asked(const std::function<void(eydl_state)> &on_state = [](eydl_state) {
+    })
+    {
+        repo.surroundings().ask_target = [this](Tvideo_downloader &, const TargetProblem &asked) {
+            problem = asked;
+        };
+        Tvideo_downloader &item = add(u"clip.mp4"_s);
+        QObject::connect(&item, &Tvideo_downloader::OnYdlOperation, &context, on_state);
+        item.set_autostart(true);
+        EXPECT_TRUE(wait_for([&] { return problem || in_error_state(item.state()); })) << story(item);
+        return item;
+    }
+
+    bool is_clip(const QString &path) const { return content(path) == content(media() + "/clip.mp4"_L1); }
+
+    QObject context;
+    std::optional<TargetProblem> problem;
+};
+
+TEST_F(TargetTest, AFullDiskKeepsTheDownloadUntilThereIsRoom)
+{
+    const QTemporaryDir other_disk(u"/dev/shm/test_engine-XXXXXX"_s);
+    if (disk_of(other_disk.path()) == disk_of(folder.path()))
+        GTEST_SKIP() << "needs a second disk";
+    repo.surroundings().storage.target_folder = other_disk.path();
+    Tvideo_downloader &item = download_until_asked([](eydl_state state) {
+        if (state == yst_download_success)
+            limit_file_size(100'000);
+    });
+    limit_file_size(RLIM_INFINITY);
+    ASSERT_TRUE(problem);
+    EXPECT_EQ(problem->error_code, EFBIG);
+    EXPECT_EQ(item.state(), yst_download_success);
+    EXPECT_EQ(item.download_stop_reason(), ydsr_io_error);
+    EXPECT_TRUE(is_clip(problem->source));
+    EXPECT_TRUE(QDir(other_disk.path()).isEmpty());
+
+    EXPECT_TRUE(item.start_finish());
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_TRUE(is_clip(other_disk.filePath(u"clip.mp4"_s)));
+    EXPECT_FALSE(QFileInfo::exists(problem->source));
+}
+
+TEST_F(TargetTest, AForbiddenFolderKeepsTheDownloadForAnother)
+{
+    repo.surroundings().storage.target_folder = u"/proc/nowhere"_s;
+    Tvideo_downloader &item = download_until_asked();
+    ASSERT_TRUE(problem);
+    EXPECT_NE(problem->error_code, EEXIST);
+    EXPECT_EQ(item.download_stop_reason(), ydsr_io_error);
+
+    item.set_target_folder(folder.filePath(u"target"_s));
+    EXPECT_TRUE(item.start_finish());
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_TRUE(is_clip(folder.filePath(u"target/clip.mp4"_s)));
+}
+
+TEST_F(TargetTest, AnOlderFileStaysUntilTheUserGivesItUp)
+{
+    QDir().mkpath(folder.filePath(u"target"_s));
+    const QString older = folder.filePath(u"target/clip.mp4"_s);
+    ASSERT_TRUE(QFile::copy(media() + "/en.vtt"_L1, older));
+    Tvideo_downloader &item = download_until_asked();
+    ASSERT_TRUE(problem);
+    EXPECT_EQ(problem->error_code, EEXIST);
+    EXPECT_EQ(problem->target, older);
+    EXPECT_EQ(content(older), content(media() + "/en.vtt"_L1));
+
+    EXPECT_TRUE(item.start_finish(true));
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_TRUE(is_clip(older));
+}
+
+} // namespace

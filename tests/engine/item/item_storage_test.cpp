@@ -1,0 +1,136 @@
+#include "engine/item/item_storage.h"
+#include "tests/print.h"
+
+#include <QDir>
+#include <QFile>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class Storage : public testing::Test {
+protected:
+    Storage()
+    {
+        storage.working_folder = folder.path();
+        storage.target_folder = folder.filePath(u"target"_s);
+        storage.encrypt = storage.decrypt = [](const QString &text) { return text; };
+    }
+
+    // What yt-dlp prints of a page.
+    PageDocument take(const ItemRecord &record, const QByteArray &members) const
+    {
+        const auto page = storage.take_document(record, R"({"id": "a", "title": "Clip", )" + members + '}');
+        EXPECT_TRUE(page);
+        return page ? *page : PageDocument();
+    }
+
+    void write(const QString &name, const QByteArray &text) const
+    {
+        QFile file(folder.filePath(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(text);
+    }
+
+    QByteArray read(const QString &name) const
+    {
+        QFile file(folder.filePath(name));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+
+    QTemporaryDir folder;
+    ItemStorage storage;
+};
+
+const QByteArray one_format = R"("formats": [{"format_id": "1", "ext": "mp4", "url": "http://a/1"}])";
+
+TEST_F(Storage, AnItemComesBackWithItsChoices)
+{
+    const TFullRequest request{.url = u"http://a/clip"_s};
+    ItemRecord record = *storage.open(request);
+    EXPECT_EQ(record.state, yst_ready);
+    record.information = take(record, one_format).information;
+    record.progress.final_name = u"My name"_s;
+    storage.prepare(record, {});
+    ASSERT_TRUE(storage.save(record));
+    write(record.id + ".mp4.part"_L1, QByteArray(500, 'x'));
+
+    const ItemRecord again = *storage.open(request);
+    EXPECT_EQ(again.id, record.id);
+    EXPECT_EQ(again.state, yst_info_avail);
+    EXPECT_EQ(again.progress.final_name, u"My name"_s);
+    EXPECT_EQ(again.progress.streams.value(0).downloaded_size, 500);
+    EXPECT_EQ(storage.stored_ids(), QStringList{record.id});
+}
+
+TEST_F(Storage, APageKeepsNoSecrets)
+{
+    const ItemRecord record = *storage.open({.url = u"http://a/clip"_s});
+    take(record, R"("http_headers": {"cookie": "s3cret", "Accept": "*/*"},
+                    "formats": [{"format_id": "1", "cookies": "s3cret", "http_headers": {"Authorization": "s3cret"}}])");
+    const QByteArray stored = read(record.id + ".info"_L1);
+    EXPECT_FALSE(stored.contains("s3cret"));
+    EXPECT_TRUE(stored.contains("Accept"));
+    EXPECT_EQ(QFile::permissions(folder.filePath(record.id + ".info"_L1)) & 0x0077, QFile::Permissions());
+}
+
+TEST_F(Storage, ATitleKeepsItsStateWhenThePlaylistChanges)
+{
+    const ItemRecord playlist = *storage.open({.url = u"http://a/list"_s});
+    const auto titles = [&](const QByteArray &entries) {
+        return take(playlist, R"("_type": "playlist", "entries": [)" + entries + ']').titles;
+    };
+    const QByteArray first = R"({"_type": "url", "id": "x", "url": "http://a/x", "title": "X"})";
+    const QByteArray second = R"({"_type": "url", "id": "y", "url": "http://a/y", "title": "Y"})";
+    ItemRecord chosen = *titles(first + ',' + second).at(1);
+    EXPECT_EQ(chosen.progress.final_name, u"Y"_s);
+    chosen.progress.user_wanted = true;
+    ASSERT_TRUE(storage.save(chosen));
+
+    const QList<ItemRecordPtr> later = titles(second + ',' + second + R"(, {"_type": "url"}, )" + first);
+    ASSERT_EQ(later.size(), 2);
+    EXPECT_TRUE(later[0]->progress.user_wanted);
+    EXPECT_FALSE(later[1]->progress.user_wanted);
+    EXPECT_EQ(
+        titles(first + R"(, {"_type": "url", "url": "http://a/z", "title": "X"})").at(1)->progress.final_name,
+        u"X (2)"_s);
+
+    // It comes with its playlist, not as an item of its own.
+    EXPECT_FALSE(storage.load(chosen.id));
+    EXPECT_TRUE(storage.load(playlist.id));
+}
+
+TEST_F(Storage, OnlyTheUsersAddressesComeBackWithoutInformation)
+{
+    for (const erequest_origin origin : {request_origin_user, request_origin_radar}) {
+        const ItemRecord record = *storage.open({.url = u"http://a/%1"_s.arg(int(origin)), .origin = origin});
+        ASSERT_TRUE(storage.save(record));
+        EXPECT_EQ(storage.load(record.id) != nullptr, origin == request_origin_user);
+    }
+}
+
+TEST_F(Storage, APathFromAFileLeadsNowhereElse)
+{
+    ItemRecord record = *storage.open({.url = u"http://a/clip"_s});
+    record.information = take(record, one_format).information;
+    storage.prepare(record, {});
+    record.progress.workfile_path = u"/home/user/letters.doc"_s;
+    record.progress.streams.first().local_basepath = u"/home/user/letters"_s;
+    ASSERT_TRUE(storage.save(record));
+    const ItemRecord again = *storage.load(record.id);
+    EXPECT_EQ(again.progress.workfile_path, folder.filePath(record.id + ".mp4"_L1));
+    EXPECT_EQ(again.progress.streams.first().local_basepath, folder.filePath(record.id));
+}
+
+TEST_F(Storage, ADamagedFileIsKeptAside)
+{
+    const ItemRecord record = *storage.open({.url = u"http://a/clip"_s});
+    write(record.id + ".info"_L1, "{\"id\": ");
+    EXPECT_EQ(storage.open({.url = u"http://a/clip"_s})->state, yst_ready);
+    EXPECT_EQ(read(record.id + ".info.damaged"_L1), "{\"id\": ");
+}
+
+} // namespace

@@ -1,0 +1,169 @@
+#include "core/types/enum_names.h"
+#include "engine/item/next_step.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using enum ItemEvent;
+using enum ItemAction;
+
+struct Case {
+    const char *story;
+    eydl_state state;
+    ItemEvent event;
+    ItemFacts facts;
+    eydl_state next;
+    ItemAction action = none;
+    bool accepted = true;
+};
+
+const ItemFacts known{.has_information = true, .is_fresh = true};
+
+const Case cases[] = {
+    {"a new address is looked at", yst_ready, information_wanted, {}, yst_info_queue, fetch_information},
+    {"once is enough", yst_info_fetching, information_wanted, {}, yst_info_fetching},
+    {"what is fresh stays", yst_done, information_wanted, known, yst_info_avail, none, false},
+    {"what is old does not",
+     yst_done,
+     information_wanted,
+     {.has_information = true},
+     yst_info_queue,
+     fetch_information},
+    {"a download is not disturbed", yst_downloading, information_wanted, known, yst_downloading, none, false},
+
+    {"known formats are downloaded", yst_info_avail, download_wanted, known, yst_download_queue, download},
+    {"without any, the page is asked first",
+     yst_info_failed,
+     download_wanted,
+     {},
+     yst_info_queue,
+     fetch_information},
+    {"a finished file is not replaced without a question",
+     yst_done,
+     download_wanted,
+     {.has_information = true, .has_final_file = true},
+     yst_done,
+     ask_redownload,
+     false},
+    {"with the answer it is",
+     yst_done,
+     download_wanted,
+     {.forced = true, .has_information = true, .has_final_file = true},
+     yst_download_queue,
+     download},
+    {"a stopped download goes on without a question",
+     yst_download_stopped,
+     download_wanted,
+     {.has_information = true, .has_final_file = true},
+     yst_download_queue,
+     download},
+
+    {"a live stream that gave nothing is offline",
+     yst_downloading,
+     run_succeeded,
+     {.is_live = true},
+     yst_download_failed},
+    {"what the container refuses is converted",
+     yst_download_success,
+     everyone_told,
+     {.has_information = true, .has_workfile = true, .needs_conversion = true},
+     yst_postprocess_queue,
+     convert},
+    {"what it takes is finished",
+     yst_download_success,
+     everyone_told,
+     {.has_workfile = true},
+     yst_finishing,
+     finish},
+    {"the user is asked for the place of another file",
+     yst_postprocess_success,
+     everyone_told,
+     {.has_workfile = true, .is_target_taken = true},
+     yst_postprocess_success,
+     ask_target,
+     false},
+    {"a working file that is gone is told",
+     yst_download_success,
+     finish_wanted,
+     {},
+     yst_access_error,
+     none,
+     false},
+    {"a failed move leaves the file for another try",
+     yst_finishing,
+     run_failed,
+     {.needs_conversion = true},
+     yst_postprocess_success,
+     ask_target},
+
+    {"a robot check is answered with another command line",
+     yst_info_fetching,
+     run_failed,
+     {.failure = ydsr_retry_after_fix},
+     yst_info_queue,
+     fetch_information},
+    {"a stop is no failure",
+     yst_downloading,
+     run_failed,
+     {.failure = ydsr_user_stopped},
+     yst_download_stopped},
+    {"nor is it for a conversion",
+     yst_postprocessing,
+     run_failed,
+     {.failure = ydsr_user_stopped},
+     yst_postprocess_stopped},
+    {"a program that never ran has failed too",
+     yst_download_queue,
+     run_failed,
+     {.failure = ydsr_generic_error},
+     yst_download_failed},
+    {"a new item leaves the queue as it came", yst_info_queue, left_queue, {}, yst_ready},
+    {"a known one too", yst_info_queue, left_queue, known, yst_info_avail},
+
+    {"autostart downloads what is known",
+     yst_info_avail,
+     everyone_told,
+     {.has_information = true, .wants_download = true},
+     yst_download_queue,
+     download},
+    {"and nothing else does", yst_info_avail, everyone_told, known, yst_info_avail},
+    {"a chosen title waits for its playlist", yst_info_avail, title_wanted, known, yst_info_avail},
+
+    {"a failed download tries again", yst_download_failed, error_forgotten, known, yst_info_avail, download},
+    {"with new addresses where the old are stale",
+     yst_download_failed,
+     error_forgotten,
+     {.has_information = true},
+     yst_info_avail,
+     fetch_information},
+    {"there is no error to forget", yst_done, error_forgotten, known, yst_done, none, false},
+};
+
+TEST(NextStep, FollowsFromStateEventAndFacts)
+{
+    for (const Case &c : cases) {
+        SCOPED_TRACE(c.story);
+        const ItemStep step = next_step(c.state, c.event, c.facts);
+        EXPECT_EQ(ydl_state_name(step.state).toStdString(), ydl_state_name(c.next).toStdString());
+        EXPECT_EQ(int(step.action), int(c.action));
+        EXPECT_EQ(step.accepted, c.accepted);
+    }
+}
+
+// Nothing that runs or waits may be forgotten, and no event may take it by surprise.
+TEST(NextStep, WorkInProgressEndsOnlyByItsEnd)
+{
+    for (const auto &state : type_info<eydl_state>().enumerators) {
+        const auto at_work = eydl_state(state.value);
+        if (!in_temporary_state(at_work))
+            continue;
+        for (ItemEvent event :
+             {information_wanted, download_wanted, conversion_wanted, finish_wanted, autostart_wanted,
+              title_wanted, everyone_told, error_forgotten, final_name_changed, final_file_named})
+            EXPECT_EQ(next_step(at_work, event, known).state, at_work)
+                << state.name.data() << ' ' << int(event);
+    }
+}
+
+} // namespace

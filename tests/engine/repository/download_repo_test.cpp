@@ -1,0 +1,122 @@
+#include "engine/repository/download_repo.h"
+#include "tests/core/wait_for.h"
+#include "tests/print.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const TextCipher plain = [](const QString &text) { return text; };
+
+class Repo : public testing::Test {
+protected:
+    Repo()
+    {
+        repo.surroundings().storage.working_folder = folder.path();
+        repo.surroundings().storage.target_folder = folder.filePath(u"target"_s);
+    }
+
+    TDownloadRepo::Added add(const QString &address) { return repo.create_downloader({.url = address}); }
+
+    QTemporaryDir folder;
+    Engines engines; // not looked for, so nothing runs
+    TDownloadRepo repo{engines, plain, plain};
+};
+
+TEST_F(Repo, AnAddressIsInTheListOnce)
+{
+    const auto first = add(u"http://a/1"_s);
+    EXPECT_TRUE(first.is_new);
+    EXPECT_FALSE(add(u"http://a/1"_s).is_new);
+    EXPECT_EQ(add(u"http://a/1"_s).item, first.item);
+
+    // One that is still being prepared leaves the files of the other alone.
+    auto prepared = repo.create_unreferenced_downloader(u"http://a/2"_s);
+    prepared->set_target_folder(u"/videos"_s);
+    prepared->set_target_container(tgc_mp4);
+    EXPECT_TRUE(prepared->update_url(u"http://a/1"_s));
+    EXPECT_EQ(prepared->target_folder(), u"/videos/"_s);
+    EXPECT_EQ(prepared->target_container(), tgc_mp4);
+    EXPECT_EQ(repo.unreferenced_add(std::move(prepared)).item, first.item);
+    EXPECT_NE(repo.surroundings().storage.load(first.item->download_id())->progress.final_folder,
+              u"/videos/"_s);
+}
+
+TEST_F(Repo, WithoutEnginesADownloadSaysSo)
+{
+    Tvideo_downloader &item = *add(u"http://a/1"_s).item;
+    EXPECT_FALSE(item.start_get_infos());
+    EXPECT_EQ(item.state(), yst_engine_error);
+    EXPECT_FALSE(item.error().isEmpty());
+    EXPECT_TRUE(item.reset_error_state(false));
+    EXPECT_EQ(item.state(), yst_ready);
+}
+
+TEST_F(Repo, OtherHeadersKeepTheFiles)
+{
+    Tvideo_downloader &item = *add(u"http://a/1"_s).item;
+    const QString old_id = item.download_id();
+    QFile(folder.filePath(old_id + ".mp4.part"_L1)).open(QIODevice::WriteOnly);
+    EXPECT_TRUE(item.update_headers(u"Accept: */*"_s));
+    EXPECT_NE(item.download_id(), old_id);
+    EXPECT_EQ(repo.find_id(item.download_id()), &item);
+    EXPECT_TRUE(QFile::exists(folder.filePath(item.download_id() + ".mp4.part"_L1)));
+    EXPECT_TRUE(QDir(folder.path()).entryList({old_id + u'*'}).isEmpty());
+}
+
+TEST_F(Repo, ARemovedItemTakesItsOwnFilesOnly)
+{
+    Tvideo_downloader &first = *add(u"http://a/1"_s).item;
+    const QString other_id = add(u"http://a/2"_s).item->download_id();
+    QFile(folder.filePath(first.download_id() + "_postprocess.mp4"_L1)).open(QIODevice::WriteOnly);
+    QFile(folder.filePath(u"holiday.mp4"_s)).open(QIODevice::WriteOnly);
+    add(u"http://[no address"_s).item->delete_item(true, false);
+    first.delete_item(true, false);
+    EXPECT_EQ(repo.getlist().size(), 1);
+    EXPECT_TRUE(wait_for([&] { return QDir(folder.path()).entryList(QDir::Files).size() == 2; }));
+    EXPECT_TRUE(QFile::exists(folder.filePath(u"holiday.mp4"_s)));
+    EXPECT_TRUE(QFile::exists(folder.filePath(other_id + ".progress"_L1)));
+}
+
+TEST_F(Repo, TheListComesBackInItsOrder)
+{
+    QStringList addresses;
+    for (int index = 0; index < 30; ++index) {
+        addresses += u"http://a/%1"_s.arg(index);
+        const QString file = folder.filePath(add(addresses.last()).item->download_id() + ".progress"_L1);
+        QFile stored(file);
+        ASSERT_TRUE(stored.open(QIODevice::ReadWrite));
+        stored.setFileTime(QDateTime::fromSecsSinceEpoch(1000 + index), QFile::FileModificationTime);
+    }
+    TDownloadRepo next(engines, plain, plain);
+    next.surroundings().storage = repo.surroundings().storage;
+    int loaded = 0;
+    QObject::connect(&next, &TDownloadRepo::OnCachedEnd, [&](int count) { loaded = count; });
+    ASSERT_TRUE(next.load_cache());
+    ASSERT_TRUE(wait_for([&] { return loaded == 30; }));
+    QStringList found;
+    for (const Tvideo_downloader *item : next.getlist())
+        found += item->url();
+    EXPECT_EQ(found, addresses);
+
+    EXPECT_EQ(next.cleanup_download_list(false), 0);
+    EXPECT_EQ(next.cleanup_download_list(true), 30);
+    EXPECT_TRUE(wait_for([&] { return next.getlist().isEmpty() && QDir(folder.path()).isEmpty(); }));
+}
+
+TEST_F(Repo, WhatFailsWithACredentialFailsWithoutOne)
+{
+    EXPECT_EQ(repo.blacklist_urls({u"http://a/1"_s, u"http://a/2"_s, u"http://a/1"_s}, false), 2);
+    EXPECT_TRUE(repo.url_is_blacklisted(u"http://a/1"_s, false));
+    EXPECT_FALSE(repo.url_is_blacklisted(u"http://a/1"_s, true));
+    EXPECT_EQ(repo.blacklist_urls({u"http://a/1"_s}, true), 1);
+    EXPECT_TRUE(repo.url_is_blacklisted(u"http://a/1"_s, true));
+    EXPECT_FALSE(repo.url_is_blacklisted(u"http://a/3"_s, false));
+}
+
+} // namespace

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "core/files/file_content.h"
+#include "core/settings/fetchora_settings.h"
+#include "engine/repository/download_repo.h"
+#include "gui/questions/notification_service.h"
+#include "tests/core/wait_for.h"
+#include "tests/gui/children.h"
+#include "tests/print.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QPushButton>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+// A repository in a folder of its own, and the windows that ask about its downloads.
+class DownloadWindows : public testing::Test {
+protected:
+    DownloadWindows()
+    {
+        repo_.surroundings().storage.working_folder = folder_.filePath(u"work"_s);
+        repo_.surroundings().storage.target_folder = folder_.filePath(u"target"_s);
+    }
+
+    QString write(const QString &name, const QByteArray &content)
+    {
+        const QString path = folder_.filePath(name);
+        QDir().mkpath(QFileInfo(path).path());
+        EXPECT_TRUE(TFile::WriteBytes(path, content));
+        return path;
+    }
+    static QByteArray read(const QString &path)
+    {
+        return TFile::ReadRawByteStringFile(path).value_or("none");
+    }
+
+    Tvideo_downloader &add(const ItemRecord &record)
+    {
+        return *new Tvideo_downloader(repo_.surroundings(), std::make_shared<ItemRecord>(record), &repo_);
+    }
+
+    // The window on the screen, once there is one.
+    template <class Window = QDialog>
+    static Window *window()
+    {
+        Window *found = nullptr;
+        wait_for(
+            [&] {
+                for (QWidget *candidate : QApplication::topLevelWidgets())
+                    if (auto *dialog = dynamic_cast<Window *>(candidate); dialog && dialog->isVisible())
+                        found = dialog;
+                return found != nullptr;
+            },
+            std::chrono::seconds(5));
+        return found;
+    }
+    static void click(const QWidget &window, const QString &caption)
+    {
+        auto *found = child<QPushButton>(window, [&](const QPushButton &candidate) {
+            return candidate.text() == caption || candidate.accessibleName() == caption;
+        });
+        ASSERT_TRUE(found) << caption.toStdString();
+        EXPECT_TRUE(found->isEnabled()) << caption.toStdString();
+        found->click();
+    }
+
+    static std::optional<QString> encrypt(const QString &text) { return u'#' + text.toUpper(); }
+    static std::optional<QString> decrypt(const QString &text)
+    {
+        return text.startsWith(u'#') ? std::optional(text.sliced(1).toLower()) : std::nullopt;
+    }
+
+    const QTemporaryDir folder_;
+    Engines engines_;
+    TDownloadRepo repo_{engines_, &encrypt, &decrypt};
+    TAppSettings settings_{fetchora_settings(), folder_.filePath(u"settings.json"_s), [](int) {}};
+    TnotificationService questions_{settings_, [] {}};
+};

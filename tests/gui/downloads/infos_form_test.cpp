@@ -1,0 +1,61 @@
+#include "gui/downloads/infos_form.h"
+#include "tests/gui/downloads/fixture.h"
+
+#include <QPlainTextEdit>
+
+namespace {
+
+class InfosForm : public DownloadWindows {
+protected:
+    // The user has added a header there.
+    TInfosForm *open(Tvideo_downloader &item)
+    {
+        auto *form = new TInfosForm(item, repo_, settings_, questions_, nullptr);
+        form->show();
+        auto *headers =
+            child<QPlainTextEdit>(*form, [](const QPlainTextEdit &edit) { return !edit.isReadOnly(); });
+        EXPECT_FALSE(headers->toPlainText().contains("secret"_L1));
+        headers->appendPlainText(u"Referer: a"_s);
+        return form;
+    }
+    static QDialog *question()
+    {
+        QDialog *found = nullptr;
+        wait_for(
+            [&] {
+                for (QWidget *candidate : QApplication::topLevelWidgets())
+                    if (candidate->isVisible() && candidate->windowTitle() == "Unsaved changes"_L1)
+                        found = static_cast<QDialog *>(candidate);
+                return found != nullptr;
+            },
+            std::chrono::seconds(5));
+        return found;
+    }
+};
+
+TEST_F(InfosForm, AsksBeforeChangesAreLost)
+{
+    Tvideo_downloader &item =
+        add({.id = u"abc"_s, .progress = {.request = {.headers = u"Cookie: id=secret\r\n"_s}}});
+    const QPointer form(open(item));
+    form->close();
+    const QPointer asked(question());
+    asked->close();
+    EXPECT_TRUE(wait_for([&] { return !asked; }));
+    EXPECT_TRUE(form && form->isVisible());
+
+    form->close();
+    click(*question(), u"Yes"_s);
+    EXPECT_TRUE(wait_for([&] { return !form; }));
+    EXPECT_EQ(item.request().headers, u"Cookie: id=secret\r\nReferer: a\r\n"_s);
+}
+
+TEST_F(InfosForm, ClosesWithItsDownload)
+{
+    Tvideo_downloader &item = add({.id = u"abc"_s});
+    const QPointer form(open(item));
+    item.delete_item(false, false);
+    EXPECT_TRUE(wait_for([&] { return !form; }));
+}
+
+} // namespace

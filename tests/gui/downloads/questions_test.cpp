@@ -1,0 +1,114 @@
+#include "gui/downloads/redownload_dialog.h"
+#include "gui/downloads/target_dialog.h"
+#include "tests/gui/downloads/fixture.h"
+
+#include <QLabel>
+
+namespace {
+
+// Anything smaller is no finished download.
+const QByteArray old_file(200, 'o');
+const QByteArray new_file(200, 'n');
+
+class DownloadQuestions : public DownloadWindows {
+protected:
+    DownloadQuestions()
+    {
+        repo_.surroundings().ask_redownload = std::bind_front(ask_redownload, std::ref(questions_));
+        repo_.surroundings().ask_target = std::bind_front(ask_target, std::ref(questions_));
+    }
+
+    // A title whose name is taken, and whose own file waits in the working folder.
+    Tvideo_downloader &add_item(eydl_state state)
+    {
+        target_ = write(u"target/clip.mkv"_s, old_file);
+        source_ = write(u"work/abc.mkv"_s, new_file);
+        ItemRecord record{.id = u"abc"_s, .state = state};
+        record.information.id = u"abc"_s;
+        record.information.creation_timestamp = QDateTime::currentSecsSinceEpoch();
+        record.progress.request.url = u"https://video.example/"_s;
+        record.progress.workfile_path = source_;
+        record.progress.final_fqpath = target_;
+        record.progress.final_name = u"clip"_s;
+        return add(record);
+    }
+
+    QString target_;
+    QString source_;
+};
+
+TEST_F(DownloadQuestions, AFileWhoseNameIsTakenFindsAnother)
+{
+    Tvideo_downloader &item = add_item(yst_download_success);
+    EXPECT_FALSE(item.start_finish());
+    click(*window<TFrmTargetFileChoice>(), u"Save as given name"_s);
+    EXPECT_TRUE(wait_for([&] { return item.state() == yst_done; }));
+    EXPECT_EQ(item.final_path(), folder_.filePath(u"target/clip(1).mkv"_s));
+    EXPECT_EQ(read(item.final_path()), new_file);
+    EXPECT_EQ(read(target_), old_file);
+}
+
+TEST_F(DownloadQuestions, AFileMayReplaceTheOther)
+{
+    Tvideo_downloader &item = add_item(yst_download_success);
+    item.start_finish();
+    click(*window<TFrmTargetFileChoice>(), u"Overwrite target"_s);
+    EXPECT_TRUE(wait_for([&] { return item.state() == yst_done; }));
+    EXPECT_EQ(read(target_), new_file);
+}
+
+TEST_F(DownloadQuestions, AFailedTryLeavesTheQuestionOpen)
+{
+    Tvideo_downloader &item = add_item(yst_download_success);
+    item.start_finish();
+    auto *dialog = window<TFrmTargetFileChoice>();
+    QFile::remove(target_);
+    QDir().mkpath(target_ + u"/in the way"_s);
+    click(*dialog, u"Overwrite target"_s);
+    const auto tells_why = [](const QLabel &label) {
+        return label.isVisible() && label.text().startsWith("Access"_L1);
+    };
+    EXPECT_TRUE(wait_for([&] { return child<QLabel>(*dialog, tells_why); }));
+    EXPECT_EQ(read(source_), new_file);
+
+    dialog->close(); // gives up
+    EXPECT_TRUE(wait_for([&] { return item.state() == yst_postprocess_failed; }));
+    EXPECT_EQ(item.error(), u"File error occured while post-processing/finishing the download."_s);
+}
+
+TEST_F(DownloadQuestions, AQuestionGoesWithItsDownload)
+{
+    Tvideo_downloader &item = add_item(yst_download_success);
+    item.start_finish();
+    const QPointer dialog(window<TFrmTargetFileChoice>());
+    item.delete_item(false, false);
+    EXPECT_TRUE(wait_for([&] { return !dialog; }));
+}
+
+TEST_F(DownloadQuestions, AFinishedDownloadStartsAgainOnlyForYes)
+{
+    const struct {
+        QString choice;
+        bool starts;
+        QString name;
+    } cases[] = {
+        {u"Yes, proceed with a new name"_s, true, u"clip(1)"_s},
+        {u"Yes, ask me when completed"_s, true, u"clip"_s},
+        {u"No, don't re-start download"_s, false, u"clip"_s},
+        {u"close"_s, false, u"clip"_s},
+    };
+    for (const auto &[choice, starts, name] : cases) {
+        Tvideo_downloader &item = add_item(yst_done);
+        EXPECT_FALSE(item.start_download());
+        const QPointer dialog(window<TFrmRedownload>());
+        if (choice == "close"_L1)
+            dialog->close();
+        else
+            click(*dialog, choice);
+        ASSERT_TRUE(wait_for([&] { return !dialog; }));
+        EXPECT_EQ(item.state() != yst_done, starts) << choice.toStdString();
+        EXPECT_EQ(item.title(), name) << choice.toStdString();
+    }
+}
+
+} // namespace

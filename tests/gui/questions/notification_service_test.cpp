@@ -1,0 +1,169 @@
+#include "gui/questions/notification_service.h"
+#include "tests/core/wait_for.h"
+
+#include <QDialog>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr SettingKey<int> remembered{"remembered"};
+
+class Questions : public testing::Test {
+protected:
+    // Asks with a plain window and notes the answer, as "first: 6".
+    TNotificationInstance question(const QString &uid)
+    {
+        return {.uid = uid,
+                .dialog =
+                    [=, this](QWidget *parent) {
+                        windows_ += new QDialog(parent);
+                        windows_.last()->setObjectName(uid);
+                        return windows_.last().data();
+                    },
+                .completed =
+                    [=, this](const TAnswer &answer) {
+                        answers_ += u"%1: %2"_s.arg(uid).arg(answer.modal_result);
+                    }};
+    }
+
+    QStringList open_windows() const
+    {
+        QStringList names;
+        for (const auto &window : windows_)
+            if (window && window->isVisible())
+                names += window->objectName();
+        return names;
+    }
+    bool wait_for_windows(const QStringList &names)
+    {
+        return wait_for([&] { return open_windows() == names; }, 5s);
+    }
+    bool wait_for_answers(const QStringList &answers)
+    {
+        return wait_for([&] { return answers_ == answers; }, 5s);
+    }
+
+    const QTemporaryDir folder_;
+    TAppSettings settings_{{{.settings = {{.key = remembered.name, .default_value = TValue(0)}}}},
+                           folder_.filePath(u"settings.json"_s),
+                           [](int) {}};
+    TnotificationService service_{settings_, [] {}};
+    QList<QPointer<QDialog>> windows_;
+    QStringList answers_;
+};
+
+TEST_F(Questions, AreAskedOneAfterTheOther)
+{
+    EXPECT_TRUE(service_.PushNotification(question(u"first"_s)));
+    EXPECT_TRUE(service_.PushNotification(question(u"second"_s)));
+    ASSERT_TRUE(wait_for_windows({u"first"_s}));
+    windows_.first()->done(answer::Yes);
+    ASSERT_TRUE(wait_for_windows({u"second"_s}));
+    EXPECT_EQ(answers_, QStringList{u"first: 6"_s});
+}
+
+TEST_F(Questions, AreAnsweredHoweverTheirWindowEnds)
+{
+    const struct {
+        const char *name;
+        std::function<void(QDialog *)> end;
+        int answer;
+    } cases[] = {
+        {"answered", [](QDialog *window) { window->done(answer::Retry); }, answer::Retry},
+        {"escape", [](QDialog *window) { window->reject(); }, answer::Cancel},
+        {"closed", [](QDialog *window) { window->close(); }, answer::Cancel},
+        {"hidden", [](QDialog *window) { window->hide(); }, answer::Cancel},
+        {"deleted", [](QDialog *window) { delete window; }, answer::None},
+    };
+    QStringList expected;
+    for (const auto &[name, end, answer] : cases) {
+        const QString uid = QString::fromLatin1(name);
+        service_.PushNotification(question(uid));
+        ASSERT_TRUE(wait_for_windows({uid})) << name;
+        end(windows_.last());
+        expected += u"%1: %2"_s.arg(uid).arg(answer);
+        EXPECT_TRUE(wait_for_answers(expected)) << answers_.join(u", "_s).toStdString();
+    }
+}
+
+TEST_F(Questions, FailuresOfOthersStopNothing)
+{
+    TNotificationInstance no_window = question(u"no window"_s);
+    no_window.dialog = [](QWidget *) { return nullptr; };
+    TNotificationInstance throws = question(u"throws"_s);
+    throws.dialog = [](QWidget *) -> QDialog * { throw std::runtime_error("no window"); };
+    throws.completed = [](const TAnswer &) { throw std::runtime_error("no answer"); };
+    service_.PushNotification(no_window);
+    service_.PushNotification(throws);
+    service_.PushNotification(question(u"last"_s));
+    EXPECT_TRUE(wait_for_windows({u"last"_s}));
+    EXPECT_EQ(answers_, QStringList{u"no window: 0"_s});
+}
+
+TEST_F(Questions, WaitForTheirTimeWithoutHoldingUpOthers)
+{
+    TNotificationInstance later = question(u"later"_s);
+    later.show_time = QDateTime::currentDateTime().addMSecs(300);
+    service_.PushNotification(later);
+    service_.PushNotification(question(u"now"_s));
+    ASSERT_TRUE(wait_for_windows({u"now"_s}));
+    windows_.first()->accept();
+    EXPECT_TRUE(wait_for_windows({u"later"_s}));
+    EXPECT_GE(QDateTime::currentDateTime(), later.show_time);
+}
+
+TEST_F(Questions, CanBeAskedOnlyOnce)
+{
+    TNotificationInstance once = question(u"once"_s);
+    once.show_once = true;
+    EXPECT_TRUE(service_.PushNotification(once));
+    EXPECT_FALSE(service_.PushNotification(once));
+    EXPECT_EQ(answers_, QStringList{u"once: 0"_s});
+    ASSERT_TRUE(wait_for_windows({u"once"_s}));
+    EXPECT_TRUE(service_.PushNotification(once)); // the one on the screen doesn't count
+}
+
+TEST_F(Questions, ThatAreImmediateStandOverTheOther)
+{
+    TNotificationInstance immediate = question(u"immediate"_s);
+    immediate.is_immediate = true;
+    service_.PushNotification(question(u"first"_s));
+    ASSERT_TRUE(wait_for_windows({u"first"_s}));
+    service_.PushNotification(question(u"second"_s));
+    service_.PushNotification(immediate);
+    EXPECT_EQ(open_windows(), (QStringList{u"first"_s, u"immediate"_s}));
+    windows_.last()->accept();
+    ASSERT_TRUE(wait_for_answers({u"immediate: 1"_s}));
+    EXPECT_EQ(open_windows(), QStringList{u"first"_s});
+}
+
+TEST_F(Questions, CallsWaitUntilNoneIsActive)
+{
+    QStringList calls;
+    service_.call_when_none_active([&] { calls += u"at once"_s; });
+    EXPECT_EQ(calls.size(), 1);
+    service_.PushNotification(question(u"first"_s));
+    ASSERT_TRUE(wait_for_windows({u"first"_s}));
+    service_.call_when_none_active([&] { calls += answers_; });
+    EXPECT_EQ(calls.size(), 1);
+    windows_.first()->accept();
+    EXPECT_TRUE(wait_for([&] { return calls.size() == 2; }, 5s));
+    EXPECT_EQ(calls.last(), u"first: 1"_s);
+}
+
+TEST_F(Questions, AreAnsweredByTheSettingThatRemembers)
+{
+    TNotificationInstance question = this->question(u"remembered"_s);
+    question.dialog = {};
+    question.ioption = remembered.name;
+    settings_.commit_value(remembered, answer::No);
+    service_.PushNotification(question);
+    EXPECT_TRUE(wait_for_answers({u"remembered: 7"_s}));
+}
+
+} // namespace

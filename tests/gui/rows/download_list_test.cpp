@@ -1,0 +1,143 @@
+#include "gui/rows/download_list.h"
+
+#include "core/settings/fetchora_settings.h"
+#include "engine/item/video_downloader.h"
+#include "gui/rows/download_row.h"
+#include "gui/rows/title_edit.h"
+#include "tests/core/wait_for.h"
+#include "tests/gui/children.h"
+#include "tests/print.h"
+
+#include <QListView>
+#include <QPushButton>
+#include <QScrollBar>
+#include <QTemporaryDir>
+#include <QToolButton>
+
+#include <gmock/gmock.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+ItemRecord record(const QString &name)
+{
+    ItemRecord record{.id = name, .state = yst_info_avail};
+    record.information.id = name;
+    record.information.title = name;
+    record.information.creation_timestamp = 1;
+    record.progress.request.url = "https://x.org/"_L1 + name;
+    return record;
+}
+
+class DownloadListTest : public testing::Test {
+protected:
+    DownloadListTest()
+    {
+        surroundings_.storage.working_folder = folder_.path();
+        list_.resize(1000, 500);
+        list_.show();
+        list_.setFocus(); // a row that has it stays
+    }
+
+    Tvideo_downloader &add(const ItemRecord &record)
+    {
+        auto *item = new Tvideo_downloader(surroundings_, std::make_shared<ItemRecord>(record), &owner_);
+        list_.add(*item);
+        return *item;
+    }
+
+    // From top to bottom.
+    QStringList shown_titles() const
+    {
+        QList<const DownloadRow *> rows;
+        for (const QWidget *widget : list_.widget()->findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly))
+            if (widget->isVisible())
+                rows += static_cast<const DownloadRow *>(widget);
+        std::ranges::sort(rows, {}, &QWidget::y);
+        QStringList titles;
+        for (const DownloadRow *row : rows)
+            titles += child<TitleEdit>(*row)->text();
+        return titles;
+    }
+
+    const QTemporaryDir folder_;
+    Engines engines_;
+    ItemSurroundings surroundings_{engines_};
+    QObject owner_;
+    TAppSettings settings_{fetchora_settings(), folder_.filePath(u"settings.json"_s), [](int) {}};
+    const RowHost host_{.settings = settings_};
+    DownloadList list_{host_};
+};
+
+TEST_F(DownloadListTest, OnlyWhatIsInSightHasAWidget)
+{
+    for (int number = 0; number < 500; ++number)
+        add(record(QString::number(number)));
+    ASSERT_TRUE(wait_for([&] { return shown_titles().contains(u"0"_s); }));
+    EXPECT_LT(shown_titles().size(), 20);
+
+    list_.verticalScrollBar()->setValue(list_.verticalScrollBar()->maximum());
+    EXPECT_TRUE(shown_titles().contains(u"499"_s));
+    EXPECT_FALSE(shown_titles().contains(u"0"_s));
+    EXPECT_LT(shown_titles().size(), 20);
+}
+
+TEST_F(DownloadListTest, NewDownloadsTakeTheirPlaceInTheOrder)
+{
+    add(record(u"b"_s));
+    add(record(u"a"_s));
+    list_.sort(ListKey::name, false);
+    EXPECT_THAT(shown_titles(), testing::ElementsAre(u"a"_s, u"b"_s));
+    add(record(u"a2"_s));
+    EXPECT_TRUE(wait_for([&] { return shown_titles() == QStringList{u"a"_s, u"a2"_s, u"b"_s}; }));
+    list_.sort(ListKey::name, true);
+    EXPECT_THAT(shown_titles(), testing::ElementsAre(u"b"_s, u"a2"_s, u"a"_s));
+}
+
+TEST_F(DownloadListTest, ARemovedDownloadTakesItsRowAlong)
+{
+    add(record(u"a"_s));
+    add(record(u"b"_s));
+    ASSERT_TRUE(wait_for([&] { return shown_titles().size() == 2; }));
+    button<QToolButton>(list_, u"Remove from the list"_s)->click();
+    EXPECT_THAT(shown_titles(), testing::ElementsAre(u"b"_s));
+}
+
+TEST_F(DownloadListTest, ATitleShowsAsItStandsUntilTheUserChangesIt)
+{
+    ItemRecord hostile = record(u"a"_s);
+    hostile.information.title = u"Tom & <b>Jerry</b> \"live\""_s;
+    Tvideo_downloader &item = add(hostile);
+    ASSERT_TRUE(wait_for([&] { return !shown_titles().isEmpty(); }));
+    auto *title = child<TitleEdit>(list_);
+    EXPECT_EQ(title->text(), hostile.information.title);
+
+    emit title->editingFinished();
+    EXPECT_EQ(item.progress().final_name, QString()) << "nothing was changed";
+    title->setText(u"Mine"_s);
+    emit title->editingFinished();
+    EXPECT_EQ(item.title(), "Mine"_L1);
+}
+
+TEST_F(DownloadListTest, TitlesOfALongPlaylistCanBeChosen)
+{
+    constexpr int count = 5000;
+    ItemRecord playlist = record(u"list"_s);
+    playlist.information._type = u"playlist"_s;
+    playlist.information.entries.resize(count);
+    for (int number = 0; number < count; ++number)
+        playlist.titles += std::make_shared<ItemRecord>(record(QString::number(number)));
+    const Tvideo_downloader &item = add(playlist);
+    ASSERT_TRUE(wait_for([&] { return !shown_titles().isEmpty(); }));
+
+    button<QPushButton>(list_, u"SHOW PLAYLIST"_s)->click();
+    auto *titles = child<QListView>(list_);
+    ASSERT_TRUE(titles);
+    ASSERT_EQ(titles->model()->rowCount(), count);
+    titles->model()->setData(titles->model()->index(7, 0), Qt::Checked, Qt::CheckStateRole);
+    EXPECT_TRUE(item.list_children()[7]->user_wanted());
+    EXPECT_EQ(item.wanted_count(), 1);
+}
+
+} // namespace

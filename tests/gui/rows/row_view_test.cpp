@@ -1,0 +1,176 @@
+#include "gui/rows/row_view.h"
+
+#include "core/locale/international.h"
+#include "tests/print.h"
+
+#include <QLocale>
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+using enum RowHelp;
+
+namespace {
+
+RowFacts facts(eydl_state state, eydl_download_stop_reason reason = ydsr_not_started)
+{
+    RowFacts facts{.state = state, .stop_reason = reason, .title = u"Glaciers"_s};
+    facts.progress.request.url = u"https://x.org/v"_s;
+    return facts;
+}
+
+TEST(RowView, EveryStateHasItsText)
+{
+    struct Case {
+        eydl_state state;
+        const char *download;
+        const char *title;
+    };
+    const Case cases[] = {
+        {yst_ready, "Ready to analyse \"https://x.org/v\"", "Ready to analyse ..."},
+        {yst_info_queue, "Analysing \"https://x.org/v\", please wait...", "Analysing \"https://x.org/v\", please wait..."},
+        {yst_info_fetching, "Analysing \"https://x.org/v\", please wait...",
+         "Analysing \"https://x.org/v\", please wait..."},
+        {yst_info_avail, "Ready to download", "Ready to download"},
+        {yst_download_queue, "Please wait, download will begin ...", "Please wait, download will begin ..."},
+        {yst_downloading, "Downloading in progress ...", "Downloading in progress ..."},
+        {yst_download_stopped, "Download paused", "Download paused"},
+        {yst_download_success, "Download success, post-processing to start...", "Download Finished."},
+        {yst_postprocess_queue, "Post processing will start shortly ...", "Post processing will start shortly ..."},
+        {yst_postprocessing, "Post processing ...", "Post processing in progress ..."},
+        {yst_done, "Download complete.", "Download complete."},
+    };
+    for (const auto &[state, download, title] : cases) {
+        RowFacts item = facts(state);
+        EXPECT_EQ(row_view(item).status, QString::fromLatin1(download)) << qPrintable(ydl_state_name(state));
+        item.is_title = true;
+        EXPECT_EQ(row_view(item).status, QString::fromLatin1(title)) << qPrintable(ydl_state_name(state));
+    }
+}
+
+TEST(RowView, AnErrorOffersItsWayOut)
+{
+    struct Case {
+        RowFacts facts;
+        const char *text;
+        RowHelps help;
+    };
+    RowFacts from_radar = facts(yst_info_failed, ydsr_unsupported);
+    from_radar.progress.request.origin = request_origin_radar;
+    RowFacts without_subtitles = facts(yst_postprocess_failed);
+    without_subtitles.lacks_subtitles = true;
+    const Case cases[] = {
+        {facts(yst_engine_error), "Engine error. Click the button to open settings", {open_settings}},
+        {facts(yst_access_error), "Access error. Click the button to open settings", {retry, open_settings}},
+        {facts(yst_info_none), "Unsupported URL. Nothing found to download here", {}},
+        {facts(yst_info_failed, ydsr_auth_error), "This content need authentication to download.", {credentials}},
+        {facts(yst_download_failed, ydsr_net_error), "A network error has occured. You can retry later.", {retry}},
+        {facts(yst_download_failed, ydsr_no_av_content), "No video or audio can be found in this post", {credentials}},
+        {facts(yst_download_failed, ydsr_drm_protected),
+         "This content is DRM protected. It can't be downloaded.",
+         {retry}},
+        {from_radar, "RADAR: Nothing found to download here.", {}},
+        {without_subtitles, "Post-processing failed due to subtitles no longer available.", {retry, open_settings}},
+        {facts(yst_postprocess_failed), "Post-processing failed for unknown cause.", {retry, open_settings}},
+    };
+    for (const auto &[item, text, help] : cases) {
+        const RowView view = row_view(item);
+        EXPECT_TRUE(view.is_error);
+        EXPECT_TRUE(view.can_remove);
+        EXPECT_EQ(view.status, QString::fromLatin1(text));
+        EXPECT_EQ(view.help, help) << text;
+    }
+}
+
+// A download of two streams, of which the second one runs.
+RowFacts running()
+{
+    RowFacts item = facts(yst_downloading);
+    TProgressBloc &progress = item.progress;
+    progress.streams.resize(2);
+    progress.streams[0].have_video = progress.streams[1].have_audio = true;
+    progress.ydl_progress.status = u"downloading"_s;
+    progress.ydl_progress.stream_index = 1;
+    progress.ydl_progress.downloaded_bytes = 3 << 19;
+    progress.global_progress = 30;
+    progress.global_total = 40;
+    return item;
+}
+
+QString duration(double seconds)
+{
+    return get_international().user_default().build_duration_string(seconds);
+}
+
+TEST(RowView, ARunningDownloadTellsHowFarItIs)
+{
+    QLocale::setDefault(QLocale::c());
+    RowFacts item = running();
+    EXPECT_EQ(row_view(item).status, "Downloading audio stream #2/2: 1.50 Mb"_L1);
+    EXPECT_EQ(row_view(item).percent, 75);
+    EXPECT_FALSE(row_view(item).can_choose);
+    EXPECT_FALSE(row_view(item).can_remove);
+
+    item.time_left = THRTimeStamp::InitSeconds(65);
+    EXPECT_EQ(row_view(item).status, "Downloading audio stream #2/2: 1.50 Mb, ETA: "_L1 + duration(65));
+
+    item.progress.ydl_progress.stream_index = 2;
+    EXPECT_TRUE(row_view(item).status.startsWith("Downloading ? stream #3/2"_L1));
+
+    item.progress.live_stream = true;
+    item.progress.ydl_progress.elapsed = 5;
+    EXPECT_EQ(row_view(item).status, u"Downloading Livestream: %1, size: 1.50 Mb"_s.arg(duration(5)));
+    EXPECT_EQ(row_view(item).percent, 100);
+}
+
+TEST(RowView, ARunningConversionTellsWhatIsDoneOnceThatIsWorthIt)
+{
+    RowFacts item = facts(yst_postprocessing);
+    item.progress.ydl_progress.status = u"postprocessing"_s;
+    item.progress.global_total = 100;
+    item.progress.global_progress = 10;
+    EXPECT_EQ(row_view(item).status, "Post processing, please wait ..."_L1);
+    EXPECT_TRUE(row_view(item).is_converting);
+    item.time_left = THRTimeStamp::InitSeconds(9);
+    EXPECT_EQ(row_view(item).status, "Post processing: ETA: "_L1 + duration(9));
+    item.progress.global_progress = 20;
+    EXPECT_EQ(row_view(item).status, u"Post processing: %1 done, ETA: %2"_s.arg(duration(20), duration(9)));
+}
+
+TEST(RowView, APlaylistCountsItsTitles)
+{
+    RowFacts item = facts(yst_info_avail);
+    item.is_playlist = true;
+    item.title_count = 24;
+    EXPECT_EQ(row_view(item).status, "Playlist waiting for title selection ..."_L1);
+    item.wanted_count = 3;
+    EXPECT_EQ(row_view(item).status, "Ready to download"_L1);
+    EXPECT_EQ(row_view(item).facts, "Playlist: 24 title(s), 3 selected"_L1);
+    EXPECT_FALSE(row_view(item).has_file);
+
+    item.state = yst_downloading;
+    item.finished_count = 1;
+    item.progress.ydl_progress.status = u"downloading"_s;
+    item.progress.global_progress = 1.5;
+    item.progress.global_total = 3;
+    EXPECT_EQ(row_view(item).status, "Downloading playlist: 1 to go, 1 done"_L1);
+    EXPECT_TRUE(row_view(item).has_file);
+}
+
+TEST(RowView, SmallDifferencesCount)
+{
+    RowFacts item = facts(yst_info_avail);
+    item.progress.global_total = 100;
+    item.progress.global_progress = 1;
+    EXPECT_EQ(row_view(item).status, "Ready to resume"_L1);
+
+    item.duration = 90061;
+    item.extension = u"gif"_s;
+    EXPECT_EQ(row_view(item).facts, "25:01:01"_L1); // more than a day
+    EXPECT_EQ(row_view(item).icon, "image"_L1);
+
+    EXPECT_TRUE(row_view(facts(yst_info_fetching)).is_at_work);
+    EXPECT_FALSE(row_view(facts(yst_info_queue)).is_at_work);
+}
+
+} // namespace
