@@ -7,6 +7,7 @@
 #include "core/settings/fetchora_settings.h"
 #include "core/text/html.h"
 #include "gui/desktop/desktop.h"
+#include "gui/downloads/browser_questions.h"
 #include "gui/downloads/redownload_dialog.h"
 #include "gui/downloads/target_dialog.h"
 #include "gui/main/repo_settings.h"
@@ -86,8 +87,12 @@ int main(int argc, char **argv)
         settings.commit_value(setting::autostart_download, true);
 
     const auto cipher = make_cipher();
-    const TextCipher encrypt = [&](const QString &text) { return cipher ? cipher->encrypt(text) : std::nullopt; };
-    const TextCipher decrypt = [&](const QString &text) { return cipher ? cipher->decrypt(text) : std::nullopt; };
+    const TextCipher encrypt = [&](const QString &text) {
+        return cipher ? cipher->encrypt(text) : std::nullopt;
+    };
+    const TextCipher decrypt = [&](const QString &text) {
+        return cipher ? cipher->decrypt(text) : std::nullopt;
+    };
     Engines engines;
     TDownloadRepo repo(engines, encrypt, decrypt);
     follow_settings(settings, repo);
@@ -96,6 +101,8 @@ int main(int argc, char **argv)
     TnotificationService questions(settings, show_log);
     repo.surroundings().ask_redownload = std::bind_front(ask_redownload, std::ref(questions));
     repo.surroundings().ask_target = std::bind_front(ask_target, std::ref(questions));
+    BrowserQuestions browser_questions(questions);
+    repo.cookie_imports().register_notif(&browser_questions);
     if (load.error != 0 || !load.kept_as.isEmpty())
         questions.PushNotification(settings_problem(load));
 

@@ -132,8 +132,9 @@ ETouchResult TFile::errno_to_touch_result(int error)
     switch (error) {
     case 0:
         return ETouchResult::TOUCH_OK;
-    case ENOENT:
-        return ETouchResult::TOUCH_WRITE_ERROR;
+    case ENOSPC:
+    case EDQUOT:
+        return ETouchResult::TOUCH_INSUFFICIENT_SPACE;
     case EACCES:
     case EPERM:
     case EROFS:
@@ -143,6 +144,6 @@ ETouchResult TFile::errno_to_touch_result(int error)
     case EWOULDBLOCK:
         return ETouchResult::TOUCH_FILE_BUSY;
     default:
-        return ETouchResult::TOUCH_INSUFFICIENT_SPACE;
+        return ETouchResult::TOUCH_WRITE_ERROR;
     }
 }

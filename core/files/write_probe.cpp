@@ -16,10 +16,8 @@ namespace {
 
 ETouchResult refusal(int error)
 {
-    if (error == ENOSPC || error == EDQUOT)
-        return ETouchResult::TOUCH_INSUFFICIENT_SPACE;
-    const bool is_busy = TFile::errno_to_touch_result(error) == ETouchResult::TOUCH_FILE_BUSY;
-    return is_busy ? ETouchResult::TOUCH_FILE_BUSY : ETouchResult::TOUCH_ACCESS_DENIED;
+    const ETouchResult result = TFile::errno_to_touch_result(error);
+    return result == ETouchResult::TOUCH_WRITE_ERROR ? ETouchResult::TOUCH_ACCESS_DENIED : result;
 }
 
 // Writes a file that isn't there yet, finds it again and deletes it.

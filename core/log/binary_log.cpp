@@ -1,12 +1,12 @@
 #include "core/log/binary_log.h"
 
 #include "core/crypto/fast_hash.h"
-#include "core/log/day_number.h"
 #include "core/log/log_printer.h"
 #include "core/log/log_records.h"
 #include "core/log/log_session.h"
 #include "core/streams/argument_stream.h"
 #include "core/streams/stream_text.h"
+#include "core/time/day_number.h"
 
 #include <QBuffer>
 

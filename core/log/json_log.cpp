@@ -1,8 +1,8 @@
 #include "core/log/json_log.h"
 
-#include "core/log/day_number.h"
 #include "core/log/log_records.h"
 #include "core/log/log_session.h"
+#include "core/time/day_number.h"
 #include "core/types/enum_names.h"
 
 #include <QJsonArray>

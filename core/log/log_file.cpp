@@ -2,11 +2,11 @@
 
 #include "core/files/file_content.h"
 #include "core/log/binary_log.h"
-#include "core/log/day_number.h"
 #include "core/log/json_log.h"
 #include "core/log/log_search.h"
 #include "core/log/text_log_reader.h"
 #include "core/paths/file_information.h"
+#include "core/time/day_number.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>

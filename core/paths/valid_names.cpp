@@ -1,6 +1,5 @@
 #include "core/paths/valid_names.h"
 
-#include "core/paths/environment.h"
 #include "core/paths/native_path.h"
 #include "core/paths/path_join.h"
 #include "core/paths/path_parts.h"
@@ -98,7 +97,7 @@ QString TPath::media_file_path(QStringView folder, QStringView title, QStringVie
         name = u"untitled"_s;
     if (const QString suffix = cleaned(extension, longest_extension); !suffix.isEmpty())
         name += u'.' + suffix;
-    return Combine(Expand(ResolveEnvVarReferences(folder, true)), name);
+    return Combine(Expand(folder), name);
 }
 
 QString TPath::MakeValidFileNameOnly(QStringView source, qsizetype max_length, bool full_width)

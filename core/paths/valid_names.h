@@ -8,7 +8,7 @@
 namespace TPath {
 
 // The file for a medium: directly inside the folder, whatever the title and the extension hold. The folder
-// may hold ~ and %NAME%; the result is final.
+// may begin with ~; the result is final.
 QString media_file_path(QStringView folder, QStringView title, QStringView extension);
 
 // A name without extension: characters that don't belong in a name become look-alikes, and what is too long

@@ -139,9 +139,12 @@ std::optional<QString> integer_text(char16_t letter, std::optional<int> precisio
     quint64 magnitude = negative ? 0 - quint64(*number) : quint64(*number);
     if (argument.kind == TVarRecKind::Integer)
         magnitude = quint32(magnitude);
-    const QString digits = QString::number(magnitude, letter == u'x' ? 16 : 10).toUpper();
-    return (negative ? u"-"_s : QString()) +
-           digits.rightJustified(std::min(precision.value_or(0), most_padding), u'0');
+    QString digits = QString::number(magnitude, letter == u'x' ? 16 : 10);
+    if (letter == u'x')
+        digits = std::move(digits).toUpper();
+    if (precision)
+        digits = digits.rightJustified(std::min(*precision, most_padding), u'0');
+    return negative ? u'-' + digits : digits;
 }
 
 std::optional<QString> apply(char16_t letter, std::optional<int> precision, const TVarRec &argument)
@@ -186,12 +189,16 @@ std::optional<QString> apply(char16_t letter, std::optional<int> precision, cons
 std::optional<QString> format_text(QStringView format, const TVarRecArray &arguments)
 {
     QString text;
+    text.reserve(format.size() * 2);
     Arguments pending{arguments};
-    while (!format.isEmpty()) {
-        const QChar unit = format.front();
-        format = format.sliced(1);
-        if (unit != u'%' || take(format, u'%')) {
-            text += unit;
+    for (;;) {
+        const qsizetype plain = format.indexOf(u'%');
+        text += plain < 0 ? format : format.first(plain);
+        if (plain < 0)
+            return text;
+        format = format.sliced(plain + 1);
+        if (take(format, u'%')) {
+            text += u'%';
             continue;
         }
 
@@ -216,7 +223,6 @@ std::optional<QString> format_text(QStringView format, const TVarRecArray &argum
         const int least = std::min(width.value_or(0), most_padding);
         text += to_the_left ? value->leftJustified(least) : value->rightJustified(least);
     }
-    return text;
 }
 
 QString format_tolerant(QStringView format, const TVarRecArray &arguments)

@@ -4,18 +4,15 @@
 #include "core/log/log.h"
 #include "core/os/ipc/runtime_path.h"
 #include "engine/cookies/browsers.h"
+#include "engine/model/credential.h"
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr QString TCredential::*secrets[] = {&TCredential::password, &TCredential::twofactor,
-                                             &TCredential::videopass, &TCredential::ap_password,
-                                             &TCredential::client_cert_pw};
-
 void decipher(TCredential &credential, const TextCipher &decrypt)
 {
-    for (const auto secret : secrets) {
+    for (const auto secret : credential_secrets) {
         QString &text = credential.*secret;
         if (text.isEmpty())
             continue;

@@ -1,11 +1,9 @@
-// What a download is, and what the user chooses of it. How it is carried out is in
-// video_downloader_steps.cpp.
+// What a download is, and what the user chooses of it.
 
 #include "engine/item/video_downloader.h"
 
 #include "core/files/file_operations.h"
 #include "core/paths/environment.h"
-#include "core/paths/file_system.h"
 #include "core/paths/new_names.h"
 #include "core/paths/path_join.h"
 #include "core/paths/path_parts.h"
@@ -46,8 +44,6 @@ Tvideo_downloader::~Tvideo_downloader()
         *move_ = false;
 }
 
-// --- What it is
-
 QString Tvideo_downloader::title() const
 {
     return record_.progress.final_name.isEmpty() ? metainfo().title : record_.progress.final_name;
@@ -61,7 +57,7 @@ QString Tvideo_downloader::format() const
 
 QString Tvideo_downloader::final_path() const
 {
-    return TPath::ResolveEnvVarReferences(record_.progress.final_fqpath, true);
+    return record_.progress.final_fqpath;
 }
 
 QString Tvideo_downloader::target_folder() const
@@ -113,8 +109,6 @@ TProgressBloc Tvideo_downloader::progress() const
     return progress;
 }
 
-// --- Where it stands
-
 bool Tvideo_downloader::busy() const
 {
     return (in_temporary_state(state()) && state() != yst_finishing) || !subtitles_to_fetch_.isEmpty() ||
@@ -152,8 +146,6 @@ QStringList Tvideo_downloader::rawlog_files() const
         file = folder.filePath(file);
     return files;
 }
-
-// --- What the user chooses
 
 void Tvideo_downloader::save()
 {
@@ -309,7 +301,7 @@ void Tvideo_downloader::set_final_name(const QString &value)
 
 void Tvideo_downloader::set_target_folder(const QString &value)
 {
-    const QString folder = TPath::IncludeTrailingPathDelimiter(value);
+    const QString folder = TPath::IncludeTrailingPathDelimiter(TPath::ResolveEnvVarReferences(value, true));
     if (folder == record_.progress.final_folder)
         return;
     record_.progress.final_folder = folder;
@@ -400,8 +392,6 @@ QString Tvideo_downloader::suggest_new_name(bool update)
     return name;
 }
 
-// --- Pictures and subtitles
-
 bool Tvideo_downloader::start_get_thumbnail(int index)
 {
     if (is_fetching_picture_)
@@ -464,8 +454,6 @@ void Tvideo_downloader::fetch_next_subtitle(int fetched_count)
                    {subtitle.sub_url, side_headers(request(), subtitle.sub_url), subtitle.fq_path}, this,
                    take);
 }
-
-// --- The end
 
 void Tvideo_downloader::delete_item(bool delete_workfiles, bool delete_final)
 {

@@ -144,7 +144,7 @@ signals:
     void removed(); // forget the item now
 
 private:
-    // Steps: see video_downloader_steps.cpp.
+    // Steps.
     ItemFacts facts();
     bool happen(ItemEvent event, const ItemFacts &facts);
     void enter(eydl_state state, bool tell_anyway = false);

@@ -2,9 +2,8 @@
 
 #include "core/locale/translation.h"
 #include "engine/item/video_downloader.h"
+#include "engine/item/worker.h"
 #include "engine/model/format_selection.h"
-
-#include <QtConcurrent>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -61,12 +60,15 @@ void Tvideo_downloader::read_document()
 {
     const QByteArray text = std::exchange(document_, {});
     if (fetched_ != metainfo_autosub_infos) {
-        QtConcurrent::run(&ItemStorage::take_document, storage_, record_, text)
-            .then(this, [this](const std::shared_ptr<PageDocument> &page) { take_page(page.get()); });
+        run_on_worker(
+            this,
+            [storage = storage_, record = record_, text] { return storage.take_document(record, text); },
+            [this](const std::shared_ptr<PageDocument> &page) { take_page(page.get()); });
         return;
     }
-    QtConcurrent::run(&ItemStorage::take_captions, storage_, record_, text)
-        .then(this, [this](const std::optional<QList<Tydl_subtitle>> &captions) {
+    run_on_worker(
+        this, [storage = storage_, record = record_, text] { return storage.take_captions(record, text); },
+        [this](const std::optional<QList<Tydl_subtitle>> &captions) {
             if (captions)
                 record_.information.automatic_captions = *captions;
             end_information();
@@ -79,6 +81,11 @@ void Tvideo_downloader::take_page(const PageDocument *page)
         return end_phase(ydsr_user_stopped);
     if (!page) {
         log_.AddLog(LK_ERROR, u"Nothing found to download at this URL %s"_s, url());
+        return end_phase(ydsr_unsupported);
+    }
+
+    if (owner() && page->information.is_playlist()) {
+        log_.AddLog(LK_WARNING, u"Download engine has returned a media as a playlist"_s);
         return end_phase(ydsr_unsupported);
     }
 

@@ -75,10 +75,6 @@ const CredentialType *find_type(ECredentialType type)
     return std::size_t(type) < std::size(types) ? &types[std::size_t(type)] : nullptr;
 }
 
-constexpr QString TCredential::*secrets[] = {&TCredential::password, &TCredential::twofactor,
-                                             &TCredential::videopass, &TCredential::ap_password,
-                                             &TCredential::client_cert_pw};
-
 CredentialCheck missing(const QString &problem)
 {
     return {EGPCheckResult::missing_parameter, translate(problem)};
@@ -101,6 +97,14 @@ ECredentialType credential_type_from_text(const QString &text)
 {
     const auto *found = std::ranges::find(types, text.trimmed().toLower(), &CredentialType::text);
     return found == std::end(types) ? ECredentialType::ct_noauth : ECredentialType(found - types);
+}
+
+qsizetype credential_index(const QList<TCredential> &list, const QString &name)
+{
+    const auto found = std::ranges::find_if(list, [&](const TCredential &credential) {
+        return credential.friendly_name.compare(name, Qt::CaseInsensitive) == 0;
+    });
+    return found - list.begin();
 }
 
 QString build_auth_hash(const TCredential &credential)
@@ -135,7 +139,7 @@ bool same_as(const TCredential &a, const TCredential &b, bool all_types)
 void write_credential(QJsonObject &json, const TCredential &credential)
 {
     TCredential stored = credential;
-    for (QString TCredential::*secret : secrets)
+    for (QString TCredential::*secret : credential_secrets)
         if (!TTwoFishCryptoEngine::can_decrypt(stored.*secret))
             (stored.*secret).clear();
     write_fields(json, stored);

@@ -9,6 +9,10 @@
 
 // What the engine does with a site's credential. Its secrets stay enciphered here.
 
+inline constexpr QString TCredential::*credential_secrets[] = {
+    &TCredential::password, &TCredential::twofactor, &TCredential::videopass, &TCredential::ap_password,
+    &TCredential::client_cert_pw};
+
 QString credential_type_text(ECredentialType type);             // "username_password", for stored files
 ECredentialType credential_type_from_text(const QString &text); // ct_noauth for any other text
 
@@ -16,6 +20,9 @@ inline bool have_auth(const TCredential &credential)
 {
     return credential.credential_type != ECredentialType::ct_noauth;
 }
+
+// The place of the credential with that name, whatever its capitals. Without one it is list.size().
+qsizetype credential_index(const QList<TCredential> &list, const QString &name);
 
 // Of the fields that its type uses; empty without authentication.
 QString build_auth_hash(const TCredential &credential);

@@ -1,7 +1,6 @@
 #include "engine/model/item_files.h"
 
 #include "core/files/file_content.h"
-#include "core/paths/environment.h"
 #include "core/paths/path_parts.h"
 
 #include <QFileInfo>
@@ -20,11 +19,6 @@ QString first_file(const QStringList &paths)
     const auto found =
         std::ranges::find_if(paths, [](const QString &path) { return QFileInfo(path).isFile(); });
     return found == paths.end() ? QString() : *found;
-}
-
-QString final_path(const TProgressBloc &progress)
-{
-    return TPath::ResolveEnvVarReferences(progress.final_fqpath, true);
 }
 
 QStringList with_extensions(const QString &path, QStringList extensions)
@@ -62,7 +56,7 @@ QString download_file(const TStreamState &stream)
 
 bool have_final_file(TProgressBloc &progress)
 {
-    const QString path = final_path(progress);
+    const QString path = progress.final_fqpath;
     QFileInfo file(path);
     if (!file.isFile()) {
         const etarget_container container = progress.conversion.target_container;
@@ -79,7 +73,7 @@ bool have_final_file(TProgressBloc &progress)
 
 qint64 final_file_size(const TProgressBloc &progress)
 {
-    return QFileInfo(final_path(progress)).size();
+    return QFileInfo(progress.final_fqpath).size();
 }
 
 QString obtain_temp(TProgressBloc &progress)

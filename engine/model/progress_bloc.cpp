@@ -4,6 +4,7 @@
 #include "core/log/secrets.h"
 #include "core/paths/path_parts.h"
 #include "core/paths/valid_names.h"
+#include "core/time/day_number.h"
 #include "core/types/enum_names.h"
 #include "engine/model/credential.h"
 #include "engine/model/plain_json.h"
@@ -12,34 +13,11 @@
 #include <QRegularExpression>
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 using namespace Qt::StringLiterals;
 
 namespace {
-
-constexpr double day_ms = 86'400'000;
-const QDate day_zero(1899, 12, 30);
-
-// Stored times are days since then, by the clock on the wall.
-double to_days(const QDateTime &time)
-{
-    if (!time.isValid())
-        return 0;
-    const QDateTime local = time.toLocalTime();
-    return double(day_zero.daysTo(local.date())) + local.time().msecsSinceStartOfDay() / day_ms;
-}
-
-QDateTime from_days(const QJsonValue &json)
-{
-    const double days = json.toDouble();
-    if (days <= 0 || days > 3e6) // year 10,000
-        return {};
-    const double whole = std::floor(days);
-    const int ms = std::min(int(std::round((days - whole) * day_ms)), int(day_ms) - 1);
-    return {day_zero.addDays(qint64(whole)), QTime::fromMSecsSinceStartOfDay(ms)};
-}
 
 bool has_secret(const QString &header)
 {
@@ -155,8 +133,8 @@ QJsonObject TProgressBloc::json_write(const TextCipher &encrypt) const
     json["origin"_L1] = enum_value_to_name(request.origin);
     json["playlist_index"_L1] = request.playlist_index;
     write_credential(json, request.credential);
-    json["start_time"_L1] = to_days(start_time);
-    json["timestamp"_L1] = to_days(timestamp);
+    json["start_time"_L1] = to_day_number(start_time);
+    json["timestamp"_L1] = to_day_number(timestamp);
     ydl_progress.json_write(json);
     conversion.json_write(json);
     QJsonArray states;
@@ -181,8 +159,8 @@ void TProgressBloc::json_read(const QJsonObject &json, const TextCipher &decrypt
     request.origin = enum_name_to_value<erequest_origin>(json["origin"_L1].toString()).value_or(older);
     request.playlist_index = json["playlist_index"_L1].toInt();
     request.credential = read_credential(json);
-    start_time = from_days(json["start_time"_L1]);
-    timestamp = from_days(json["timestamp"_L1]);
+    start_time = from_day_number(json["start_time"_L1].toDouble());
+    timestamp = from_day_number(json["timestamp"_L1].toDouble());
     if (with_report)
         ydl_progress.json_read(json);
     conversion.json_read(json);

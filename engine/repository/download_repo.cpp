@@ -1,9 +1,10 @@
 #include "engine/repository/download_repo.h"
 
+#include "core/paths/path_search.h"
 #include "engine/item/slices.h"
+#include "engine/item/worker.h"
 
 #include <QFileInfo>
-#include <QtConcurrent>
 
 #include <algorithm>
 #include <functional>
@@ -24,6 +25,7 @@ QString medium(const Tydl_meta_information &information)
 TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const TextCipher &decrypt)
     : surroundings_(engines)
 {
+    surroundings_.storage.working_folder = TPath::Combine(Tknown_folder::KF_USER_APPDATA, u"FETCHORA");
     surroundings_.storage.encrypt = encrypt;
     surroundings_.storage.decrypt = decrypt;
     surroundings_.is_taken = [this](const QString &path, const Tvideo_downloader &item) {
@@ -41,6 +43,8 @@ TDownloadRepo::~TDownloadRepo()
     // They use what is gone when QObject deletes them.
     for (Tvideo_downloader *item : std::exchange(items_, {}))
         delete item;
+    loader_.cancel();
+    QThreadPool::globalInstance()->waitForDone(); // workers use the cipher, which may go after us
 }
 
 Tvideo_downloader *TDownloadRepo::add(Tvideo_downloader *item)
@@ -69,8 +73,10 @@ TDownloadRepo::Added TDownloadRepo::create_downloader(const TFullRequest &reques
 {
     if (Tvideo_downloader *known = find_id(request.build_url_hash()))
         return {known, false};
-    Tvideo_downloader *item =
-        add(new Tvideo_downloader(surroundings_, surroundings_.storage.open(request), nullptr));
+    const ItemRecordPtr record = surroundings_.storage.open(request);
+    if (Tvideo_downloader *known = find_id(record->id)) // under a name of an older version
+        return {known, false};
+    Tvideo_downloader *item = add(new Tvideo_downloader(surroundings_, record, nullptr));
     item->save();
     emit OnMediaMetaInformation();
     return {item, true};
@@ -143,14 +149,14 @@ bool TDownloadRepo::load_cache()
     const ItemStorage storage = surroundings_.storage;
     if (!QFileInfo(storage.working_folder).isDir())
         return false;
-    QtConcurrent::run([storage] {
-        return storage.stored_ids();
-    }).then(this, [this, storage](const QStringList &ids) {
+    const auto load_all = [this, storage](const QStringList &ids) {
         emit OnCachedBegin(int(ids.size()));
         loaded_count_ = 0;
         loader_.setFuture(
             QtConcurrent::mapped(ids, [storage](const QString &id) { return storage.load(id); }));
-    });
+    };
+    run_on_worker(
+        this, [storage] { return storage.stored_ids(); }, load_all);
     return true;
 }
 

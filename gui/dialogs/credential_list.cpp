@@ -34,9 +34,12 @@ void CredentialListEditor::set_credentials(const QList<TCredential> &credentials
 void CredentialListEditor::edit(qsizetype index)
 {
     edit_credential_(window(), credentials_, index, [this, index](const TCredential &credential) {
-        if (index < credentials_.size()) {
-            credentials_[index] = credential;
-            list_->item(int(index))->setText(credential_summary(credential));
+        // A new one replaces the one whose name it takes.
+        const qsizetype place =
+            index < credentials_.size() ? index : credential_index(credentials_, credential.friendly_name);
+        if (place < credentials_.size()) {
+            credentials_[place] = credential;
+            list_->item(int(place))->setText(credential_summary(credential));
         } else {
             credentials_ += credential;
             append(new QListWidgetItem(credential_summary(credential)));

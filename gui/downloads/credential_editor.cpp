@@ -11,6 +11,7 @@
 
 #include <QBoxLayout>
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QPointer>
 
 #include <algorithm>
@@ -391,4 +392,14 @@ void Tframe_credential_edit::test_match()
         test_result_->tell(Severity::good, translate(u"The test string matched the URL"_s));
     else
         test_result_->tell(Severity::warning, translate(u"The test string has not matched the URL"_s));
+}
+
+// The Return key in a field applies what is complete. It reaches no other button.
+void Tframe_credential_edit::keyPressEvent(QKeyEvent *event)
+{
+    const bool is_return = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (!is_return || place_ == Place::part_of_form)
+        QWidget::keyPressEvent(event);
+    else if (has_unsaved_changes())
+        emit apply_clicked();
 }

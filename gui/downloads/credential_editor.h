@@ -45,6 +45,9 @@ signals:
     void apply_clicked();
     void edit_as_setting_clicked();
 
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
 private:
     // What shows one of the fields.
     struct Control {

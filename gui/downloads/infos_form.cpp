@@ -8,6 +8,8 @@
 #include "core/paths/valid_names.h"
 #include "core/settings/fetchora_settings.h"
 #include "core/text/html.h"
+#include "engine/item/worker.h"
+#include "engine/model/credential.h"
 #include "gui/desktop/desktop.h"
 #include "gui/dialogs/height_grip.h"
 #include "gui/dialogs/icon_button.h"
@@ -26,9 +28,6 @@
 #include <QPainterPath>
 #include <QTabWidget>
 #include <QUrl>
-#include <QtConcurrent>
-
-#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -83,6 +82,7 @@ TInfosForm::TInfosForm(Tvideo_downloader &item, TDownloadRepo &repo, TAppSetting
     }
 
     auto *close = make_button(translate(u"Close"_s));
+    close->setDefault(true);
     connect(close, &QPushButton::clicked, this, &TInfosForm::reject);
     auto *bottom = new QHBoxLayout;
     bottom->addWidget(message_, 1);
@@ -107,11 +107,13 @@ QWidget *TInfosForm::make_picture()
             open_web_address(pictures.first().url);
     });
     const qreal ratio = devicePixelRatio();
-    QtConcurrent::run(read_picture, item_.thumbnail_path(), picture_size * ratio)
-        .then(picture, [picture, ratio](QImage image) {
-            image.setDevicePixelRatio(ratio);
-            picture->setIcon(QPixmap::fromImage(image));
-        });
+    const auto read = [path = item_.thumbnail_path(), size = picture_size * ratio] {
+        return read_picture(path, size);
+    };
+    run_on_worker(picture, read, [picture, ratio](QImage image) {
+        image.setDevicePixelRatio(ratio);
+        picture->setIcon(QPixmap::fromImage(image));
+    });
 
     auto *save = icon_button(u"save"_s, translate(u"Save the picture"_s));
     connect(save, &QToolButton::clicked, this, [this] {
@@ -200,22 +202,16 @@ void TInfosForm::edit_as_setting()
     GlobalCredential edited{.list = settings_.value(setting::auth_credentials),
                             .test_address = item_.url(),
                             .draft = item_.request().credential};
-    const auto position_of = [](const QList<TCredential> &list, const QString &name) {
-        const auto has_name = [&](const TCredential &credential) {
-            return credential.friendly_name.compare(name, Qt::CaseInsensitive) == 0;
-        };
-        return std::ranges::find_if(list, has_name) - list.begin();
-    };
     QString &name = edited.draft.friendly_name;
-    edited.index = name.isEmpty() ? edited.list.size() : position_of(edited.list, name);
+    edited.index = name.isEmpty() ? edited.list.size() : credential_index(edited.list, name);
     if (edited.index == edited.list.size()) {
         name = QUrl(item_.url()).host();
         edited.draft.match_string = QRegularExpression::escape(strip_url_query(item_.url()));
     }
 
-    const auto apply = [this, position_of](const TCredential &credential) {
+    const auto apply = [this](const TCredential &credential) {
         QList<TCredential> list = settings_.value(setting::auth_credentials);
-        const qsizetype index = position_of(list, credential.friendly_name);
+        const qsizetype index = credential_index(list, credential.friendly_name);
         if (index < list.size())
             list[index] = credential;
         else
@@ -307,12 +303,14 @@ void TInfosForm::save_file(const QString &title, const QString &name,
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->selectFile(name);
     connect(dialog, &QFileDialog::fileSelected, this, [=, this](const QString &path) {
-        QtConcurrent::run(write, path).then(this, [=, this](bool is_written) {
+        const auto tell = [=, this](bool is_written) {
             if (!is_written)
                 log_event(LK_ERROR, failure, path);
             message_->tell(is_written ? Severity::good : Severity::error,
                            translate_fmt(is_written ? success : failure, {path}));
-        });
+        };
+        run_on_worker(
+            this, [write, path] { return write(path); }, tell);
     });
     dialog->open();
 }

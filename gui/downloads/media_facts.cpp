@@ -11,7 +11,7 @@ using Kind = MediaFact::Kind;
 
 MediaFact fact(const QString &name, const QString &value, Kind kind = Kind::line)
 {
-    return {translate(name), value.isEmpty() ? u"-"_s : value, kind};
+    return value.isEmpty() ? MediaFact{translate(name), u"-"_s} : MediaFact{translate(name), value, kind};
 }
 
 QString duration_text(double duration)

@@ -29,5 +29,5 @@ void add_field(QBoxLayout &layout, const QString &name, QWidget *control);
 // A card below its title, if it has one.
 QWidget *make_group(const QString &title, QLayout *content);
 
-// What is too high for its window can be scrolled.
+// What is too high for its window can be scrolled. It needs a layout.
 QWidget *make_scrolled(QWidget *content);

@@ -7,6 +7,7 @@
 #include <QObject>
 #include <QPointer>
 #include <QTimer>
+#include <QWidget>
 
 // Every question to the user waits here for its turn: one is on the screen at a time. Whatever becomes of its
 // window, it is answered and the next one follows.

@@ -21,6 +21,7 @@ QProcessEnvironment environment_for(const QString &home, const QString &lc_all, 
     if (!lang.isEmpty())
         environment.insert(u"LANG"_s, lang);
     environment.insert(u"HOME"_s, home);
+    environment.insert(u"XDG_RUNTIME_DIR"_s, home); // another copy may run on this desktop
     return environment;
 }
 
@@ -78,9 +79,9 @@ TEST(Start, TheWindowOpensUnderEveryLocale)
         fetchora.start(programs + u"/fetchora"_s, QStringList());
 
         const QDeadlineTimer deadline(20000);
-        while (!display.shows("Fetchora") && !deadline.hasExpired() && !fetchora.waitForFinished(100))
+        while (!display.shows("Fetchora 6") && !deadline.hasExpired() && !fetchora.waitForFinished(100))
             ;
-        EXPECT_TRUE(display.shows("Fetchora"));
+        EXPECT_TRUE(display.shows("Fetchora 6"));
         EXPECT_EQ(fetchora.state(), QProcess::Running);
         fetchora.kill();
         fetchora.waitForFinished();

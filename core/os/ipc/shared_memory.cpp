@@ -4,8 +4,8 @@
 #include "core/files/replacement.h"
 #include "core/os/ipc/runtime_path.h"
 #include "core/streams/align_up.h"
+#include "core/time/day_number.h"
 
-#include <QDateTime>
 #include <QFile>
 
 #include <unistd.h>
@@ -26,19 +26,12 @@ struct Header {
     qint32 modif_pid = 0;
     qint32 reserved = 0;
     std::array<quint8, 16> tag = {}; // room for a GUID
-    double creation_time = 0;        // days since 30 December 1899, local time
+    double creation_time = 0;        // a day number
     double modification_time = 0;
     quint64 max_total_size = 0;
     quint64 data_size = 0;
 };
 static_assert(sizeof(Header) == 64);
-
-double local_time_in_days()
-{
-    constexpr double day = 24 * 60 * 60 * 1000;
-    const QDateTime now = QDateTime::currentDateTime();
-    return double(QDate(1899, 12, 30).daysTo(now.date())) + now.time().msecsSinceStartOfDay() / day;
-}
 
 QString block_path(const QString &name)
 {
@@ -67,7 +60,7 @@ int TSharedMemory::open()
 {
     if (const int error = lock_.take(lock_name(name_)))
         return error;
-    creation_time_ = local_time_in_days();
+    creation_time_ = to_day_number(QDateTime::currentDateTime());
     QFile::remove(block_path(name_)); // of a program that was killed
     return 0;
 }
@@ -82,7 +75,7 @@ int TSharedMemory::write_data(QByteArrayView data)
         return EFBIG;
     header.creator_pid = header.modif_pid = ::getpid();
     header.creation_time = creation_time_;
-    header.modification_time = local_time_in_days();
+    header.modification_time = to_day_number(QDateTime::currentDateTime());
     header.max_total_size = quint64(total_size_);
     header.data_size = quint64(data.size());
 

@@ -166,12 +166,10 @@ TEST_F(Directory, EmptyParentsGoToo)
 
 TEST_F(Directory, RecyclingMovesToTheTrash)
 {
-    const QByteArray before = qgetenv("XDG_DATA_HOME");
-    qputenv("XDG_DATA_HOME", QFile::encodeName(path(u"data"_s)));
+    const Home home(path()); // on another disk than the files, the trash would be beside them
     EXPECT_EQ(TDirectory::Recycle({path(u"a.mp4"_s), path(u"missing"_s), path(u"clips"_s)}), 2);
-    before.isNull() ? qunsetenv("XDG_DATA_HOME") : qputenv("XDG_DATA_HOME", before);
     EXPECT_FALSE(QFile::exists(path(u"clips"_s)));
-    EXPECT_EQ(content(path(u"data/Trash/files/a.mp4"_s)), QByteArray(10, 'a'));
+    EXPECT_EQ(content(path(u".local/share/Trash/files/a.mp4"_s)), QByteArray(10, 'a'));
 }
 
 TEST_F(Directory, ContainsComparesWholeNames)

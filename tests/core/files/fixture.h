@@ -2,6 +2,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QProcessEnvironment>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
@@ -34,6 +35,31 @@ protected:
 
 private:
     QTemporaryDir folder_;
+};
+
+// While it lives, this folder is the user's home, and the environment names no other places.
+class Home {
+public:
+    explicit Home(const QString &folder)
+    {
+        for (const char *name : names)
+            qunsetenv(name);
+        qputenv("HOME", QFile::encodeName(folder));
+    }
+    ~Home()
+    {
+        for (const char *name : names) {
+            qunsetenv(name);
+            if (const QString key = QString::fromLatin1(name); before_.contains(key))
+                qputenv(name, before_.value(key).toUtf8());
+        }
+    }
+
+private:
+    static constexpr const char *names[] = {
+        "HOME", "PATH", "TMPDIR", "TMP", "TEMP", "XDG_DATA_HOME", "XDG_CONFIG_HOME",
+    };
+    const QProcessEnvironment before_ = QProcessEnvironment::systemEnvironment();
 };
 
 // While it lives, a file that grows beyond this size meets the error of a full disk.

@@ -5,35 +5,12 @@
 #include "tests/core/files/fixture.h"
 #include "tests/print.h"
 
-#include <QProcessEnvironment>
-
 using namespace Qt::StringLiterals;
 using namespace TPath;
 using enum Tknown_folder;
 
-// The folders of somebody whose home is the test's folder.
 class KnownFolders : public Files {
-protected:
-    KnownFolders()
-    {
-        for (const char *name : names)
-            qunsetenv(name);
-        qputenv("HOME", path().toUtf8());
-    }
-    ~KnownFolders() override
-    {
-        for (const char *name : names) {
-            qunsetenv(name);
-            if (const QString key = QString::fromLatin1(name); before_.contains(key))
-                qputenv(name, before_.value(key).toUtf8());
-        }
-    }
-
-private:
-    static constexpr const char *names[] = {
-        "HOME", "PATH", "TMPDIR", "TMP", "TEMP", "XDG_DATA_HOME", "XDG_CONFIG_HOME",
-    };
-    const QProcessEnvironment before_ = QProcessEnvironment::systemEnvironment();
+    const Home home_{path()};
 };
 
 TEST_F(KnownFolders, FollowTheDesktop)

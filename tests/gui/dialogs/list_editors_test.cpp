@@ -71,6 +71,8 @@ TEST(CredentialListEditor, EditsTheCredentialThatItShows)
     EXPECT_EQ(names(), u"a c+ "_s);
     click(editor, u"Add"_s);
     EXPECT_EQ(names(), u"a c+ + "_s);
+    click(editor, u"Add"_s);
+    EXPECT_EQ(names(), u"a c+ + "_s) << "a name that is taken is replaced";
     EXPECT_EQ(list->count(), 3);
 }
 

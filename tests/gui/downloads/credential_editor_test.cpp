@@ -2,6 +2,7 @@
 #include "tests/gui/downloads/fixture.h"
 
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QLineEdit>
 
 namespace {
@@ -93,7 +94,12 @@ TEST_F(CredentialEditorTest, ACredentialForSitesIsAppliedOnlyWhenItIsComplete)
         type(form, u"Enter a friendly name to uniquely identify this credential"_s, u"example"_s);
         if (is_complete)
             type(form, u"Enter a regular expression to match URL"_s, u"video\\.example"_s);
-        click(form, is_complete ? u"Apply"_s : u"Close"_s);
+        QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, {});
+        QCoreApplication::sendEvent(
+            &edit(form, u"Enter a friendly name to uniquely identify this credential"_s), &enter);
+        EXPECT_EQ(form.isVisible(), !is_complete);
+        if (!is_complete)
+            click(form, u"Close"_s);
         EXPECT_EQ(applied.size(), is_complete);
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }

@@ -1,0 +1,51 @@
+#include "gui/downloads/browser_questions.h"
+#include "tests/gui/downloads/fixture.h"
+
+namespace {
+
+using enum ECookieFetchState;
+
+class BrowserQuestion : public DownloadWindows {
+protected:
+    // A fetch that goes on fails here: there is no browser to start.
+    TCookiesDict cookies_;
+    TCookieExtractor extractor_{cookies_, {.browser_name = u"chromium"_s, .remote_debug_port = 1}};
+    BrowserQuestions browser_questions_{questions_};
+};
+
+TEST_F(BrowserQuestion, ABrowserIsClosedOnlyWithConsent)
+{
+    const struct {
+        QString caption;
+        bool is_closed;
+        ECookieFetchState state;
+    } cases[] = {{u"Automatic"_s, true, cookiefetch_failed},
+                 {u"Shutdown"_s, true, cookiefetch_failed},
+                 {u"Manual"_s, false, cookiefetch_failed},
+                 {u"Cancel"_s, false, cookiefetch_canceled}};
+    for (const auto &[caption, is_closed, state] : cases) {
+        SCOPED_TRACE(caption.toStdString());
+        const auto browser = new_runapp_from_args({u"sleep"_s, u"600"_s});
+        ASSERT_TRUE(browser->run());
+        ASSERT_TRUE(wait_for([&] { return browser->is_running(); }));
+
+        browser_questions_.OnBrowserShutdownRequest(extractor_, browser);
+        click(*window(), caption);
+        EXPECT_TRUE(wait_for([&] { return extractor_.fetch_state() == state; }));
+        EXPECT_EQ(browser->is_finished(), is_closed);
+        extractor_.cancel_fetch();
+    }
+}
+
+TEST_F(BrowserQuestion, ALoginEndsWithTheUsersWord)
+{
+    browser_questions_.OnBrowserStartRequest(extractor_);
+    click(*window(), u"I'm authenticated"_s);
+    EXPECT_TRUE(wait_for([&] { return extractor_.fetch_state() == cookiefetch_failed; }));
+
+    browser_questions_.OnBrowserStartRequest(extractor_);
+    window()->close();
+    EXPECT_TRUE(wait_for([&] { return extractor_.fetch_state() == cookiefetch_canceled; }));
+}
+
+} // namespace
