@@ -4,6 +4,7 @@
 #include "engine/model/format_selection.h"
 
 #include <QRegularExpression>
+#include <QUrl>
 
 using namespace Qt::StringLiterals;
 
@@ -89,10 +90,16 @@ QStringList entry_arguments(const TFullRequest &request)
     return {u"--yes-playlist"_s, u"--playlist-items"_s, QString::number(request.playlist_index)};
 }
 
+// "https://user:password@host/": it goes into the private file.
+bool has_login(const QString &address)
+{
+    return !QUrl(address).userInfo().isEmpty();
+}
+
 // Any address, even one that looks like an option.
 QStringList address(const TFullRequest &request)
 {
-    return {u"--"_s, request.url};
+    return has_login(request.url) ? QStringList() : QStringList{u"--"_s, request.url};
 }
 
 // A plain id could be one of yt-dlp's words for formats, like "mp4".
@@ -121,7 +128,8 @@ QStringList format_arguments(const QList<Tydl_stream_spec> &streams)
 
 } // namespace
 
-QList<Tydl_stream_spec> wanted_streams(const Tydl_meta_information &information, const TProgressBloc &progress)
+QList<Tydl_stream_spec> wanted_streams(const Tydl_meta_information &information,
+                                       const TProgressBloc &progress)
 {
     const QList<Tydl_stream_spec> chosen = GetSelectedStreams(information, progress.user_format);
     const bool is_sound = chosen.size() == 1 && !stream_has_video(chosen.first());
@@ -133,7 +141,9 @@ QList<Tydl_stream_spec> wanted_streams(const Tydl_meta_information &information,
 
 QByteArray private_config(const YdlRequest &ydl, const EngineAbilities &abilities)
 {
-    const QStringList arguments = credential_arguments(ydl.request, abilities) + header_arguments(ydl);
+    QStringList arguments = credential_arguments(ydl.request, abilities) + header_arguments(ydl);
+    if (has_login(ydl.request.url))
+        arguments += ydl.request.url;
     if (arguments.isEmpty())
         return {};
     QString text = u"# coding: utf-8\n"_s;

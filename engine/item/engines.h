@@ -11,6 +11,7 @@ public:
     // Looks again each time, as one may have been installed meanwhile. What was found before stays in use
     // until the search is over.
     void find_engines(bool log, const std::function<void(bool found)> &done = {});
+    bool is_searching() const { return !waiting_.isEmpty(); }
 
     const TBinary &download_engine() const { return *found_.download; }
     const TBinary &conversion_engine() const { return *found_.conversion; }

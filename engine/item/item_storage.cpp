@@ -320,9 +320,10 @@ std::optional<QList<Tydl_subtitle>> ItemStorage::take_captions(const ItemRecord 
     if (page.automatic_captions.isEmpty())
         return std::nullopt;
     const QString file = path(*this, record.id, info_file);
-    QJsonObject json = read_json(file);
-    page.json_write_automatic_captions(json);
-    write_json(file, json);
+    if (QJsonObject json = read_json(file); !json.isEmpty()) {
+        page.json_write_automatic_captions(json);
+        write_json(file, json);
+    }
     return page.automatic_captions;
 }
 

@@ -6,6 +6,7 @@
 #include "engine/item/item_trash.h"
 
 #include <QNetworkAccessManager>
+#include <QPointer>
 
 class Tvideo_downloader;
 
@@ -29,6 +30,8 @@ struct ItemSurroundings {
     TRunQueue convert_queue{QStringLiteral("convert"), 1};
     QNetworkAccessManager network;
     ItemTrash trash;
+    // Who moves, or has moved, a finished file to a path. On another disk it appears there only at the end.
+    QHash<QString, QPointer<Tvideo_downloader>> movers;
 
     // Whether another download of the list has, or will have, its final file there.
     std::function<bool(const QString &path, const Tvideo_downloader &item)> is_taken;

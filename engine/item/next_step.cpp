@@ -241,6 +241,9 @@ ItemStep next_step(eydl_state state, ItemEvent event, const ItemFacts &facts)
             return {state};
         return {facts.has_final_file ? yst_done : yst_download_stopped};
     case ItemEvent::target_given_up:
+        // The question may have been open for long, and the download may have gone on.
+        if (in_temporary_state(state) || state == yst_done)
+            return {state};
         return {yst_postprocess_failed, none, ydsr_user_stopped};
     case ItemEvent::everyone_told:
         return go_on(state, facts);

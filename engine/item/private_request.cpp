@@ -47,7 +47,11 @@ std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &
 
     const std::optional<QByteArray> users_own = TFile::ReadRawByteStringFile(credential.cookies_file);
     const QByteArray text = cookies.isEmpty() ? users_own.value_or(QByteArray()) : cookies;
+    if (text.isEmpty() && !credential.cookies_file.isEmpty())
+        log_event(LK_WARNING, u"There are no cookies in \"%s\"."_s, credential.cookies_file);
     credential.cookies_file = text.isEmpty() ? QString() : add_file(result.files, text);
+    if (!text.isEmpty() && credential.cookies_file.isEmpty())
+        return std::nullopt;
     // yt-dlp would end for want of the browser, even where no cookies are needed.
     if (credential.browser_data_dir.isEmpty() && !browser_find(credential.cookies_browser))
         credential.cookies_browser.clear();

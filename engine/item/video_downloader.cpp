@@ -328,6 +328,8 @@ bool Tvideo_downloader::update_url(const QString &value)
         record.progress.conversion = chosen.conversion;
         record.progress.user_format = chosen.user_format;
     }
+    for (Tvideo_downloader *title : std::exchange(titles_, {}))
+        title->delete_item(parent() != nullptr, false);
     const eydl_state new_state = std::exchange(record.state, record_.state);
     const QString old_id = record_.id;
     record_ = std::move(record);
@@ -464,7 +466,8 @@ void Tvideo_downloader::delete_item(bool delete_workfiles, bool delete_final)
         title->delete_item(delete_workfiles, delete_final);
     if (delete_workfiles && parent())
         surroundings_.trash.add(storage_.working_folder, {record_.id});
-    if (delete_final && !TFile::Delete(final_path(), 0))
+    // Before the download is done, a file of that name is someone else's.
+    if (delete_final && state() == yst_done && !TFile::Delete(final_path(), 0))
         log_.AddLog(LK_WARNING, u"Can't delete \"%s\"."_s, final_path());
     emit removed();
     if (owner())

@@ -149,6 +149,7 @@ private:
     bool happen(ItemEvent event, const ItemFacts &facts);
     void enter(eydl_state state, bool tell_anyway = false);
     void carry_out(ItemAction action);
+    void wait_for_engines(ItemAction action);
     void go_on();
     void fail(ItemEvent event, const QString &error);
 

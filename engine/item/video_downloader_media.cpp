@@ -3,6 +3,7 @@
 #include "core/files/file_operations.h"
 #include "core/locale/translation.h"
 #include "core/paths/file_system.h"
+#include "core/paths/native_path.h"
 #include "core/paths/path_parts.h"
 #include "engine/commands/ffmpeg_command.h"
 #include "engine/item/video_downloader.h"
@@ -12,6 +13,8 @@
 
 #include <QFileInfo>
 #include <QRegularExpression>
+
+#include <cstdio>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -202,6 +205,7 @@ void Tvideo_downloader::finish()
 {
     move_ = std::make_shared<std::atomic_bool>(true);
     const QString target = final_path();
+    surroundings_.movers[target] = this;
     const auto move = [source = finished_workfile(), target, goes_on = move_] {
         if (!TPath::ForceFilePath(target))
             return errno == 0 ? EACCES : errno;
@@ -218,9 +222,12 @@ void Tvideo_downloader::finish()
 
 void Tvideo_downloader::take_finished_file(const QString &path)
 {
-    // The user may have changed the name in the meantime.
+    // The user may have changed the name in the meantime. To another disk the file would take too long here.
     const QString wanted = final_path();
-    if (wanted != path && (TPath::PathExists(wanted) || !TFile::Rename(path, wanted)))
+    const auto rename = [&] {
+        return std::rename(TPath::native_path_or_none(path), TPath::native_path_or_none(wanted)) == 0;
+    };
+    if (wanted != path && (TPath::PathExists(wanted) || !rename()))
         record_.progress.final_fqpath = path;
     log_.AddLog(LK_INFO, u"Success: Final file path \"%s\""_s, final_path());
 }

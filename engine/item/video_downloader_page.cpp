@@ -32,7 +32,6 @@ void Tvideo_downloader::fetch_information(eMetainfoType type)
     if (!request)
         return;
     fetched_ = type;
-    document_.clear();
     const QString engine = surroundings_.engines.download_engine().fq_path();
     const bool is_first = type != metainfo_autosub_infos;
     start_run(surroundings_.info_queue,

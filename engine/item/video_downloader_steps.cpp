@@ -30,13 +30,15 @@ QString error_lines(const QList<TrawLogEntry> &raw_log)
 ItemFacts Tvideo_downloader::facts()
 {
     const bool has_information = record_.has_information();
+    const Tvideo_downloader *mover = surroundings_.movers.value(final_path());
+    const bool is_target_awaited = mover && mover != this && mover->state() == yst_finishing;
     return {
         .has_information = has_information,
         .is_fresh = has_information && !metainfo().maybe_obsolete(QDateTime::currentSecsSinceEpoch()),
         .is_live = record_.progress.live_stream,
         .has_final_file = has_information && have_final_file(record_.progress),
         .has_workfile = !finished_workfile().isEmpty(),
-        .is_target_taken = TPath::PathExists(final_path()),
+        .is_target_taken = is_target_awaited || TPath::PathExists(final_path()),
         .needs_conversion = is_converted_ || needs_postprocess(),
         .wants_download = wants_download(),
     };
@@ -74,6 +76,11 @@ void Tvideo_downloader::enter(eydl_state state, bool tell_anyway)
 
 void Tvideo_downloader::carry_out(ItemAction action)
 {
+    const bool needs_engine = action == ItemAction::fetch_information || action == ItemAction::download ||
+                              action == ItemAction::convert;
+    if (needs_engine && surroundings_.engines.is_searching() &&
+        !surroundings_.engines.engines_available(true))
+        return wait_for_engines(action);
     switch (action) {
     case ItemAction::none:
         return;
@@ -92,6 +99,20 @@ void Tvideo_downloader::carry_out(ItemAction action)
     }
 }
 
+// For whoever is quicker than the start of the program.
+void Tvideo_downloader::wait_for_engines(ItemAction action)
+{
+    is_stopping_ = false;
+    surroundings_.engines.find_engines(false, [item = QPointer(this), action](bool) {
+        if (!item || item->is_removed_)
+            return;
+        if (item->is_stopping_)
+            item->end_phase(ydsr_user_stopped);
+        else
+            item->carry_out(action);
+    });
+}
+
 // The state has changed, and who heard of it has had their say.
 void Tvideo_downloader::go_on()
 {
@@ -108,7 +129,7 @@ void Tvideo_downloader::fail(ItemEvent event, const QString &error)
 {
     error_ = error;
     log_.AddLog(LK_ERROR, error);
-    happen(event, {});
+    happen(event, {.failure = ydsr_generic_error});
 }
 
 bool Tvideo_downloader::start_download()
@@ -156,6 +177,7 @@ std::optional<PrivateRequest> Tvideo_downloader::make_request()
 void Tvideo_downloader::start_run(TRunQueue &queue, EngineRun::Job job)
 {
     error_.clear();
+    document_.clear();
     is_stopping_ = false;
     told_percent_ = 0;
     job.folder = storage_.working_folder;
@@ -290,6 +312,7 @@ bool Tvideo_downloader::stop_async(std::chrono::milliseconds kill_timeout,
         return false;
     }
     is_stopping_ = true;
+    resumes_ = false;
     if (run_)
         run_->stop(kill_timeout, tell);
     else

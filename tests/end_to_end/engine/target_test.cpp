@@ -86,6 +86,26 @@ TEST_F(TargetTest, AForbiddenFolderKeepsTheDownloadForAnother)
     EXPECT_TRUE(is_clip(folder.filePath(u"target/clip.mp4"_s)));
 }
 
+TEST_F(TargetTest, TwoDownloadsDontTakeOnePlace)
+{
+    repo.surroundings().storage.target_folder = u"/proc/nowhere"_s;
+    Tvideo_downloader &first = download_until_asked();
+    problem.reset();
+    Tvideo_downloader &second = add(u"other.mp4"_s);
+    second.set_autostart(true);
+    ASSERT_TRUE(wait_for([&] { return problem.has_value(); })) << story(second);
+
+    second.set_final_name(u"clip"_s);
+    for (Tvideo_downloader *item : {&first, &second})
+        item->set_target_folder(folder.filePath(u"target"_s));
+    ASSERT_EQ(first.final_path(), second.final_path());
+    EXPECT_TRUE(first.start_finish());
+    EXPECT_FALSE(second.start_finish()); // though nothing may be there yet
+    ASSERT_TRUE(reaches(first, yst_done));
+    EXPECT_TRUE(is_clip(first.final_path()));
+    EXPECT_TRUE(QFileInfo::exists(problem->source));
+}
+
 TEST_F(TargetTest, AnOlderFileStaysUntilTheUserGivesItUp)
 {
     QDir().mkpath(folder.filePath(u"target"_s));

@@ -94,6 +94,13 @@ TEST(PrivateConfig, HoldsWhatTheKindOfCredentialNeeds)
     EXPECT_TRUE(private_config(login(credential), abilities).isEmpty());
 }
 
+TEST(PrivateConfig, HoldsAnAddressWithALogin)
+{
+    const YdlRequest ydl{.request = {.url = u"https://me:pw@site/clip"_s}};
+    EXPECT_EQ(private_lines(ydl), QStringList(u"'https://me:pw@site/clip'"_s));
+    EXPECT_FALSE(info_arguments(ydl, metainfo_download).join(u' ').contains("pw"_L1));
+}
+
 TEST(InfoArguments, AskForOnePageAPlaylistOrOneOfItsEntries)
 {
     YdlRequest ydl{.request = {.url = u"--exec"_s}, .private_config = u"/run/private"_s};

@@ -158,9 +158,9 @@ TEST(NextStep, WorkInProgressEndsOnlyByItsEnd)
         const auto at_work = eydl_state(state.value);
         if (!in_temporary_state(at_work))
             continue;
-        for (ItemEvent event :
-             {information_wanted, download_wanted, conversion_wanted, finish_wanted, autostart_wanted,
-              title_wanted, everyone_told, error_forgotten, final_name_changed, final_file_named})
+        for (ItemEvent event : {information_wanted, download_wanted, conversion_wanted, finish_wanted,
+                                autostart_wanted, title_wanted, everyone_told, error_forgotten,
+                                final_name_changed, final_file_named, target_given_up})
             EXPECT_EQ(next_step(at_work, event, known).state, at_work)
                 << state.name.data() << ' ' << int(event);
     }

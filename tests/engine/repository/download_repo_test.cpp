@@ -83,6 +83,37 @@ TEST_F(Repo, ARemovedItemTakesItsOwnFilesOnly)
     EXPECT_TRUE(QFile::exists(folder.filePath(other_id + ".progress"_L1)));
 }
 
+TEST_F(Repo, AnotherAddressTakesThePlaceOfAPlaylist)
+{
+    const ItemStorage &storage = repo.surroundings().storage;
+    const TFullRequest request{.url = u"http://a/list"_s};
+    ASSERT_TRUE(storage.take_document(*storage.open(request), R"({"id": "a", "_type": "playlist", "entries": [
+        {"_type": "url", "id": "x", "url": "http://a/x"}, {"_type": "url", "id": "y", "url": "http://a/y"}]})"));
+    Tvideo_downloader &item = *repo.create_downloader(request).item;
+    ASSERT_EQ(item.list_children().size(), 2);
+    item.list_children().last()->set_user_wanted(true);
+    EXPECT_FALSE(item.start_get_infos(true));
+    ASSERT_EQ(item.state(), yst_engine_error);
+    EXPECT_TRUE(item.update_url(u"http://a/1"_s));
+    EXPECT_TRUE(item.list_children().isEmpty());
+    EXPECT_EQ(repo.find_id(item.download_id()), &item);
+}
+
+TEST_F(Repo, AnUnfinishedItemTakesNoFinalFileAlong)
+{
+    const ItemStorage &storage = repo.surroundings().storage;
+    const TFullRequest request{.url = u"http://a/clip"_s};
+    ASSERT_TRUE(
+        storage.take_document(*storage.open(request), R"({"id": "a", "title": "Clip", "ext": "mp4"})"));
+    Tvideo_downloader &item = *repo.create_downloader(request).item;
+    ASSERT_EQ(item.state(), yst_info_avail);
+    const QString path = item.final_path();
+    ASSERT_TRUE(QDir().mkpath(item.target_folder()));
+    ASSERT_TRUE(QFile(path).open(QIODevice::WriteOnly));
+    item.delete_item(true, true);
+    EXPECT_TRUE(QFile::exists(path));
+}
+
 TEST_F(Repo, TheListComesBackInItsOrder)
 {
     QStringList addresses;
