@@ -38,6 +38,12 @@ void show_in_finder(const QStringList &paths)
 {
     if (paths.isEmpty())
         return;
+    const auto open_folder = [path = paths.first()] {
+        open_url(QUrl::fromLocalFile(QFileInfo(path).path()));
+    };
+    const QDBusConnection bus = QDBusConnection::sessionBus();
+    if (!bus.isConnected())
+        return open_folder();
     QStringList urls;
     for (const QString &path : paths)
         urls += QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded);
@@ -46,11 +52,11 @@ void show_in_finder(const QStringList &paths)
         QDBusMessage::createMethodCall(u"org.freedesktop.FileManager1"_s, u"/org/freedesktop/FileManager1"_s,
                                        u"org.freedesktop.FileManager1"_s, u"ShowItems"_s);
     call.setArguments({urls, QString()});
-    auto *watcher = new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(call));
-    QObject::connect(watcher, &QDBusPendingCallWatcher::finished, [watcher, paths] {
+    auto *watcher = new QDBusPendingCallWatcher(bus.asyncCall(call));
+    QObject::connect(watcher, &QDBusPendingCallWatcher::finished, [watcher, open_folder] {
         watcher->deleteLater();
         // A desktop without that service still opens the folder.
         if (QDBusPendingReply<>(*watcher).isError())
-            open_url(QUrl::fromLocalFile(QFileInfo(paths.first()).path()));
+            open_folder();
     });
 }

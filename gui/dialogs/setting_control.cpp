@@ -1,18 +1,14 @@
 #include "gui/dialogs/setting_control.h"
 
 #include "core/locale/translation.h"
-#include "core/paths/environment.h"
 #include "gui/dialogs/credential_list.h"
-#include "gui/dialogs/icon_button.h"
+#include "gui/dialogs/path_edit.h"
 #include "gui/dialogs/selection_list.h"
 #include "gui/dialogs/text_list.h"
 #include "gui/theme/switch.h"
 
-#include <QBoxLayout>
 #include <QComboBox>
 #include <QEvent>
-#include <QFileDialog>
-#include <QLineEdit>
 #include <QSignalBlocker>
 #include <QSpinBox>
 
@@ -87,9 +83,8 @@ SettingControl make_number(const SettingDescription &setting, const Changed &cha
             }};
 }
 
-SettingControl make_text(const SettingDescription &setting, const Changed &changed)
+SettingControl make_text(const SettingDescription &setting, const Changed &changed, QLineEdit *edit)
 {
-    auto *edit = new QLineEdit;
     edit->setFixedWidth(field_width);
     edit->setPlaceholderText(translate(setting.editor_text));
     QObject::connect(edit, &QLineEdit::textEdited, edit, [=](const QString &text) { changed(TValue(text)); });
@@ -97,32 +92,6 @@ SettingControl make_text(const SettingDescription &setting, const Changed &chang
                 edit->setText(*value.get<QString>());
                 edit->setCursorPosition(0); // of a long path its start tells more
             }};
-}
-
-SettingControl make_folder(const SettingDescription &setting, const Changed &changed)
-{
-    const SettingControl control = make_text(setting, changed);
-    auto *edit = static_cast<QLineEdit *>(control.widget);
-    auto *choose = icon_button(u"folder"_s, translate(u"Choose a folder"_s));
-    QObject::connect(choose, &QToolButton::clicked, edit, [=] {
-        auto *dialog = new QFileDialog(edit->window(), choose->toolTip(),
-                                       TPath::ResolveEnvVarReferences(edit->text().trimmed(), true));
-        dialog->setAttribute(Qt::WA_DeleteOnClose);
-        dialog->setFileMode(QFileDialog::Directory);
-        dialog->setOption(QFileDialog::ShowDirsOnly);
-        QObject::connect(dialog, &QFileDialog::fileSelected, edit, [=](const QString &folder) {
-            edit->setText(folder);
-            changed(TValue(folder));
-        });
-        dialog->open();
-    });
-
-    auto *inside = new QHBoxLayout(edit);
-    inside->setContentsMargins(0, 0, 3, 0);
-    inside->addStretch();
-    inside->addWidget(choose);
-    edit->setTextMargins(0, 0, choose->sizeHint().width(), 0);
-    return control;
 }
 
 SettingControl make_check_box(const SettingDescription &setting, const Changed &changed)
@@ -178,7 +147,7 @@ SettingControl make_setting_control(const SettingDescription &setting, const Cha
 {
     switch (setting.editor) {
     case SettingEditor::Text:
-        return make_text(setting, changed);
+        return make_text(setting, changed, new QLineEdit);
     case SettingEditor::Number:
         return setting.default_value.kind() == TTypeKind::tkFloat
                    ? make_number<QDoubleSpinBox, double>(setting, changed)
@@ -186,7 +155,8 @@ SettingControl make_setting_control(const SettingDescription &setting, const Cha
     case SettingEditor::CheckBox:
         return make_check_box(setting, changed);
     case SettingEditor::Folder:
-        return make_folder(setting, changed);
+        return make_text(setting, changed,
+                         new PathEdit(PathEdit::Kind::folder, translate(u"Choose a folder"_s)));
     case SettingEditor::TextList:
         return make_text_list(changed);
     case SettingEditor::LanguageList:

@@ -21,6 +21,8 @@ constexpr QLatin1StringView without_effect[] = {
     setting::radar_files_excluded.name,
     setting::fragment_blacklist.name,
     setting::ads_blacklist.name,
+    // formats are chosen by their quality alone
+    setting::prefer_download_speed.name,
     // a second download of the same file always asks
     setting::redownload_policy.name,
 };

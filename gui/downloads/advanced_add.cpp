@@ -3,11 +3,11 @@
 #include "core/locale/translation.h"
 #include "core/settings/fetchora_settings.h"
 #include "gui/dialogs/height_grip.h"
+#include "gui/dialogs/path_edit.h"
 #include "gui/downloads/credential_editor.h"
 #include "gui/downloads/field_check.h"
 #include "gui/downloads/header_edit.h"
 #include "gui/downloads/note.h"
-#include "gui/downloads/path_edit.h"
 #include "gui/downloads/window_parts.h"
 #include "gui/theme/switch.h"
 #include "gui/theme/theme.h"
@@ -69,7 +69,6 @@ TFormAdvancedAdd::TFormAdvancedAdd(TDownloadRepo &repo, const TAppSettings &sett
         frame_window(*this, translate(u"ADVANCED ADD DOWNLOAD"_s), Frameless::Edges::resizable);
 
     credential_ = new Tframe_credential_edit(repo, Tframe_credential_edit::Place::part_of_form);
-    credential_->start_item_editor(repo.credentials().match_credential(address).credential);
     headers_ = new HeaderEdit;
     headers_->setFixedHeight(80);
     auto *headers = new QVBoxLayout;
@@ -103,7 +102,8 @@ TFormAdvancedAdd::TFormAdvancedAdd(TDownloadRepo &repo, const TAppSettings &sett
     for (const QLineEdit *edit : {source_, static_cast<QLineEdit *>(folder_), name_})
         connect(edit, &QLineEdit::textChanged, this, &TFormAdvancedAdd::check_edit);
     connect(credential_, &Tframe_credential_edit::checked, this, &TFormAdvancedAdd::check_edit);
-    check_edit();
+    connect(source_, &QLineEdit::textChanged, this, &TFormAdvancedAdd::match_credential);
+    match_credential();
     source_->setFocus();
     resize(543, 630);
 }
@@ -168,6 +168,14 @@ QWidget *TFormAdvancedAdd::make_settings()
     for (Switch *box : {prefer_playlist_, normalize_, autostart_})
         layout->addWidget(box);
     return make_group(translate(u"SETTINGS"_s), layout);
+}
+
+// What belongs to one site is nothing for another.
+void TFormAdvancedAdd::match_credential()
+{
+    const QString address = extract_first_url(source_->text());
+    if (!credential_->verdict().is_changed)
+        credential_->start_item_editor(repo_.credentials().match_credential(address).credential);
 }
 
 void TFormAdvancedAdd::check_edit()

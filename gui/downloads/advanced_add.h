@@ -27,8 +27,8 @@ public:
 private:
     QWidget *make_source(const QString &address);
     QWidget *make_settings();
-    QWidget *make_profiles();
     std::unique_ptr<Tvideo_downloader> make_item() const;
+    void match_credential();
     void check_edit();
 
     TDownloadRepo &repo_;

@@ -4,8 +4,8 @@
 #include "core/paths/file_system.h"
 #include "engine/cookies/browsers.h"
 #include "engine/cookies/netscape_cookies.h"
+#include "gui/dialogs/path_edit.h"
 #include "gui/downloads/note.h"
-#include "gui/downloads/path_edit.h"
 #include "gui/downloads/window_parts.h"
 #include "gui/theme/theme.h"
 

@@ -55,7 +55,7 @@ QList<MediaFacts> playlist_facts(const Tvideo_downloader &item)
           fact(u"Playlist duration:"_s, duration_text(duration))}},
         {translate(u"SOURCE"_s),
          {fact(u"Original Title"_s, page.title), fact(u"Link:"_s, page.webpage_url, Kind::web_address),
-          fact(u"Uploader:"_s, page.uploader), fact(u"Upload Date:"_s, page.upload_date),
+          fact(u"Uploader:"_s, page.uploader), fact(u"Upload Date:"_s, date_text(page.upload_date)),
           fact(u"Licence:"_s, page.license)}},
         {translate(u"STORAGE"_s), {fact(u"Final path:"_s, item.final_path(), Kind::file)}},
     };

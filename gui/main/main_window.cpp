@@ -14,6 +14,7 @@
 #include <QBoxLayout>
 #include <QButtonGroup>
 #include <QContextMenuEvent>
+#include <QDialog>
 #include <QLabel>
 #include <QMenu>
 #include <QMimeData>
@@ -64,6 +65,7 @@ MainWindow::MainWindow(TAppSettings &settings, TDownloadRepo &repo, Tnotificatio
                        const RowHost &rows, const MainWindowActions &actions)
     : settings_(settings),
       repo_(repo),
+      questions_(questions),
       actions_(actions),
       status_(new StatusLine),
       list_(new DownloadList(rows)),
@@ -73,8 +75,7 @@ MainWindow::MainWindow(TAppSettings &settings, TDownloadRepo &repo, Tnotificatio
                      for (const QString &address : addresses)
                          downloads_.analyse_url(address);
                  }),
-      address_(new AddressField([this](const QString &address) { downloads_.analyse_url(address); },
-                                actions.add_in_detail)),
+      address_(new AddressField([this](const QString &text) { add_addresses(text); }, actions.add_in_detail)),
       modes_(new QButtonGroup(this)),
       shade_(new Shade(this))
 {
@@ -231,7 +232,7 @@ QWidget *MainWindow::make_foot()
     QToolButton *sweep = icon_button(u"broom"_s, translate(u"Remove all finished downloads"_s));
     QToolButton *clear = icon_button(u"trash"_s, translate(u"Remove all downloads"_s));
     connect(sweep, &QToolButton::clicked, this, [this] { repo_.cleanup_download_list(false); });
-    connect(clear, &QToolButton::clicked, this, [this] { repo_.cleanup_download_list(true); });
+    connect(clear, &QToolButton::clicked, this, [this] { ask_purge(); });
 
     auto *foot = new QWidget;
     auto *layout = new QHBoxLayout(foot);
@@ -240,6 +241,22 @@ QWidget *MainWindow::make_foot()
     for (QWidget *button : {make_sort_button(), sweep, clear})
         layout->addWidget(button);
     return foot;
+}
+
+void MainWindow::ask_purge()
+{
+    questions_.PushNotification({
+        .uid = u"purge_all"_s,
+        .title = translate(u"Purge All Downloads"_s),
+        .body = translate(u"Remove all downloads from the list, also those that are not finished? "
+                          "Files that have arrived stay where they are."_s),
+        .dialog_buttons = {standard_button(answer::Yes), standard_button(answer::No)},
+        .completed =
+            [this](const TAnswer &given) {
+                if (given.modal_result == answer::Yes)
+                    repo_.cleanup_download_list(true);
+            },
+    });
 }
 
 QToolButton *MainWindow::make_sort_button()
@@ -266,6 +283,14 @@ QToolButton *MainWindow::make_sort_button()
     return button;
 }
 
+void MainWindow::add_addresses(const QString &text)
+{
+    static const QRegularExpression separators(uR"(\\n|[ \t\r\n])"_s);
+    static const QRegularExpression bare_host(uR"(^(localhost|[\w-]+(\.[\w-]+)+)(:\d+)?([/?#]|$))"_s);
+    for (const QString &address : text.split(separators, Qt::SkipEmptyParts))
+        downloads_.analyse_url(address.contains(bare_host) ? u"http://"_s + address : address);
+}
+
 void MainWindow::set_mode(EGUIDownloadModeState mode)
 {
     address_->setVisible(mode == Manual);
@@ -284,6 +309,8 @@ void MainWindow::set_mode(EGUIDownloadModeState mode)
 void MainWindow::set_compact(bool compact)
 {
     is_compact_ = compact;
+    if (compact)
+        full_size_ = normalGeometry().size();
     showNormal();
     for (QWidget *widget : hidden_when_compact_)
         widget->setVisible(!compact);
@@ -293,8 +320,6 @@ void MainWindow::set_compact(bool compact)
     QBoxLayout *place = compact ? heading_ : entry_;
     place->insertWidget(0, modes_->button(int(Manual))->parentWidget());
     place->insertWidget(1, address_, 1);
-    if (compact)
-        full_size_ = size();
     setMinimumSize(scaled(compact ? compact_size : least_size).boundedTo(screen()->availableSize()));
     resize(compact ? scaled(compact_size) : full_size_);
 }
@@ -339,6 +364,14 @@ bool MainWindow::event(QEvent *event)
     return QWidget::event(event);
 }
 
+// Windows about a download ask first where something in them isn't saved.
+void MainWindow::closeEvent(QCloseEvent *event)
+{
+    for (QDialog *window : findChildren<QDialog *>(Qt::FindDirectChildrenOnly))
+        if (window->isVisible() && window->testAttribute(Qt::WA_DeleteOnClose) && !window->close())
+            return event->ignore();
+}
+
 void MainWindow::dragEnterEvent(QDragEnterEvent *event)
 {
     if (event->mimeData()->hasText())
@@ -347,10 +380,8 @@ void MainWindow::dragEnterEvent(QDragEnterEvent *event)
 
 void MainWindow::dropEvent(QDropEvent *event)
 {
-    static const QRegularExpression separators(uR"(\\n|[ \t\r\n])"_s);
     event->acceptProposedAction();
-    for (const QString &address : event->mimeData()->text().split(separators, Qt::SkipEmptyParts))
-        downloads_.analyse_url(address);
+    add_addresses(event->mimeData()->text());
 }
 
 void MainWindow::contextMenuEvent(QContextMenuEvent *event)

@@ -21,14 +21,15 @@ struct MainWindowActions {
 
 class MainWindow : public QWidget {
 public:
-    MainWindow(TAppSettings &settings, TDownloadRepo &repo, TnotificationService &questions, const RowHost &rows,
-               const MainWindowActions &actions);
+    MainWindow(TAppSettings &settings, TDownloadRepo &repo, TnotificationService &questions,
+               const RowHost &rows, const MainWindowActions &actions);
 
     StatusLine &status() { return *status_; }
     NewDownloads &downloads() { return downloads_; }
 
 protected:
     bool event(QEvent *event) override;
+    void closeEvent(QCloseEvent *event) override;
     void dragEnterEvent(QDragEnterEvent *event) override;
     void dropEvent(QDropEvent *event) override;
     void contextMenuEvent(QContextMenuEvent *event) override;
@@ -41,6 +42,8 @@ private:
     QWidget *make_foot();
     QToolButton *make_sort_button();
 
+    void ask_purge();
+    void add_addresses(const QString &text);
     void set_mode(EGUIDownloadModeState mode);
     void set_compact(bool compact);
     void toggle_maximised();
@@ -48,6 +51,7 @@ private:
 
     TAppSettings &settings_;
     TDownloadRepo &repo_;
+    TnotificationService &questions_;
     const MainWindowActions actions_;
 
     StatusLine *const status_;

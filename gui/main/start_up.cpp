@@ -42,8 +42,8 @@ void StartUp::check_folders()
 
 void StartUp::take_folders()
 {
-    if (!std::exchange(is_loaded_, true))
-        repo_.load_cache();
+    if (!is_loaded_)
+        is_loaded_ = repo_.load_cache(); // later, where the folder isn't there yet
     const std::optional<FolderProblem> problem = folders_.result();
     if (!problem)
         return;
@@ -68,7 +68,11 @@ void StartUp::take_folders()
 void StartUp::check_engines()
 {
     window_.status().show_message(translate(u"Checking download engine ..."_s));
-    repo_.surroundings().engines.find_engines(true, [this](bool found) { take_engines(found); });
+    // The window may be closed before they answer.
+    repo_.surroundings().engines.find_engines(true, [start_up = QPointer(this)](bool found) {
+        if (start_up)
+            start_up->take_engines(found);
+    });
 }
 
 void StartUp::take_engines(bool found)

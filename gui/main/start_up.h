@@ -16,7 +16,6 @@ public:
 
 private:
     void take_folders();
-    void load_cache();
     void check_engines();
     void take_engines(bool found);
 

@@ -5,6 +5,7 @@
 
 #include <QEvent>
 #include <QRegularExpression>
+#include <QTextDocument>
 
 using namespace Qt::StringLiterals;
 
@@ -39,7 +40,7 @@ TCSSLookupHtLabel::TCSSLookupHtLabel(const QString &html, QWidget *parent) : QLa
     setWordWrap(true);
     connect(this, &QLabel::linkActivated, &open_web_address);
     connect(this, &QLabel::linkHovered, [this](const QString &link) {
-        setToolTip(link.startsWith("http"_L1) ? link.toHtmlEscaped() : QString());
+        setToolTip(link.startsWith("http"_L1) ? Qt::convertFromPlainText(link) : QString());
     });
     set_html(html);
 }

@@ -46,6 +46,16 @@ TnotificationService::~TnotificationService()
         delete asked.window;
 }
 
+void TnotificationService::set_parent_window(QWidget *window)
+{
+    parent_window_ = window;
+    // Whoever waits for an answer may be gone with it, while the program still ends.
+    connect(window, &QObject::destroyed, this, [this] {
+        is_over_ = true;
+        asked_.clear();
+    });
+}
+
 bool TnotificationService::PushNotification(const TNotificationInstance &question)
 {
     const auto has_same_uid = [&](const TNotificationInstance &other) { return other.uid == question.uid; };
@@ -72,6 +82,8 @@ void TnotificationService::call_when_none_active(const std::function<void()> &ca
 
 void TnotificationService::take_turn()
 {
+    if (is_over_)
+        return;
     const auto is_closed = [](const Asked &asked) { return !asked.window || !asked.window->isVisible(); };
     const auto closed = std::stable_partition(asked_.begin(), asked_.end(), std::not_fn(is_closed));
     const QList<Asked> answered(closed, asked_.end());

@@ -16,8 +16,8 @@ public:
     TnotificationService(TAppSettings &settings, const std::function<void()> &show_log);
     ~TnotificationService() override; // what is still open gets no answer
 
-    // The window that the questions stand over.
-    void set_parent_window(QWidget *window) { parent_window_ = window; }
+    // The window that the questions stand over. Once it is gone, nothing is asked or answered any more.
+    void set_parent_window(QWidget *window);
 
     // False for a question that isn't asked because of its `show_once`. That one is answered at once.
     bool PushNotification(const TNotificationInstance &question);
@@ -47,4 +47,5 @@ private:
     QList<Asked> asked_; // more than one only where the later ones are immediate
     QList<std::function<void()>> deferred_calls_;
     QTimer turn_;
+    bool is_over_ = false;
 };

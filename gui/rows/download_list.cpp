@@ -3,6 +3,7 @@
 #include "engine/item/video_downloader.h"
 #include "gui/rows/download_row.h"
 
+#include <QApplication>
 #include <QCollator>
 #include <QEvent>
 #include <QLabel>
@@ -21,7 +22,8 @@ constexpr int reserve = 200;  // rows that are about to come into sight
 
 constexpr quint32 glow_error = 0xFFFF0000; // all other glows say that something is there already
 
-// Puts the controls of a row behind another control, as one reads them, whenever they were made. Gives the last one.
+// Puts the controls of a row behind another control, as one reads them, whenever they were made. Gives the
+// last one.
 QWidget *order_focus(QWidget *before, const DownloadRow &row)
 {
     QWidgetList controls = row.findChildren<QWidget *>();
@@ -69,6 +71,8 @@ void DownloadList::remove(const Tvideo_downloader &item)
 {
     const auto row = find(item);
     if (row->widget) {
+        if (row->widget->isAncestorOf(QApplication::focusWidget()))
+            setFocus(); // not the next row, whose title would take what is typed now
         row->widget->hide();
         row->widget->deleteLater(); // it may be what asked for this
     }
@@ -108,7 +112,8 @@ void DownloadList::show_item(const Tvideo_downloader &item)
 void DownloadList::glow(const Tvideo_downloader &item, quint32 argb)
 {
     show_item(item);
-    find(item)->widget->glow(argb == glow_error ? u"error"_s : u"warning"_s);
+    if (DownloadRow *row = find(item)->widget) // while the list is hidden there may be none
+        row->glow(argb == glow_error ? u"error"_s : u"warning"_s);
 }
 
 void DownloadList::sort(ListKey key, bool descending)

@@ -164,7 +164,7 @@ void DownloadRow::refresh()
     const bool is_usable = !view.is_error && !view.is_pending;
     choose_->setVisible(is_usable);
     choose_->setEnabled(view.can_choose);
-    start_->setVisible(is_usable);
+    start_->setVisible(is_usable || item_.state() == yst_ready); // its analysis was broken off
     start_->setChecked(item_.autostart() || item_.in_download_queue() || item_.in_postprocess_queue());
     expand_->setVisible(item_.is_playlist() && !choices_);
     folder_->setVisible(view.has_file);
@@ -181,7 +181,10 @@ void DownloadRow::show_help(RowHelps help)
     if (help == shown_help_)
         return;
     shown_help_ = help;
-    delete help_;
+    if (help_) {
+        help_->hide();
+        help_->deleteLater(); // a click on it may have brought us here
+    }
     help_ = new QWidget;
     auto *layout = new QHBoxLayout(help_);
     layout->setContentsMargins(0, 0, 0, 0);

@@ -21,8 +21,10 @@ TitleEdit::TitleEdit(const std::function<void(const QString &)> &rename)
 
 void TitleEdit::show_title(const QString &title)
 {
+    if (hasFocus())
+        return;
     title_ = title;
-    if (!hasFocus() && title != text())
+    if (title != text())
         setText(title);
 }
 

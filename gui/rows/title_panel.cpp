@@ -160,6 +160,7 @@ void TitlePanel::show_actions(const QModelIndex &index)
         return;
     const RowView view = model_.view(index);
     actions_ = new QWidget(list_->viewport());
+    connect(title, &Tvideo_downloader::removed, actions_, [this] { show_actions({}); });
     auto *layout = new QHBoxLayout(actions_);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setSpacing(0);

@@ -49,6 +49,22 @@ TEST_F(AdvancedAdd, MakesADownloadOfWhatWasChosen)
     EXPECT_FALSE(added_->autostart());
 }
 
+TEST_F(AdvancedAdd, TakesTheCredentialOfTheSiteThatIsAskedInTheEnd)
+{
+    repo_.credentials().add_credential({.friendly_name = u"a"_s,
+                                        .match_string = u"//a\\.example/"_s,
+                                        .credential_type = ECredentialType::ct_videopass,
+                                        .videopass = u"#SECRET"_s},
+                                       true);
+    for (const QString &site : {u"a"_s, u"b"_s}) {
+        open(u"https://a.example/1"_s);
+        edit(u"Link to the content to be downloaded."_s).setText(u"https://%1.example/2"_s.arg(site));
+        click(*window(), u"Start analyse"_s);
+        ASSERT_TRUE(added_);
+        EXPECT_EQ(added_->request().credential.videopass, site == "a"_L1 ? u"#SECRET"_s : QString());
+    }
+}
+
 TEST_F(AdvancedAdd, StartsOnlyWithAnAddressAndAFolder)
 {
     open({});

@@ -156,6 +156,18 @@ TEST_F(Questions, CallsWaitUntilNoneIsActive)
     EXPECT_EQ(calls.last(), u"first: 1"_s);
 }
 
+TEST_F(Questions, EndWithTheWindowThatTheyStandOver)
+{
+    auto window = std::make_unique<QWidget>();
+    service_.set_parent_window(window.get());
+    for (const QString &uid : {u"open"_s, u"waiting"_s})
+        service_.PushNotification(question(uid));
+    ASSERT_TRUE(wait_for_windows({u"open"_s}));
+    window.reset();
+    service_.PushNotification(question(u"late"_s));
+    EXPECT_FALSE(wait_for([&] { return !answers_.isEmpty() || windows_.size() > 1; }, 100ms));
+}
+
 TEST_F(Questions, AreAnsweredByTheSettingThatRemembers)
 {
     TNotificationInstance question = this->question(u"remembered"_s);

@@ -4,6 +4,7 @@
 #include "engine/item/video_downloader.h"
 #include "gui/rows/download_row.h"
 #include "gui/rows/title_edit.h"
+#include "gui/theme/switch.h"
 #include "tests/core/wait_for.h"
 #include "tests/gui/children.h"
 #include "tests/print.h"
@@ -102,6 +103,23 @@ TEST_F(DownloadListTest, ARemovedDownloadTakesItsRowAlong)
     ASSERT_TRUE(wait_for([&] { return shown_titles().size() == 2; }));
     button<QToolButton>(list_, u"Remove from the list"_s)->click();
     EXPECT_THAT(shown_titles(), testing::ElementsAre(u"b"_s));
+}
+
+TEST_F(DownloadListTest, ADownloadMayGlowWhileTheListIsHidden)
+{
+    list_.hide();
+    for (int number = 0; number < 60; ++number)
+        add(record(QString::number(number)));
+    add(record(u"last"_s)).glow(0xFFFFD700);
+    list_.show();
+    EXPECT_FALSE(shown_titles().isEmpty());
+}
+
+TEST_F(DownloadListTest, WhatWasNeverAnalysedCanBeStarted)
+{
+    add({.id = u"a"_s, .progress = {.request = {.url = u"https://video.example/1"_s}}});
+    ASSERT_TRUE(wait_for([&] { return child<DownloadRow>(list_) != nullptr; }));
+    EXPECT_TRUE(child<Switch>(list_)->isVisible());
 }
 
 TEST_F(DownloadListTest, ATitleShowsAsItStandsUntilTheUserChangesIt)

@@ -1,4 +1,4 @@
-#include "gui/downloads/path_edit.h"
+#include "gui/dialogs/path_edit.h"
 
 #include "core/paths/environment.h"
 #include "gui/dialogs/icon_button.h"

@@ -1,0 +1,165 @@
+#include "tests/core/wait_for.h"
+#include "tests/end_to_end/engine/media_server.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QProcess>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto patience = 60s; // for a slow machine
+
+bool run(const QString &program, const QStringList &arguments)
+{
+    QProcess process;
+    process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+    process.start(program, arguments);
+    return process.waitForFinished(60000) && process.exitCode() == 0;
+}
+
+void write(const QString &path, const QByteArray &text)
+{
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(text);
+}
+
+QByteArray page(const QByteArray &title, const QByteArrayList &videos)
+{
+    QByteArray html = "<title>" + title + "</title>";
+    for (const QByteArray &video : videos)
+        html += "<video src='" + video + "'></video>";
+    return html;
+}
+
+// Fetchora as somebody uses it for the first time, on a desktop with a web server beside it.
+class WindowTest : public testing::Test {
+protected:
+    static void SetUpTestSuite()
+    {
+        for (const QString &name : {u"one.mp4"_s, u"two.mp4"_s, u"three.mp4"_s})
+            ASSERT_TRUE(
+                run(u"ffmpeg"_s, u"-nostdin -v error -f lavfi -i testsrc2=size=320x240:rate=25 -f lavfi "
+                                 "-i sine -t 2 -pix_fmt yuv420p"_s.split(u' ')
+                                     << site().filePath(name)));
+        write(site().filePath(u"clip.html"_s), page("A clip", {"one.mp4"}));
+        write(site().filePath(u"clips.html"_s), page("Three clips", {"one.mp4", "two.mp4", "three.mp4"}));
+    }
+
+    static const QTemporaryDir &site()
+    {
+        static const QTemporaryDir folder;
+        return folder;
+    }
+
+    void SetUp() override
+    {
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert(u"HOME"_s, home.path());
+        environment.insert(u"XDG_RUNTIME_DIR"_s, home.path()); // another copy may run on this desktop
+        for (const QString &name :
+             {u"XDG_CONFIG_HOME"_s, u"XDG_DATA_HOME"_s, u"XDG_STATE_HOME"_s, u"XDG_CACHE_HOME"_s})
+            environment.insert(name, home.filePath(name));
+        write(home.filePath(u"leaks"_s), "leak:libdbus-1\n"); // what D-Bus keeps until the end
+        environment.insert(u"LSAN_OPTIONS"_s, "suppressions="_L1 + home.filePath(u"leaks"_s));
+        fetchora.setProcessEnvironment(environment);
+        fetchora.setProcessChannelMode(QProcess::ForwardedChannels);
+        start();
+    }
+
+    void start()
+    {
+        fetchora.start(QStringLiteral(PROGRAM_DIR "/fetchora"), QStringList());
+        // There is no window manager that would give it the focus.
+        ASSERT_TRUE(run(u"xdotool"_s,
+                        u"search --sync --onlyvisible --class fetchora windowfocus --sync"_s.split(u' ')));
+    }
+
+    void TearDown() override
+    {
+        press({u"ctrl+q"_s});
+        EXPECT_TRUE(wait_for([&] { return fetchora.state() == QProcess::NotRunning; }, patience));
+        EXPECT_EQ(fetchora.exitCode(), 0);
+    }
+
+    void press(const QStringList &keys)
+    {
+        ASSERT_TRUE(run(u"xdotool"_s, QStringList{u"key"_s, u"--delay"_s, u"50"_s} + keys));
+    }
+
+    void copy(const QString &page)
+    {
+        QGuiApplication::clipboard()->setText(server.url(u'/' + page).toString());
+        QCoreApplication::processEvents(); // the display hears of it
+    }
+
+    // The window shows what the log tells, as both happen at once.
+    bool logs(const QString &text)
+    {
+        return wait_for(
+            [&] {
+                QDir folder(home.filePath(u"XDG_STATE_HOME/ZEM"_s));
+                for (const QString &name : folder.entryList({u"*.log"_s}, QDir::Files)) {
+                    QFile log(folder.filePath(name));
+                    if (log.open(QIODevice::ReadOnly) && QString::fromUtf8(log.readAll()).contains(text))
+                        return true;
+                }
+                return false;
+            },
+            patience);
+    }
+
+    // Whether exactly these arrive in the folder for downloads, and can be played.
+    bool arrive(const QStringList &files)
+    {
+        const QDir folder(home.filePath(u"Documents/Fetchora"_s));
+        const auto are_there = [&] {
+            return std::ranges::all_of(files, [&](const QString &file) { return folder.exists(file); });
+        };
+        return wait_for(are_there, patience) && std::ranges::all_of(files, [&](const QString &file) {
+                   return run(u"ffprobe"_s, {u"-v"_s, u"error"_s, folder.filePath(file)});
+               });
+    }
+
+    QTemporaryDir home;
+    MediaServer server{site().path()};
+    QProcess fetchora;
+};
+
+TEST_F(WindowTest, AnAddressThatIsPastedAndEnteredBecomesAFile)
+{
+    copy(u"clip.html"_s);
+    press({u"ctrl+v"_s, u"Return"_s});
+    EXPECT_TRUE(arrive({u"A clip (1).mp4"_s}));
+}
+
+TEST_F(WindowTest, InClipboardModeACopiedAddressIsEnough)
+{
+    copy(u"clips.html"_s);
+    press({u"shift+Tab"_s, u"space"_s});
+    // What was copied before doesn't count, so the clipboard is emptied.
+    ASSERT_TRUE(wait_for([] { return !QGuiApplication::clipboard()->ownsClipboard(); }, patience));
+    copy(u"clip.html"_s);
+    EXPECT_TRUE(arrive({u"A clip (1).mp4"_s}));
+}
+
+TEST_F(WindowTest, OfAPlaylistTheChosenTitlesArrive)
+{
+    copy(u"clips.html"_s);
+    press({u"ctrl+v"_s, u"Return"_s});
+    ASSERT_TRUE(logs(u"Number of titles: 3"_s));
+    const auto times = [](int count, const QString &key) { return QStringList(count, key); };
+    const QStringList open = times(6, u"Tab"_s) + times(1, u"space"_s);
+    const QStringList choose = times(6, u"Tab"_s) + QStringList{u"space"_s, u"Down"_s, u"Down"_s, u"space"_s};
+    const QStringList start = times(4, u"shift+Tab"_s) + times(1, u"space"_s);
+    press(open + choose + start);
+    EXPECT_TRUE(arrive({u"Three clips/Three clips (1).mp4"_s, u"Three clips/Three clips (3).mp4"_s}));
+}
+
+} // namespace
