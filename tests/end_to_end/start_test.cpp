@@ -1,4 +1,5 @@
 #include <QDeadlineTimer>
+#include <QDir>
 #include <QProcess>
 #include <QTemporaryDir>
 
@@ -99,6 +100,19 @@ TEST(Start, TheProxyTellsItsVersionUnderEveryLocale)
         EXPECT_EQ(tarnel.exitCode(), 0);
         EXPECT_EQ(tarnel.readAllStandardOutput(), QByteArray(FETCHORA_VERSION "\n"));
     }
+}
+
+TEST(Start, TheProxyWritesItsOwnLog)
+{
+    const QTemporaryDir home;
+    QProcessEnvironment environment = environment_for(home.path(), u"C"_s, {});
+    environment.insert(u"XDG_STATE_HOME"_s, home.path());
+    QProcess tarnel;
+    tarnel.setProcessEnvironment(environment);
+    tarnel.start(programs + u"/tarnel"_s, QStringList());
+    ASSERT_TRUE(tarnel.waitForFinished());
+    EXPECT_EQ(tarnel.exitCode(), 1);
+    EXPECT_EQ(QDir(home.filePath(u"ZEM"_s)).entryList({u"tarnel.*.log"_s}).size(), 1);
 }
 
 } // namespace
