@@ -27,7 +27,9 @@ constexpr quint32 glow_error = 0xFFFF0000; // all other glows say that something
 QWidget *order_focus(QWidget *before, const DownloadRow &row)
 {
     QWidgetList controls = row.findChildren<QWidget *>();
-    controls.removeIf([](const QWidget *control) { return !(control->focusPolicy() & Qt::TabFocus); });
+    controls.removeIf([&](const QWidget *control) { // also what a drop-down list opens
+        return !(control->focusPolicy() & Qt::TabFocus) || control->window() != row.window();
+    });
     std::ranges::stable_sort(controls, {}, [&](const QWidget *control) {
         const QPoint place = control->mapTo(&row, control->rect().center());
         return std::pair(place.y() / DownloadRow::line_height(), place.x());

@@ -31,7 +31,9 @@ class Display {
 public:
     Display()
     {
-        server_.start(u"Xvfb"_s, {u"-displayfd"_s, u"1"_s, u"-screen"_s, u"0"_s, u"1280x800x24"_s});
+        // It would start anew whenever a program leaves it alone, and turn the next one away.
+        server_.start(u"Xvfb"_s,
+                      {u"-noreset"_s, u"-displayfd"_s, u"1"_s, u"-screen"_s, u"0"_s, u"1280x800x24"_s});
         if (server_.waitForReadyRead(10000))
             name_ = u":"_s + QString::fromLatin1(server_.readLine().trimmed());
     }
