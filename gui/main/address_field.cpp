@@ -21,6 +21,7 @@ AddressField::AddressField(const std::function<void(const QString &)> &add,
     edit_->setProperty("role", u"bare"_s);
     edit_->setPlaceholderText(translate(u"[Enter a media url]"_s));
     edit_->setAccessibleName(translate(u"Address of a page"_s));
+    edit_->setAcceptDrops(false); // the window adds what is dropped
     edit_->installEventFilter(this);
     setFocusProxy(edit_);
 

@@ -86,8 +86,11 @@ void Windows::add_in_detail()
 void Windows::edit_credentials(Tvideo_downloader &item)
 {
     const auto take = [item = QPointer(&item)](bool is_changed) {
-        if (item && is_changed)
-            item->reset_error_state(true);
+        if (!item || !is_changed)
+            return;
+        const bool goes_on = item->autostart();
+        item->reset_error_state(true);
+        item->set_autostart(goes_on);
     };
     ::edit_credentials(repo_, item, take, &main_);
 }

@@ -11,9 +11,11 @@ namespace {
 void retry(Tvideo_downloader &item)
 {
     const eydl_state state = item.state();
-    const bool is_wanted = item.autostart() || (item.owner() && item.owner()->in_download_queue());
+    const bool goes_on = item.autostart();
+    const bool is_wanted = goes_on || (item.owner() && item.owner()->in_download_queue());
     const bool restart = state == yst_info_failed || state == yst_info_none || is_wanted;
     item.reset_error_state(restart, state == yst_postprocess_failed);
+    item.set_autostart(goes_on);
 }
 
 } // namespace

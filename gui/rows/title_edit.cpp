@@ -11,6 +11,7 @@ using namespace Qt::StringLiterals;
 TitleEdit::TitleEdit(const std::function<void(const QString &)> &rename)
 {
     setProperty("role", u"title"_s);
+    setAcceptDrops(false); // an address that is dropped here is no name
     setAccessibleName(translate(u"File name"_s));
     connect(this, &QLineEdit::returnPressed, this, &QWidget::clearFocus);
     connect(this, &QLineEdit::editingFinished, this, [this, rename] {
