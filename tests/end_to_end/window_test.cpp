@@ -81,11 +81,20 @@ protected:
                         u"search --sync --onlyvisible --class fetchora windowfocus --sync"_s.split(u' ')));
     }
 
-    void TearDown() override
+    void TearDown() override { end(); }
+
+    // As the user closes it. Nothing that it started may outlive it.
+    void end()
     {
         press({u"ctrl+q"_s});
         EXPECT_TRUE(wait_for([&] { return fetchora.state() == QProcess::NotRunning; }, patience));
         EXPECT_EQ(fetchora.exitCode(), 0);
+        for (const QString &process : QDir(u"/proc"_s).entryList({u"[1-9]*"_s}, QDir::Dirs)) {
+            QFile command(u"/proc/%1/cmdline"_s.arg(process));
+            if (command.open(QIODevice::ReadOnly)) {
+                EXPECT_FALSE(command.readAll().contains(home.path().toUtf8())) << qPrintable(process);
+            }
+        }
     }
 
     void press(const QStringList &keys)
@@ -160,6 +169,27 @@ TEST_F(WindowTest, OfAPlaylistTheChosenTitlesArrive)
     const QStringList start = times(4, u"shift+Tab"_s) + times(1, u"space"_s);
     press(open + choose + start);
     EXPECT_TRUE(arrive({u"Three clips/Three clips (1).mp4"_s, u"Three clips/Three clips (3).mp4"_s}));
+}
+
+TEST_F(WindowTest, AfterTheNextStartADownloadGoesOn)
+{
+    server.special["/one.mp4"] = [](const HttpRequest &) {
+        return http_answer("200 OK", "Content-Length: 9999999\r\n", QByteArray(100000, 'x'),
+                           false); // then silence
+    };
+    copy(u"clip.html"_s);
+    press({u"ctrl+v"_s, u"Return"_s});
+    const QDir work(home.filePath(u"XDG_DATA_HOME/ZEM/Fetchora/6/temp"_s));
+    ASSERT_TRUE(wait_for([&] { return !work.entryList({u"*.part"_s}).isEmpty(); }, patience));
+    end();
+
+    server.special.clear();
+    QFile::remove(work.filePath(work.entryList({u"*.part"_s}).value(0))); // what came before was no video
+    QDir(home.filePath(u"XDG_STATE_HOME"_s)).removeRecursively();
+    start();
+    ASSERT_TRUE(logs(u"Conversion engine"_s)); // by then the list is there
+    press(QStringList(7, u"Tab"_s) + QStringList{u"space"_s});
+    EXPECT_TRUE(arrive({u"A clip (1).mp4"_s}));
 }
 
 } // namespace

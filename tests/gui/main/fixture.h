@@ -1,0 +1,21 @@
+#pragma once
+
+#include "gui/main/main_window.h"
+#include "tests/gui/downloads/fixture.h"
+
+// The main window, with nothing behind it that could download.
+class MainWindowTest : public DownloadWindows {
+protected:
+    MainWindowTest() { window_.show(); }
+
+    QStringList addresses() const
+    {
+        QStringList addresses;
+        for (const Tvideo_downloader *item : repo_.getlist())
+            addresses += item->url();
+        return addresses;
+    }
+
+    const RowHost rows_{.settings = settings_};
+    MainWindow window_{settings_, repo_, questions_, rows_, {}};
+};
