@@ -4,6 +4,8 @@
 #include <QWidget>
 #include <QWindow>
 
+#include <utility>
+
 namespace {
 
 constexpr int grip = 6; // how near to an edge the pointer takes hold of it
@@ -24,7 +26,7 @@ Qt::CursorShape cursor_for(Qt::Edges edges)
 Frameless::Frameless(QWidget *window, Edges edges) : QObject(window), window_(window), edges_(edges)
 {
     window->setWindowFlag(Qt::FramelessWindowHint);
-    window->setMouseTracking(true);
+    window->setAttribute(Qt::WA_Hover); // tells of the pointer over its controls too
     window->installEventFilter(this);
 }
 
@@ -42,17 +44,28 @@ Qt::Edges Frameless::edges_at(QPoint position) const
 
 bool Frameless::eventFilter(QObject *, QEvent *event)
 {
-    if (event->type() == QEvent::MouseMove) {
-        window_->setCursor(cursor_for(edges_at(static_cast<QMouseEvent *>(event)->position().toPoint())));
-    } else if (event->type() == QEvent::MouseButtonPress) {
+    switch (event->type()) {
+    case QEvent::HoverMove:
+        window_->setCursor(cursor_for(edges_at(static_cast<QHoverEvent *>(event)->position().toPoint())));
+        return false;
+    case QEvent::MouseButtonPress: {
         const auto *press = static_cast<QMouseEvent *>(event);
         if (press->button() != Qt::LeftButton)
             return false;
-        if (const Qt::Edges edges = edges_at(press->position().toPoint()))
+        const Qt::Edges edges = edges_at(press->position().toPoint());
+        if (edges)
             window_->windowHandle()->startSystemResize(edges);
-        else
-            window_->windowHandle()->startSystemMove();
+        is_held_ = !edges;
         return true;
     }
-    return false;
+    case QEvent::MouseMove: // not before, as the window manager keeps what follows, and so a double click
+        if (std::exchange(is_held_, false))
+            window_->windowHandle()->startSystemMove();
+        return false;
+    case QEvent::MouseButtonRelease:
+        is_held_ = false;
+        return false;
+    default:
+        return false;
+    }
 }

@@ -20,4 +20,5 @@ private:
 
     QWidget *const window_;
     const Edges edges_;
+    bool is_held_ = false; // by a place that no control uses
 };
