@@ -336,14 +336,17 @@ void MainWindow::toggle_maximised()
 
 void MainWindow::show_work()
 {
-    const QList<Tvideo_downloader *> running = repo_.list_with_states({yst_downloading});
+    int count = 0;
     float speed = 0;
-    for (const Tvideo_downloader *item : running)
+    for (const Tvideo_downloader *item : repo_.list_with_states({yst_downloading})) {
+        if (item->is_playlist())
+            continue; // its titles are in the list too
+        ++count;
         speed += item->progress().ydl_progress.speed;
+    }
     const QString speed_text = get_international().user_default().build_speed_string(quint64(speed), false);
-    status_->set_work(running.isEmpty()
-                          ? QString()
-                          : translate_fmt(u"%d download(s) running · %s"_s, {running.size(), speed_text}));
+    status_->set_work(count == 0 ? QString()
+                                 : translate_fmt(u"%d download(s) running · %s"_s, {count, speed_text}));
 }
 
 bool MainWindow::event(QEvent *event)
