@@ -57,6 +57,10 @@ public:
 
     // The settings window and the pop-ups know a setting by its description. Numbers of any type will do.
     const std::vector<TAppSettingGroup> &groups() const { return groups_; }
+    const SettingDescription &description(QLatin1StringView key) const
+    {
+        return *settings_.at(key).description;
+    }
     const TValue &current_value(QLatin1StringView key) const { return settings_.at(key).current; }
     bool commit_value(QLatin1StringView key, const TValue &value);
 

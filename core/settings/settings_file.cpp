@@ -1,5 +1,7 @@
 #include "core/settings/settings_file.h"
 
+#include "core/text/ascii_json.h"
+
 #include <QDateTime>
 #include <QJsonDocument>
 
@@ -16,16 +18,7 @@ QByteArray settings_to_file(QJsonObject settings)
 {
     settings[header_key] =
         QJsonObject{{u"timestamp"_s, QDateTime::currentSecsSinceEpoch()}, {u"revision"_s, revision}};
-    const QString json = QString::fromUtf8(QJsonDocument(settings).toJson(QJsonDocument::Compact));
-    QByteArray text;
-    text.reserve(json.size());
-    for (const QChar character : json) {
-        if (character.unicode() < 0x80)
-            text += character.toLatin1();
-        else
-            text += "\\u" + QByteArray::number(character.unicode(), 16).rightJustified(4, '0');
-    }
-    return text;
+    return ascii_json(settings);
 }
 
 std::optional<QJsonObject> settings_from_file(const QByteArray &text)

@@ -42,15 +42,6 @@ protected:
     }
 };
 
-const QList<TOptionChoice> &profiles(const TAppSettings &settings)
-{
-    for (const TAppSettingGroup &group : settings.groups())
-        for (const SettingDescription &setting : group.settings)
-            if (setting.key == setting::conversion_profile.name)
-                return setting.choices;
-    throw std::logic_error("no conversion profiles");
-}
-
 void show_hint(QLabel &label, const FieldCheck &check)
 {
     label.setText(check.hint);
@@ -134,7 +125,7 @@ QWidget *TFormAdvancedAdd::make_settings()
     name_->setToolTip(translate(u"Name of the final file"_s));
     name_->setAccessibleName(name_->toolTip());
     profile_ = new QComboBox;
-    for (const TOptionChoice &choice : profiles(settings_)) {
+    for (const TOptionChoice &choice : settings_.description(setting::conversion_profile.name).choices) {
         profile_->addItem(translate(choice.title), int(*choice.value.get<EConversionProfile>()));
         profile_->setItemData(profile_->count() - 1, translate(choice.hint), Qt::ToolTipRole);
     }

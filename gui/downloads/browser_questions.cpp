@@ -14,7 +14,8 @@ constexpr int authenticated = answer::Accept;
 
 constexpr auto closing_limit = 10s; // a browser may ask its user about open pages
 
-const auto start_body = uR"(<p>To obtain authentication information, your browser need to be started in remote mode.</p>
+const auto start_body =
+    uR"(<p>To obtain authentication information, your browser need to be started in remote mode.</p>
 <p>Then, you need to make sure that you are authenticated on the site you want to download the video from.</p>
 <p>Once done, click on <button type="button" modalresult="35"> I'm authenticated </button></p>)"_s;
 

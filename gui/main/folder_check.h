@@ -15,5 +15,6 @@ struct FolderProblem {
 };
 FolderProblem folder_problem(const QString &folder, ETouchResult result);
 
-// The first problem, if there is one. Missing folders are created. Any thread may ask: a sleeping disk takes its time.
+// The first problem, if there is one. Missing folders are created. Any thread may ask: a sleeping disk takes
+// its time.
 std::optional<FolderProblem> check_folders(const QString &working_folder, const QString &target_folder);

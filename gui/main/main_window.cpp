@@ -19,7 +19,6 @@
 #include <QMenu>
 #include <QMimeData>
 #include <QPainter>
-#include <QRegularExpression>
 #include <QScreen>
 #include <QShortcut>
 
@@ -285,10 +284,8 @@ QToolButton *MainWindow::make_sort_button()
 
 void MainWindow::add_addresses(const QString &text)
 {
-    static const QRegularExpression separators(uR"(\\n|[ \t\r\n])"_s);
-    static const QRegularExpression bare_host(uR"(^(localhost|[\w-]+(\.[\w-]+)+)(:\d+)?([/?#]|$))"_s);
-    for (const QString &address : text.split(separators, Qt::SkipEmptyParts))
-        downloads_.analyse_url(address.contains(bare_host) ? u"http://"_s + address : address);
+    for (const QString &address : typed_urls(text))
+        downloads_.analyse_url(address);
 }
 
 void MainWindow::set_mode(EGUIDownloadModeState mode)

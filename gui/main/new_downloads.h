@@ -9,8 +9,8 @@ class StatusLine;
 // The way into the list for every new download, wherever its address comes from.
 class NewDownloads : public QObject {
 public:
-    NewDownloads(TAppSettings &settings, TDownloadRepo &repo, TnotificationService &questions, DownloadList &list,
-                 StatusLine &status);
+    NewDownloads(TAppSettings &settings, TDownloadRepo &repo, TnotificationService &questions,
+                 DownloadList &list, StatusLine &status);
 
     void analyse_url(const QString &url);
     // One that the user has prepared in detail.

@@ -8,15 +8,15 @@
 class ElidedLabel;
 class QLabel;
 
-// The line at the lower edge: what has just happened, what the control under the pointer does, or else what the
-// program is at.
+// The line at the lower edge: what has just happened, what the control under the pointer does, or else what
+// the program is at.
 class StatusLine : public QWidget {
 public:
     StatusLine();
 
     enum class Kind : quint8 { info, warning, error };
     void show_message(const QString &text, Kind kind = Kind::info); // for some seconds
-    void show_hint(const QString &text);               // until there is an empty one
+    void show_hint(const QString &text);                            // until there is an empty one
     void set_work(const QString &text);
 
 private:

@@ -109,19 +109,10 @@ RowChoices video_choices(const Tydl_meta_information &page, const Tydl_stream_sp
     return choices;
 }
 
-const SettingDescription &find_description(const TAppSettings &settings, QLatin1StringView key)
-{
-    for (const TAppSettingGroup &group : settings.groups())
-        for (const SettingDescription &setting : group.settings)
-            if (setting.key == key)
-                return setting;
-    throw std::out_of_range("no such setting");
-}
-
 RowChoices setting_choices(const TAppSettings &settings, QLatin1StringView key, QString TOptionChoice::*title)
 {
     RowChoices choices;
-    for (const TOptionChoice &choice : find_description(settings, key).choices) {
+    for (const TOptionChoice &choice : settings.description(key).choices) {
         const TypeInfo &type = *choice.value.type();
         choices += {enum_value_to_name(type, type.ordinal(choice.value.data())), translate(choice.*title),
                     translate(choice.hint)};

@@ -24,7 +24,8 @@ RowChoices resolution_choices(const TAppSettings &settings);
 // In the order of etarget_container.
 RowChoices container_choices(const TAppSettings &settings);
 
-RowChoices subtitle_choices(const Tydl_meta_information &page, const TProgressBloc &progress, bool with_automatic);
+RowChoices subtitle_choices(const Tydl_meta_information &page, const TProgressBloc &progress,
+                            bool with_automatic);
 RowChoices subtitle_choices_of_playlists();
 // Whether a text like "fr auto-en" means that choice.
 bool is_subtitle_chosen(const RowChoice &choice, const QString &languages);

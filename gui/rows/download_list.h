@@ -21,7 +21,7 @@ public:
     // New ones take their place from then on.
     void sort(ListKey key, bool descending);
 
-    void refresh();                            // what runs; to be called every now and then
+    void refresh();                           // what runs; to be called every now and then
     void set_empty_text(const QString &text); // says what to do first
 
 protected:

@@ -24,7 +24,7 @@ struct RowFacts {
     qsizetype wanted_count = 0;
     qsizetype finished_count = 0;
 
-    bool lacks_subtitles = false;                // that were chosen
+    bool lacks_subtitles = false;               // that were chosen
     std::optional<THRTimeStamp> time_left = {}; // as far as one can tell
 };
 RowFacts row_facts(const Tvideo_downloader &item);

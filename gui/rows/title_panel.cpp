@@ -20,7 +20,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int most_titles = 10;   // the panel opens with room for these
+constexpr int most_titles = 10; // the panel opens with room for these
 
 int title_height()
 {
@@ -67,7 +67,8 @@ public:
         if (is_wanted)
             theme_icon(u"check"_s, ThemeRole::on_accent).paint(painter, tick);
 
-        const QRect room = option.rect.adjusted(tick.right() + 10 - option.rect.left(), 0, -actions_width(), 0);
+        const QRect room =
+            option.rect.adjusted(tick.right() + 10 - option.rect.left(), 0, -actions_width(), 0);
         const int status_width =
             std::min(painter->fontMetrics().horizontalAdvance(view.status) + 1, room.width() / 2);
         draw_text(*painter, room.adjusted(room.width() - status_width, 0, 0, 0), view.status,
@@ -98,7 +99,8 @@ TitlePanel::TitlePanel(Tvideo_downloader &playlist, const RowHost &host, RowView
     list_->setItemDelegate(new TitleDelegate(model_, list_));
     list_->setUniformItemSizes(true);
     list_->setMouseTracking(true);
-    list_->selectionModel()->setCurrentIndex(model_.index(0), QItemSelectionModel::NoUpdate); // for the keyboard
+    list_->selectionModel()->setCurrentIndex(model_.index(0),
+                                             QItemSelectionModel::NoUpdate); // for the keyboard
     list_->setAccessibleName(translate(u"Titles of the playlist"_s));
     all_->setChecked(playlist.wanted_count() == playlist.entry_count());
     header_->setProperty("role", u"second"_s);
@@ -113,7 +115,8 @@ TitlePanel::TitlePanel(Tvideo_downloader &playlist, const RowHost &host, RowView
     layout->addLayout(header);
     layout->addWidget(list_);
     layout->addWidget(new HeightGrip(list_));
-    list_->setFixedHeight(std::min(model_.rowCount(), most_titles) * title_height() + 2 * list_->frameWidth());
+    list_->setFixedHeight(std::min(model_.rowCount(), most_titles) * title_height() +
+                          2 * list_->frameWidth());
 
     connect(all_, &Switch::clicked, this, &TitlePanel::choose_all);
     connect(list_, &QListView::entered, this, &TitlePanel::show_actions);

@@ -43,6 +43,17 @@ QString extract_first_url(const QString &text)
     return extract_urls(text).value(0);
 }
 
+QStringList typed_urls(const QString &text)
+{
+    static const QRegularExpression separators(uR"(\\n|[ \t\r\n])"_s);
+    static const QRegularExpression bare_host(uR"(^(localhost|[\w-]+(\.[\w-]+)+)(:\d+)?([/?#]|$))"_s);
+    QStringList urls = text.split(separators, Qt::SkipEmptyParts);
+    for (QString &url : urls)
+        if (url.contains(bare_host))
+            url.prepend("http://"_L1);
+    return urls;
+}
+
 QStringList extract_emails(const QString &text)
 {
     static const QRegularExpression address(uR"(\b[A-Za-z0-9._%+-]+@[A-Za-z0-9.-]+\.[A-Za-z]{2,4}\b)"_s);

@@ -7,6 +7,9 @@
 QStringList extract_urls(const QString &text);
 QString extract_first_url(const QString &text); // empty where there is none
 
+// What somebody typed as addresses: several are apart by blanks or lines, and none needs its "http://".
+QStringList typed_urls(const QString &text);
+
 QStringList extract_emails(const QString &text);
 
 // An address up to its "?".

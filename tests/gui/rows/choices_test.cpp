@@ -1,5 +1,5 @@
-#include "gui/rows/choices.h"
 #include "core/settings/fetchora_settings.h"
+#include "gui/rows/choices.h"
 #include "tests/print.h"
 
 #include <gmock/gmock.h>
@@ -11,12 +11,24 @@ namespace {
 
 Tydl_stream_spec video(const QString &id, int width, int height, float fps, const QString &sound = u"none"_s)
 {
-    return {.format_id = id, .acodec = sound, .vcodec = u"avc1"_s, .width = width, .height = height, .tbr = 4000, .fps = fps};
+    return {.format_id = id,
+            .acodec = sound,
+            .vcodec = u"avc1"_s,
+            .width = width,
+            .height = height,
+            .tbr = 4000,
+            .fps = fps};
 }
 
 Tydl_stream_spec audio(const QString &id, int rate, int samples, const QString &language = {})
 {
-    return {.format_id = id, .acodec = u"mp4a.40"_s, .vcodec = u"none"_s, .abr = rate, .asr = samples, .container = u"m4a_dash"_s, .language = language};
+    return {.format_id = id,
+            .acodec = u"mp4a.40"_s,
+            .vcodec = u"none"_s,
+            .abr = rate,
+            .asr = samples,
+            .container = u"m4a_dash"_s,
+            .language = language};
 }
 
 Tydl_meta_information page(const QList<Tydl_stream_spec> &streams)
@@ -36,8 +48,9 @@ QStringList texts(const RowChoices &choices)
 
 TEST(FormatChoices, TheBestVideoComesFirst)
 {
-    const auto information = page({audio(u"a"_s, 128, 44100), video(u"hd30"_s, 1280, 720, 30), video(u"worse"_s, 1920, 1080, 30),
-                                   video(u"hd60"_s, 1280, 720, 60), video(u"fhd"_s, 1920, 1080, 30)});
+    const auto information =
+        page({audio(u"a"_s, 128, 44100), video(u"hd30"_s, 1280, 720, 30), video(u"worse"_s, 1920, 1080, 30),
+              video(u"hd60"_s, 1280, 720, 60), video(u"fhd"_s, 1920, 1080, 30)});
     const RowChoices choices = format_choices(information, false);
     EXPECT_THAT(texts(choices), ElementsAre(u"fhd+a: 1920x1080 @30fps"_s, u"hd60+a: 1280x720 @60fps"_s,
                                             u"hd30+a: 1280x720 @30fps"_s));
@@ -48,7 +61,8 @@ TEST(FormatChoices, TheBestVideoComesFirst)
 
 TEST(FormatChoices, AVideoComesInEveryLanguageThatItHasSoundIn)
 {
-    const auto information = page({audio(u"en"_s, 128, 44100, u"en"_s), audio(u"qad"_s, 64, 44100, u"qad"_s), video(u"v"_s, 640, 360, 0)});
+    const auto information = page({audio(u"en"_s, 128, 44100, u"en"_s), audio(u"qad"_s, 64, 44100, u"qad"_s),
+                                   video(u"v"_s, 640, 360, 0)});
     const RowChoices choices = format_choices(information, false);
     ASSERT_EQ(choices.size(), 2);
     EXPECT_EQ(choices[0].value, "v+en"_L1);
@@ -58,16 +72,22 @@ TEST(FormatChoices, AVideoComesInEveryLanguageThatItHasSoundIn)
 
 TEST(FormatChoices, AVideoWithItsOwnSoundNeedsNoOther)
 {
-    EXPECT_THAT(texts(format_choices(page({video(u"18"_s, 640, 360, 25, u"mp4a"_s), video(u"silent"_s, 320, 180, 25)}), false)),
-                ElementsAre(u"18: 640x360 @25fps"_s, u"silent: 320x180 @25fps"_s));
+    EXPECT_THAT(
+        texts(format_choices(
+            page({video(u"18"_s, 640, 360, 25, u"mp4a"_s), video(u"silent"_s, 320, 180, 25)}), false)),
+        ElementsAre(u"18: 640x360 @25fps"_s, u"silent: 320x180 @25fps"_s));
     EXPECT_TRUE(format_choices(page({}), false).isEmpty());
     // More than 32 bits.
-    EXPECT_EQ(format_choices(page({video(u"8k"_s, 7680, 4320, 120), video(u"small"_s, 64, 64, 1)}), false)[0].value, "8k"_L1);
+    EXPECT_EQ(
+        format_choices(page({video(u"8k"_s, 7680, 4320, 120), video(u"small"_s, 64, 64, 1)}), false)[0].value,
+        "8k"_L1);
 }
 
 TEST(FormatChoices, WhereSoundIsWantedTheBestSoundComesFirst)
 {
-    EXPECT_THAT(texts(format_choices(page({audio(u"fast"_s, 160, 48000), audio(u"rich"_s, 192, 44100), video(u"mute"_s, 640, 360, 25)}), true)),
+    EXPECT_THAT(texts(format_choices(page({audio(u"fast"_s, 160, 48000), audio(u"rich"_s, 192, 44100),
+                                           video(u"mute"_s, 640, 360, 25)}),
+                                     true)),
                 ElementsAre(u"rich: mp4a 192 kbps"_s, u"fast: mp4a 160 kbps"_s));
 }
 

@@ -1,7 +1,6 @@
-#include "gui/rows/download_list.h"
-
 #include "core/settings/fetchora_settings.h"
 #include "engine/item/video_downloader.h"
+#include "gui/rows/download_list.h"
 #include "gui/rows/download_row.h"
 #include "gui/rows/title_edit.h"
 #include "gui/theme/switch.h"
@@ -52,7 +51,8 @@ protected:
     QStringList shown_titles() const
     {
         QList<const DownloadRow *> rows;
-        for (const QWidget *widget : list_.widget()->findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly))
+        for (const QWidget *widget :
+             list_.widget()->findChildren<QWidget *>(QString(), Qt::FindDirectChildrenOnly))
             if (widget->isVisible())
                 rows += static_cast<const DownloadRow *>(widget);
         std::ranges::sort(rows, {}, &QWidget::y);

@@ -1,6 +1,5 @@
-#include "gui/rows/row_view.h"
-
 #include "core/locale/international.h"
+#include "gui/rows/row_view.h"
 #include "tests/print.h"
 
 #include <QLocale>
@@ -28,7 +27,8 @@ TEST(RowView, EveryStateHasItsText)
     };
     const Case cases[] = {
         {yst_ready, "Ready to analyse \"https://x.org/v\"", "Ready to analyse ..."},
-        {yst_info_queue, "Analysing \"https://x.org/v\", please wait...", "Analysing \"https://x.org/v\", please wait..."},
+        {yst_info_queue, "Analysing \"https://x.org/v\", please wait...",
+         "Analysing \"https://x.org/v\", please wait..."},
         {yst_info_fetching, "Analysing \"https://x.org/v\", please wait...",
          "Analysing \"https://x.org/v\", please wait..."},
         {yst_info_avail, "Ready to download", "Ready to download"},
@@ -36,7 +36,8 @@ TEST(RowView, EveryStateHasItsText)
         {yst_downloading, "Downloading in progress ...", "Downloading in progress ..."},
         {yst_download_stopped, "Download paused", "Download paused"},
         {yst_download_success, "Download success, post-processing to start...", "Download Finished."},
-        {yst_postprocess_queue, "Post processing will start shortly ...", "Post processing will start shortly ..."},
+        {yst_postprocess_queue, "Post processing will start shortly ...",
+         "Post processing will start shortly ..."},
         {yst_postprocessing, "Post processing ...", "Post processing in progress ..."},
         {yst_done, "Download complete.", "Download complete."},
     };
@@ -63,14 +64,22 @@ TEST(RowView, AnErrorOffersItsWayOut)
         {facts(yst_engine_error), "Engine error. Click the button to open settings", {open_settings}},
         {facts(yst_access_error), "Access error. Click the button to open settings", {retry, open_settings}},
         {facts(yst_info_none), "Unsupported URL. Nothing found to download here", {}},
-        {facts(yst_info_failed, ydsr_auth_error), "This content need authentication to download.", {credentials}},
-        {facts(yst_download_failed, ydsr_net_error), "A network error has occured. You can retry later.", {retry}},
-        {facts(yst_download_failed, ydsr_no_av_content), "No video or audio can be found in this post", {credentials}},
+        {facts(yst_info_failed, ydsr_auth_error),
+         "This content need authentication to download.",
+         {credentials}},
+        {facts(yst_download_failed, ydsr_net_error),
+         "A network error has occured. You can retry later.",
+         {retry}},
+        {facts(yst_download_failed, ydsr_no_av_content),
+         "No video or audio can be found in this post",
+         {credentials}},
         {facts(yst_download_failed, ydsr_drm_protected),
          "This content is DRM protected. It can't be downloaded.",
          {retry}},
         {from_radar, "RADAR: Nothing found to download here.", {}},
-        {without_subtitles, "Post-processing failed due to subtitles no longer available.", {retry, open_settings}},
+        {without_subtitles,
+         "Post-processing failed due to subtitles no longer available.",
+         {retry, open_settings}},
         {facts(yst_postprocess_failed), "Post-processing failed for unknown cause.", {retry, open_settings}},
     };
     for (const auto &[item, text, help] : cases) {

@@ -34,6 +34,13 @@ TEST(ExtractUrls, AnAddressMayBeVeryLong)
     EXPECT_EQ(extract_first_url(url + u" b"_s), url);
 }
 
+TEST(TypedUrls, NeedNoScheme)
+{
+    EXPECT_EQ(typed_urls(u" x.com/a\n127.0.0.1:80/b localhost:8080/c https://x.com ytsearch:cats"_s),
+              (QStringList{u"http://x.com/a"_s, u"http://127.0.0.1:80/b"_s, u"http://localhost:8080/c"_s,
+                           u"https://x.com"_s, u"ytsearch:cats"_s}));
+}
+
 TEST(ExtractEmails, FindsEach)
 {
     EXPECT_EQ(extract_emails(u"a.b+c@mail.example.com; nobody@nowhere, d@e.org"_s),
