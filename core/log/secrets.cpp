@@ -99,6 +99,11 @@ QString without_secrets(const QString &text)
     }
 }
 
+bool has_secret(const QString &text)
+{
+    return without_secrets(text) != text;
+}
+
 void hide_secrets(LogTexts &texts)
 {
     static const QRegularExpression option_at_end = expression(uR"(OPTION["']?$)"_s);

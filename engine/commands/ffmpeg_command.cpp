@@ -35,11 +35,6 @@ QStringList file_input(const QString &path)
     return {u"-protocol_whitelist"_s, u"file"_s, u"-i"_s, path};
 }
 
-bool is_secret(const QString &text)
-{
-    return without_secrets(text) != text;
-}
-
 // The headers with which the page's stream is to be asked for.
 QString stream_headers(const Tydl_stream_spec &stream)
 {
@@ -171,10 +166,10 @@ LiveCheck check_live(const Tydl_meta_information &information, const TProgressBl
     if (!information.is_live || streams.isEmpty())
         return {};
     // ffmpeg would show a login or a cookie to everyone who lists the processes.
-    const bool has_secrets = have_auth(progress.request.credential) || is_secret(progress.request.headers);
+    const bool has_secrets = have_auth(progress.request.credential) || has_secret(progress.request.headers);
     const bool can_record = std::ranges::all_of(streams, [](const Tydl_stream_spec &stream) {
         return is_http(stream.url) && stream.format_note != "folder_mode"_L1 &&
-               stream.format_note != "ydl_override"_L1 && !is_secret(stream_headers(stream));
+               stream.format_note != "ydl_override"_L1 && !has_secret(stream_headers(stream));
     });
     return {.is_live = true,
             .direct_ffmpeg = can_record && !has_secrets && information.extractor != "youtube"_L1};

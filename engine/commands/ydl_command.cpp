@@ -4,7 +4,6 @@
 #include "engine/model/format_selection.h"
 
 #include <QRegularExpression>
-#include <QUrl>
 
 using namespace Qt::StringLiterals;
 
@@ -90,16 +89,10 @@ QStringList entry_arguments(const TFullRequest &request)
     return {u"--yes-playlist"_s, u"--playlist-items"_s, QString::number(request.playlist_index)};
 }
 
-// "https://user:password@host/": it goes into the private file.
-bool has_login(const QString &address)
-{
-    return !QUrl(address).userInfo().isEmpty();
-}
-
-// Any address, even one that looks like an option.
+// Any address, even one that looks like an option. One with a login stands in the private file.
 QStringList address(const TFullRequest &request)
 {
-    return has_login(request.url) ? QStringList() : QStringList{u"--"_s, request.url};
+    return request.has_login() ? QStringList() : QStringList{u"--"_s, request.url};
 }
 
 // A plain id could be one of yt-dlp's words for formats, like "mp4".
@@ -142,7 +135,7 @@ QList<Tydl_stream_spec> wanted_streams(const Tydl_meta_information &information,
 QByteArray private_config(const YdlRequest &ydl, const EngineAbilities &abilities)
 {
     QStringList arguments = credential_arguments(ydl.request, abilities) + header_arguments(ydl);
-    if (has_login(ydl.request.url))
+    if (ydl.request.has_login())
         arguments += ydl.request.url;
     if (arguments.isEmpty())
         return {};

@@ -7,6 +7,7 @@
 #include "core/log/log.h"
 #include "core/paths/path_join.h"
 #include "core/paths/path_parts.h"
+#include "core/text/ascii_json.h"
 #include "engine/model/item_files.h"
 #include "engine/model/plain_json.h"
 
@@ -26,6 +27,7 @@ namespace {
 
 constexpr auto info_file = ".info"_L1;
 constexpr auto progress_file = ".progress"_L1;
+constexpr auto sealed_member = "sealed"_L1;
 constexpr mode_t private_file = 0600;
 constexpr qint64 largest_document = 512 << 20;
 
@@ -54,21 +56,6 @@ void remove_secrets(QJsonObject &json)
     }
 }
 
-// In ASCII, so that no reader takes the encoding for another one.
-QByteArray compact_json(const QJsonObject &json)
-{
-    const QString text = QString::fromUtf8(QJsonDocument(json).toJson(QJsonDocument::Compact));
-    QByteArray ascii;
-    ascii.reserve(text.size());
-    for (const QChar character : text) {
-        if (character < u'\x80')
-            ascii += char(character.unicode());
-        else
-            ascii += "\\u" + QByteArray::number(character.unicode(), 16).rightJustified(4, '0');
-    }
-    return ascii;
-}
-
 // Who logs in is as secret as the password, which comes enciphered.
 void encipher_names(QJsonObject &json, const TextCipher &cipher, bool keep_others)
 {
@@ -83,15 +70,25 @@ QString path(const ItemStorage &storage, const QString &id, QLatin1StringView ex
 }
 
 // Without waiting for the disk: a crash of ours leaves the old file or the new one.
-bool write_json(const QString &path, const QJsonObject &json)
+bool write_json(const ItemStorage &storage, const ItemRecord &record, QLatin1StringView extension,
+                const QJsonObject &json)
 {
-    Replacement file(path, private_file);
-    file.write(compact_json(json));
+    QByteArray text = ascii_json(json);
+    // A login in the address comes back in many members, so the file is enciphered as a whole.
+    if (record.progress.request.has_login()) {
+        const std::optional<QString> sealed =
+            storage.encrypt ? storage.encrypt(QString::fromLatin1(text)) : std::nullopt;
+        if (!sealed)
+            return false;
+        text = ascii_json({{sealed_member, *sealed}});
+    }
+    Replacement file(path(storage, record.id, extension), private_file);
+    file.write(text);
     return file.commit(Replacement::Until::Renamed) == 0;
 }
 
 // A damaged file stays beside its place, for whoever wants to look into it.
-QJsonObject read_json(const QString &path)
+QJsonObject read_json(const ItemStorage &storage, const QString &path)
 {
     const std::optional<QByteArray> text = TFile::ReadBytes(path, largest_document);
     if (!text)
@@ -102,13 +99,17 @@ QJsonObject read_json(const QString &path)
         log_event(LK_WARNING, u"Can't read \"%s\". Kept as \"%s\"."_s, path, kept_as);
         TFile::Rename(path, kept_as);
     }
+    if (const QString sealed = document[sealed_member].toString(); !sealed.isEmpty()) {
+        const QString opened = storage.decrypt ? storage.decrypt(sealed).value_or(QString()) : QString();
+        return QJsonDocument::fromJson(opened.toUtf8()).object();
+    }
     return document.object();
 }
 
 // What the folder has under the id of the record. False where it has nothing.
 bool read_files(const ItemStorage &storage, ItemRecord &record)
 {
-    QJsonObject choices = read_json(path(storage, record.id, progress_file));
+    QJsonObject choices = read_json(storage, path(storage, record.id, progress_file));
     if (!choices.isEmpty()) {
         encipher_names(choices, storage.decrypt, true);
         TProgressBloc &progress = record.progress;
@@ -122,7 +123,7 @@ bool read_files(const ItemStorage &storage, ItemRecord &record)
         if (TPath::ChangeExtension(progress.workfile_path, {}, TPath::Dot::Last) != base_path)
             progress.workfile_path.clear();
     }
-    const QJsonObject document = read_json(path(storage, record.id, info_file));
+    const QJsonObject document = read_json(storage, path(storage, record.id, info_file));
     if (!document.isEmpty()) {
         record.information = {};
         record.information.json_read(document);
@@ -182,6 +183,7 @@ ItemRecordPtr read_title(const ItemStorage &storage, const Tydl_playlist_entry &
     progress.subtitles_wanted = playlist.progress.subtitles_wanted;
     progress.conversion = playlist.progress.conversion;
     if (is_address(entry)) {
+        progress.request.headers = playlist.progress.request.headers_for(entry.url);
         progress.request.url = entry.url;
         read_fields(entry.document, title.information);
         title.information.webpage_url = entry.url;
@@ -308,7 +310,7 @@ std::shared_ptr<PageDocument> ItemStorage::take_document(const ItemRecord &recor
     if (page->information.id.isEmpty())
         return nullptr;
     page->titles = read_titles(*this, record, page->information);
-    write_json(path(*this, record.id, info_file), json);
+    write_json(*this, record, info_file, json);
     return page;
 }
 
@@ -319,10 +321,9 @@ std::optional<QList<Tydl_subtitle>> ItemStorage::take_captions(const ItemRecord 
     page.json_read(QJsonDocument::fromJson(text).object());
     if (page.automatic_captions.isEmpty())
         return std::nullopt;
-    const QString file = path(*this, record.id, info_file);
-    if (QJsonObject json = read_json(file); !json.isEmpty()) {
+    if (QJsonObject json = read_json(*this, path(*this, record.id, info_file)); !json.isEmpty()) {
         page.json_write_automatic_captions(json);
-        write_json(file, json);
+        write_json(*this, record, info_file, json);
     }
     return page.automatic_captions;
 }
@@ -334,26 +335,25 @@ bool ItemStorage::save(const ItemRecord &record) const
     QJsonObject json = record.progress.json_write(encrypt);
     encipher_names(json, encrypt, false);
     json["playlist_id"_L1] = record.playlist_id;
-    return write_json(path(*this, record.id, progress_file), json);
+    return write_json(*this, record, progress_file, json);
 }
 
 bool ItemStorage::save_document(const ItemRecord &record, QJsonObject document) const
 {
     document["creation_timestamp"_L1] = record.information.creation_timestamp;
-    return write_json(info_path(record.id), document);
+    return write_json(*this, record, info_file, document);
 }
 
 bool ItemStorage::save_entries(const ItemRecord &record) const
 {
-    const QString file = path(*this, record.id, info_file);
-    QJsonObject json = read_json(file);
+    QJsonObject json = read_json(*this, path(*this, record.id, info_file));
     if (json.isEmpty())
         return false;
     QJsonArray entries;
     for (const Tydl_playlist_entry &entry : record.information.entries)
         entries += entry.json_write();
     json["entries"_L1] = entries;
-    return write_json(file, json);
+    return write_json(*this, record, info_file, json);
 }
 
 bool ItemStorage::rename_files(const QString &old_id, const QString &new_id) const

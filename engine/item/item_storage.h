@@ -26,7 +26,8 @@ struct PageDocument {
 };
 
 // The working folder. "<id>.info" is what yt-dlp said of a page, without secrets; "<id>.progress" is what the
-// user chose and how far the download is; the files of yt-dlp and ffmpeg begin with the id as well.
+// user chose and how far the download is; the files of yt-dlp and ffmpeg begin with the id as well. Where the
+// address itself holds a login, both are enciphered.
 //
 // Any thread may use it, and a copy of it. The files of an item are written for that item alone.
 struct ItemStorage {

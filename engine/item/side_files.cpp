@@ -1,7 +1,6 @@
 #include "engine/item/side_files.h"
 
 #include "core/files/file_operations.h"
-#include "core/log/secrets.h"
 #include "core/os/process/run_app.h"
 
 #include <QUrl>
@@ -47,11 +46,10 @@ const QStringList quiet{u"-nostdin"_s, u"-y"_s, u"-loglevel"_s, u"error"_s, u"-p
 
 HttpHeaders side_headers(const TFullRequest &request, const QString &address)
 {
-    const bool is_same_host = QUrl(address).host() == QUrl(request.url).host();
     HttpHeaders headers;
-    for (const QString &line : header_lines(request.headers)) {
+    for (const QString &line : header_lines(request.headers_for(address))) {
         const qsizetype colon = line.indexOf(u':');
-        if (colon > 0 && (is_same_host || without_secrets(line) == line))
+        if (colon > 0)
             headers.append({line.left(colon).trimmed().toUtf8(), line.mid(colon + 1).trimmed().toUtf8()});
     }
     return headers;

@@ -80,7 +80,8 @@ void Tvideo_downloader::download()
 // The page's document while it is of use, so that the site isn't asked again.
 QString Tvideo_downloader::information_file()
 {
-    if (metainfo().maybe_obsolete(QDateTime::currentSecsSinceEpoch()))
+    // An address with a login has an enciphered document, which yt-dlp can't read.
+    if (metainfo().maybe_obsolete(QDateTime::currentSecsSinceEpoch()) || request().has_login())
         return {};
     const QString path = storage_.info_path(record_.id);
     // For a medium on a playlist's own page, the playlist has it.

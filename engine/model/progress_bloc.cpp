@@ -19,22 +19,13 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-bool has_secret(const QString &header)
-{
-    return without_secrets(header) != header;
-}
-
 QString stored_headers(const QString &headers, const TextCipher &encrypt)
 {
     if (!has_secret(headers))
         return headers;
     if (const std::optional<QString> text = encrypt ? encrypt(headers) : std::nullopt)
         return *text;
-    QString harmless;
-    for (const QString &line : header_lines(headers))
-        if (!has_secret(line))
-            harmless += line + "\r\n"_L1;
-    return harmless;
+    return harmless_headers(headers);
 }
 
 // yt-dlp writes the stream 137 into "name.f137.mp4". Ids can be as short as "0", which many a name holds.

@@ -1,9 +1,11 @@
 #include "engine/model/request.h"
 
 #include "core/crypto/sha1.h"
+#include "core/log/secrets.h"
 #include "engine/model/credential.h"
 
 #include <QRegularExpression>
+#include <QUrl>
 
 #include <algorithm>
 
@@ -30,6 +32,16 @@ QString TFullRequest::build_url_hash() const
     return sha1_text_hex(QString(url + headers + entry + build_auth_hash(credential)));
 }
 
+bool TFullRequest::has_login() const
+{
+    return !QUrl(url).userInfo().isEmpty();
+}
+
+QString TFullRequest::headers_for(const QString &address) const
+{
+    return QUrl(address).host() == QUrl(url).host() ? headers : harmless_headers(headers);
+}
+
 QString header_text(const QList<std::pair<QString, QString>> &headers)
 {
     QString text;
@@ -42,6 +54,15 @@ QStringList header_lines(const QString &headers)
 {
     static const QRegularExpression line_end(u"[\r\n]"_s);
     return headers.split(line_end, Qt::SkipEmptyParts);
+}
+
+QString harmless_headers(const QString &headers)
+{
+    QString harmless;
+    for (const QString &line : header_lines(headers))
+        if (!has_secret(line))
+            harmless += line + "\r\n"_L1;
+    return harmless;
 }
 
 bool have_cookie_in_headers(const QString &headers)

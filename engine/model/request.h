@@ -22,8 +22,12 @@ struct TFullRequest {
 
     // The identity of the download, which names its files. Empty without an address.
     QString build_url_hash() const;
+    bool has_login() const; // "https://user:password@host/"
+    // What goes along to an address that the page names: secrets only to the page's own host.
+    QString headers_for(const QString &address) const;
 };
 
 QString header_text(const QList<std::pair<QString, QString>> &headers);
 QStringList header_lines(const QString &headers);
+QString harmless_headers(const QString &headers); // those without a secret
 bool have_cookie_in_headers(const QString &headers);

@@ -25,17 +25,30 @@ QStringList command_lines_with_secrets()
     return found;
 }
 
-TEST_F(EngineTest, SecretsAreSeenByNobodyButTheSite)
-{
-    const EngineResult cipher = create_twofish_engine(folder.filePath(u"key"_s));
-    ASSERT_TRUE(cipher.engine);
-    repo.surroundings().storage.encrypt = [&](const QString &text) { return cipher.engine->encrypt(text); };
-    repo.surroundings().storage.decrypt = [&](const QString &text) { return cipher.engine->decrypt(text); };
+class SecretsTest : public EngineTest {
+protected:
+    SecretsTest()
+    {
+        repo.surroundings().storage.encrypt = [this](const QString &text) {
+            return cipher.engine->encrypt(text);
+        };
+        repo.surroundings().storage.decrypt = [this](const QString &text) {
+            return cipher.engine->decrypt(text);
+        };
+    }
+    void SetUp() override
+    {
+        EngineTest::SetUp();
+        ASSERT_TRUE(cipher.engine);
+    }
+    void download(const TFullRequest &request);
 
-    TFullRequest request{.url = address(u"clip.mp4"_s), .headers = u"Cookie: id=cookie-5f1c\r\n"_s};
-    request.credential.credential_type = ECredentialType::ct_username_password;
-    request.credential.username = QString::fromLatin1(user);
-    request.credential.password = *cipher.engine->encrypt(QString::fromLatin1(password));
+    const EngineResult cipher = create_twofish_engine(folder.filePath(u"key"_s));
+};
+
+// Nobody but the site may see the secrets of the request.
+void SecretsTest::download(const TFullRequest &request)
+{
     Tvideo_downloader &item = *repo.create_downloader(request).item;
     item.set_autostart(true);
 
@@ -46,7 +59,6 @@ TEST_F(EngineTest, SecretsAreSeenByNobodyButTheSite)
     }));
     EXPECT_EQ(item.state(), yst_done) << item.error().toStdString();
     EXPECT_EQ(seen, QStringList());
-    EXPECT_EQ(server.requests.last().headers.value("cookie"), "id=cookie-5f1c");
 
     QDirIterator files(folder.path(), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
     while (files.hasNext()) {
@@ -56,6 +68,24 @@ TEST_F(EngineTest, SecretsAreSeenByNobodyButTheSite)
     EXPECT_FALSE(holds_secret(program_log().log_generate_report(false).toUtf8()));
     for (const TrawLogEntry &entry : item.raw_log())
         EXPECT_FALSE(holds_secret(entry.txt.toUtf8())) << entry.txt.toStdString();
+}
+
+TEST_F(SecretsTest, AreSeenByNobodyButTheSite)
+{
+    TFullRequest request{.url = address(u"clip.mp4"_s), .headers = u"Cookie: id=cookie-5f1c\r\n"_s};
+    request.credential.credential_type = ECredentialType::ct_username_password;
+    request.credential.username = QString::fromLatin1(user);
+    request.credential.password = *cipher.engine->encrypt(QString::fromLatin1(password));
+    download(request);
+    EXPECT_EQ(server.requests.last().headers.value("cookie"), "id=cookie-5f1c");
+}
+
+TEST_F(SecretsTest, MayStandInTheAddress)
+{
+    const QByteArray login = user + ':' + password;
+    download({.url = address(u"clip.mp4"_s).replace("://"_L1, "://"_L1 + QString::fromLatin1(login) + u'@')});
+    EXPECT_EQ(server.requests.last().headers.value("authorization"), "Basic " + login.toBase64());
+    EXPECT_EQ(repo.surroundings().storage.load(repo.getlist().first()->download_id())->state, yst_done);
 }
 
 TEST_F(EngineTest, APageThatRefusesGetsTheCookiesOfTheBrowser)

@@ -34,6 +34,14 @@ TEST(Headers, AreLines)
     EXPECT_FALSE(have_cookie_in_headers(u"cookie:a=b\r\n"_s));
 }
 
+TEST(Request, TellsItsSecretsToNoOtherHost)
+{
+    const TFullRequest request{.url = u"https://x.com/list"_s,
+                               .headers = u"Referer:http://a/\r\nCookie:a=b\r\n"_s};
+    EXPECT_EQ(request.headers_for(u"https://x.com/clip"_s), request.headers);
+    EXPECT_EQ(request.headers_for(u"https://y.com/clip"_s), u"Referer:http://a/\r\n"_s);
+}
+
 TEST(CredentialHandler, MatchesAddresses)
 {
     const auto matches = [](const QString &pattern, const QString &address) {
