@@ -26,6 +26,20 @@ ItemStep want_information(eydl_state state, const ItemFacts &facts)
     return fetch();
 }
 
+ItemStep want_finish(eydl_state state, const ItemFacts &facts)
+{
+    if (in_temporary_state(state))
+        return {.state = state, .accepted = state == yst_finishing};
+    if (!facts.has_workfile) {
+        if (facts.is_target_taken)
+            return {yst_done};
+        return {yst_access_error, none, ydsr_io_error, false};
+    }
+    if (facts.is_target_taken && !facts.forced)
+        return {state, ask_target, ydsr_obstruction_error, false};
+    return {yst_finishing, finish};
+}
+
 ItemStep want_download(eydl_state state, const ItemFacts &facts)
 {
     if (state == yst_download_queue || state == yst_downloading)
@@ -35,6 +49,10 @@ ItemStep want_download(eydl_state state, const ItemFacts &facts)
         return refuse(state);
     if (!facts.has_information)
         return fetch();
+    // What a recording has can't be had again, so one that was cut off is delivered before the next.
+    if (facts.is_live && facts.has_workfile && !facts.has_final_file)
+        return facts.needs_conversion ? ItemStep{yst_postprocess_queue, convert, ydsr_downloading}
+                                      : want_finish(state, facts);
 
     constexpr eydl_states after_a_failure{yst_access_error, yst_info_failed, yst_download_stopped,
                                           yst_download_failed};
@@ -53,20 +71,6 @@ ItemStep want_conversion(eydl_state state, const ItemFacts &facts)
     if (facts.has_workfile)
         return {yst_postprocess_queue, convert, ydsr_downloading};
     return state == yst_download_stopped ? refuse(state) : want_download(state, facts);
-}
-
-ItemStep want_finish(eydl_state state, const ItemFacts &facts)
-{
-    if (in_temporary_state(state))
-        return {.state = state, .accepted = state == yst_finishing};
-    if (!facts.has_workfile) {
-        if (facts.is_target_taken)
-            return {yst_done};
-        return {yst_access_error, none, ydsr_io_error, false};
-    }
-    if (facts.is_target_taken && !facts.forced)
-        return {state, ask_target, ydsr_obstruction_error, false};
-    return {yst_finishing, finish};
 }
 
 // Nothing is known yet of what it could be.

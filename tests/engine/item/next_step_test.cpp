@@ -59,6 +59,12 @@ const Case cases[] = {
      yst_download_queue,
      download},
 
+    {"a recording that was cut off is not recorded over",
+     yst_info_avail,
+     download_wanted,
+     {.has_information = true, .is_live = true, .has_workfile = true},
+     yst_finishing,
+     finish},
     {"a live stream that gave nothing is offline",
      yst_downloading,
      run_succeeded,
