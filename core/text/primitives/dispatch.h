@@ -13,6 +13,10 @@ template <class Kernel, class Result, class... Arguments>
 struct Primitive<Kernel, Result(Arguments...)> {
     using Body = Result (*)(Arguments...);
 
+    [[gnu::target("avx512bw,bmi,bmi2")]] static Result avx512(Arguments... arguments)
+    {
+        return Kernel::template run<Block64>(arguments...);
+    }
     [[gnu::target("avx2")]] static Result avx2(Arguments... arguments)
     {
         return Kernel::template run<Block32>(arguments...);
@@ -21,6 +25,9 @@ struct Primitive<Kernel, Result(Arguments...)> {
 
     static constexpr Body best(quint64 features)
     {
+        constexpr quint64 avx512_and_masks = CpuFeature::AVX512BW | CpuFeature::BMI1 | CpuFeature::BMI2;
+        if ((features & avx512_and_masks) == avx512_and_masks)
+            return avx512;
         if (features & CpuFeature::AVX2)
             return avx2;
         if (features & CpuFeature::SSE2)

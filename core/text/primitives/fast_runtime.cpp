@@ -7,23 +7,10 @@
 
 namespace {
 
-std::span<const quint8> units(QByteArrayView text)
-{
-    return {reinterpret_cast<const quint8 *>(text.data()), size_t(text.size())};
-}
-
-std::span<const char16_t> units(QStringView text)
-{
-    return {text.utf16(), size_t(text.size())};
-}
-
-template <class Text>
-using Unit = typename decltype(units(Text()))::value_type;
-
 template <bool ignore_case, class Text>
 int compare(Text a, Text b)
 {
-    return Primitive<Comparison<ignore_case, Unit<Text>>>::call(units(a), units(b));
+    return Primitive<Comparison<ignore_case, Text>>::call(a, b);
 }
 
 template <bool ignore_case, class Text>
@@ -35,20 +22,13 @@ bool starts(Text text, Text prefix)
 template <bool ignore_case, class Text>
 qsizetype find(Text pattern, Text text, qsizetype start)
 {
-    if (pattern.isEmpty() || start < 1 || start - 1 > text.size() - pattern.size())
-        return 0;
-    using Kernel = FirstOccurrence<ignore_case, Unit<Text>>;
-    const auto rest = units(text.sliced(start - 1));
-    // In shorter texts the plain search is over before the blocks are set up.
-    const qsizetype at = rest.size() < 24 ? Kernel::reference(rest, units(pattern))
-                                          : Primitive<Kernel>::call(rest, units(pattern));
-    return at < qsizetype(rest.size()) ? start + at : 0;
+    return Primitive<FirstOccurrence<ignore_case, Text>>::call(pattern, text, start);
 }
 
 template <bool in_set, class Text>
 qsizetype first_member(Text text, Text set)
 {
-    return Primitive<FirstMember<in_set, Unit<Text>>>::call(units(text), units(set));
+    return Primitive<FirstMember<in_set, Text>>::call(text, set);
 }
 
 template <bool in_set, class Text>

@@ -2,6 +2,9 @@
 
 #include "core/text/primitives/block.h"
 
+#include <QByteArrayView>
+#include <QStringView>
+
 #include <algorithm>
 #include <bit>
 #include <span>
@@ -12,6 +15,20 @@
 // Blocks may only be touched inside a function for processors that have them, so kernels are always inlined
 // into one.
 #define KERNEL __attribute__((always_inline))
+
+// The units of a text, which compare as numbers without a sign.
+KERNEL inline std::span<const quint8> units(QByteArrayView text)
+{
+    return {reinterpret_cast<const quint8 *>(text.data()), size_t(text.size())};
+}
+
+KERNEL inline std::span<const char16_t> units(QStringView text)
+{
+    return {text.utf16(), size_t(text.size())};
+}
+
+template <class Text>
+using UnitOf = typename decltype(units(Text()))::value_type;
 
 template <bool ignore_case>
 constexpr auto fold = [](auto unit) {
@@ -25,132 +42,159 @@ constexpr auto same = [](auto a, auto b) {
     return a == b || (ignore_case && (a ^ b) == 0x20 && fold<true>(a) == fold<true>(b));
 };
 
-// Looks at a text of that size block by block, for the first unit that `hits` marks. `hits` gets the index of
-// the block and a function that loads this block of any text, and returns a mask.
+// Looks at a text of that size block by block, for the first unit that `hits` marks. `hits` gets a function
+// that loads this block of any text, and returns a mask.
 template <template <class> class Block, class Unit, class Hits>
 KERNEL inline qsizetype first_hit(qsizetype size, Hits hits)
 {
     using Units = Block<Unit>;
-    constexpr qsizetype width = sizeof(Unit);
-    if (size >= Units::size) {
+    const auto first = [](auto mask) KERNEL { return std::countr_zero(mask) / Units::bits_per_unit; };
+    if (size >= Units::size) [[unlikely]] {
         const auto hits_at = [&](qsizetype at) KERNEL {
-            return hits(at, [at](const Unit *text) KERNEL { return Units::load(text + at); });
+            return hits([at](const Unit *text) KERNEL { return Units::load(text + at); });
         };
         // The last block ends where the text ends, and may overlap the one before.
         const qsizetype last = size - Units::size;
         for (qsizetype at = 0; at < last; at += Units::size)
-            if (const quint32 mask = hits_at(at))
-                return at + std::countr_zero(mask) / width;
-        const quint32 mask = hits_at(last);
-        return mask ? last + std::countr_zero(mask) / width : size;
+            if (const auto mask = hits_at(at))
+                return at + first(mask);
+        const auto mask = hits_at(last);
+        return mask ? last + first(mask) : size;
     }
-    if constexpr (Units::size > Block16<Unit>::size) {
-        return first_hit<Block16, Unit>(size, hits);
+    if constexpr (requires(const Unit *text) { Units::load(text, size); }) {
+        const auto mask = hits([size](const Unit *text) KERNEL { return Units::load(text, size); });
+        const auto end = decltype(mask)(1) << size * Units::bits_per_unit;
+        return first(mask | end);
     } else {
-        const quint32 mask = hits(0, [size](const Unit *text) KERNEL { return Units::load(text, size); });
-        const quint32 end = 1u << size * width;
-        return std::countr_zero(mask | end) / width;
+        return first_hit<Block16, Unit>(size, hits);
     }
 }
 
-// 0 for equal texts, else a[i] - b[i] at the first difference, where the end of a text counts as 0.
-template <bool ignore_case, class Unit>
-struct Comparison {
-    static int reference(std::span<const Unit> a, std::span<const Unit> b)
-    {
-        return difference_at(std::ranges::mismatch(a, b, same<ignore_case>).in1 - a.begin(), a, b);
-    }
+// The index of the first unit in which two texts of that size differ, or the size.
+template <template <class> class Block, bool ignore_case, class Unit>
+KERNEL inline qsizetype first_difference(const Unit *a, const Unit *b, qsizetype size)
+{
+    return first_hit<Block, Unit>(size, [=](auto load) KERNEL {
+        const auto one = load(a), other = load(b);
+        return (~(ignore_case ? one.equal_in_any_case(other) : one == other)).mask();
+    });
+}
 
-    template <template <class> class Block>
-    KERNEL static int run(std::span<const Unit> a, std::span<const Unit> b)
+// 0 for equal texts, else a[i] - b[i] at the first difference, where the end of a text counts as 0.
+template <bool ignore_case, class Text>
+struct Comparison {
+    static int reference(Text a, Text b)
     {
-        const qsizetype shared = qsizetype(std::min(a.size(), b.size()));
-        const qsizetype at = first_hit<Block, Unit>(shared, [=](qsizetype, auto load) KERNEL {
-            const auto one = load(a.data()), other = load(b.data());
-            const auto equal = ignore_case ? one.equal_in_any_case(other) : one == other;
-            return equal.mask() ^ equal.full;
-        });
+        const auto at = std::ranges::mismatch(units(a), units(b), same<ignore_case>).in1 - units(a).begin();
         return difference_at(at, a, b);
     }
 
-private:
-    KERNEL static int difference_at(qsizetype at, std::span<const Unit> a, std::span<const Unit> b)
+    template <template <class> class Block>
+    KERNEL static int run(Text a, Text b)
     {
-        const auto value = [at](std::span<const Unit> text) KERNEL {
-            return size_t(at) < text.size() ? int(fold<ignore_case>(text[size_t(at)])) : 0;
+        const qsizetype shared = std::min(a.size(), b.size());
+        return difference_at(first_difference<Block, ignore_case>(units(a).data(), units(b).data(), shared),
+                             a, b);
+    }
+
+private:
+    KERNEL static int difference_at(qsizetype at, Text a, Text b)
+    {
+        if (at == a.size() && at == b.size())
+            return 0;
+        const auto value = [at](Text text) KERNEL {
+            return at < text.size() ? int(fold<ignore_case>(units(text)[size_t(at)])) : 0;
         };
         const int difference = value(a) - value(b);
-        if (difference != 0 || a.size() == b.size())
+        if (difference != 0)
             return difference;
         return a.size() < b.size() ? -1 : 1; // the longer text goes on with a zero
     }
 };
 
-// The index of the first occurrence of a pattern that is not empty and no longer than the text, or the text's
-// size.
-template <bool ignore_case, class Unit>
+// The position, counted from 1, of the first occurrence of the pattern that begins at `from` or later; 0 when
+// there is none, as for an empty pattern.
+template <bool ignore_case, class Text>
 struct FirstOccurrence {
-    static qsizetype reference(std::span<const Unit> text, std::span<const Unit> pattern)
+    static qsizetype reference(Text pattern, Text text, qsizetype from)
     {
-        return std::search(text.begin(), text.end(), pattern.begin(), pattern.end(), same<ignore_case>) -
-               text.begin();
+        if (places(pattern, text, from) <= 0)
+            return 0;
+        const auto rest = units(text).subspan(size_t(from - 1));
+        const auto found = std::ranges::search(rest, units(pattern), same<ignore_case>);
+        return found.empty() ? 0 : from + (found.begin() - rest.begin());
     }
 
-    // Whole patterns are compared only where three of their units seem to fit.
     template <template <class> class Block>
-    KERNEL static qsizetype run(std::span<const Unit> text, std::span<const Unit> pattern)
+    KERNEL static qsizetype run(Text pattern, Text text, qsizetype from)
     {
-        const size_t last = pattern.size() - 1;
-        const qsizetype places = qsizetype(text.size() - last);
-        constexpr quint32 unit_mask = (1u << sizeof(Unit)) - 1;
-        // The second unit comes first: of the first one it is nearly known that it fits.
-        const auto occurs_at = [=](size_t place) {
-            const auto candidate = text.subspan(place, pattern.size());
-            return std::equal(pattern.begin() + 1, pattern.end(), candidate.begin() + 1, same<ignore_case>) &&
-                   same<ignore_case>(pattern[0], candidate[0]);
-        };
-        const qsizetype found = first_hit<Block, Unit>(places, [=](qsizetype at, auto load) KERNEL {
-            const auto fits = [=](size_t index) KERNEL {
-                constexpr int case_bit = ignore_case ? 0x20 : 0;
-                const auto units = load(&text[index]);
-                return (units | units.all(case_bit)) == units.all(pattern[index] | case_bit);
+        using Units = Block<UnitOf<Text>>;
+        const qsizetype count = places(pattern, text, from);
+        if (count <= 0)
+            return 0;
+        // To save the registers that the loop over a long text needs would take longer than a short text.
+        const auto search = [](auto... arguments) KERNEL { return place_of<Block>(arguments...); };
+        return count < Units::size ? search(pattern, text, from, count)
+                                   : Units::apart(search, pattern, text, from, count);
+    }
+
+private:
+    // How many places, from that position on, have room for the pattern.
+    KERNEL static qsizetype places(Text pattern, Text text, qsizetype from)
+    {
+        return pattern.empty() || from < 1 ? 0 : text.size() - pattern.size() - from + 2;
+    }
+
+    // A place stays in the mask as long as unit after unit of the pattern fits there.
+    template <template <class> class Block>
+    KERNEL static qsizetype place_of(Text pattern, Text text, qsizetype from, qsizetype count)
+    {
+        const auto *start = units(text).data() + from - 1;
+        const auto *wanted = units(pattern).data();
+        const qsizetype last = pattern.size() - 1;
+        const qsizetype found = first_hit<Block, UnitOf<Text>>(count, [=](auto load) KERNEL {
+            const auto fits = [=](qsizetype index) KERNEL {
+                const auto unit = wanted[index];
+                const auto block = load(start + index);
+                if (ignore_case && fold<true>(unit | 0x20) != (unit | 0x20)) // a letter
+                    return (block | block.all(0x20)) == block.all(unit | 0x20);
+                return block == block.all(unit);
             };
-            quint32 candidates = (fits(0) & fits(pattern.size() / 2) & fits(last)).mask();
-            while (candidates) {
-                const int bit = std::countr_zero(candidates);
-                const qsizetype place = at + bit / int(sizeof(Unit));
-                if (place < places && occurs_at(size_t(place)))
-                    break;
-                candidates &= ~(unit_mask << bit);
-            }
-            return candidates;
+            // Three units rule out nearly every place but the right one.
+            auto mask = (fits(0) & fits(last > 0) & fits(last)).mask();
+            for (qsizetype index = 2; mask && index < last; ++index)
+                mask &= fits(index).mask();
+            return mask;
         });
-        return found < places ? found : qsizetype(text.size());
+        return found < count ? from + found : 0;
     }
 };
 
 // The index of the first unit that is in the set, or is not; -1 when there is none.
-template <bool in_set, class Unit>
+template <bool in_set, class Text>
 struct FirstMember {
-    static qsizetype reference(std::span<const Unit> text, std::span<const Unit> set)
+    static qsizetype reference(Text text, Text set)
     {
-        const auto hit = [set](Unit unit) { return (std::ranges::find(set, unit) != set.end()) == in_set; };
-        const auto found = std::ranges::find_if(text, hit);
-        return found == text.end() ? -1 : found - text.begin();
+        const auto hit = [set](auto unit) {
+            return (std::ranges::find(units(set), unit) != units(set).end()) == in_set;
+        };
+        const auto found = std::ranges::find_if(units(text), hit);
+        return found == units(text).end() ? -1 : found - units(text).begin();
     }
 
     template <template <class> class Block>
-    KERNEL static qsizetype run(std::span<const Unit> text, std::span<const Unit> set)
+    KERNEL static qsizetype run(Text text, Text set)
     {
-        const qsizetype size = qsizetype(text.size());
-        const qsizetype found = first_hit<Block, Unit>(size, [=](qsizetype, auto load) KERNEL {
-            const auto units = load(text.data());
-            auto members = units.all(0);
+        if (set.empty())
+            return reference(text, set);
+        const qsizetype found = first_hit<Block, UnitOf<Text>>(text.size(), [=](auto load) KERNEL {
+            const auto block = load(units(text).data());
+            auto members = block == block.all(units(set)[0]);
 #pragma GCC unroll 2
-            for (const Unit member : set)
-                members = members | (units == units.all(member));
-            return in_set ? members.mask() : members.mask() ^ units.full;
+            for (const auto member : units(set).subspan(1))
+                members = members | (block == block.all(member));
+            return (in_set ? members : ~members).mask();
         });
-        return found < size ? found : -1;
+        return found < text.size() ? found : -1;
     }
 };

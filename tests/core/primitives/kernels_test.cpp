@@ -26,25 +26,32 @@ protected:
     template <class Check>
     void for_texts(Check check)
     {
-        for (size_t size = 0; size <= 100; ++size)
+        for (size_t size = 0; size <= 150; ++size)
             for (int round = 0; round < 30 && !HasFailure(); ++round) {
-                check(text<quint8>(size));
+                check(text<char>(size));
                 check(text<char16_t>(size));
             }
     }
 
-    template <class Kernel, class Unit>
-    void expect_reference(const std::vector<Unit> &a, const std::vector<Unit> &b)
+    template <class Kernel, class... Arguments>
+    void expect_reference(const Arguments &...arguments)
     {
-        // At any alignment, and up to the end of its memory, where the sanitizer sees a step too far.
-        std::vector<Unit> memory(below(32));
-        const size_t offset = memory.size();
-        memory.insert(memory.end(), a.begin(), a.end());
-        memory.shrink_to_fit();
-        const auto moved = std::span<const Unit>(memory).subspan(offset);
-        EXPECT_EQ(Primitive<Kernel>::best(GetParam())(moved, b), Kernel::reference(a, b))
-            << testing::PrintToString(a) << testing::PrintToString(b);
+        EXPECT_EQ(Primitive<Kernel>::best(GetParam())(arguments...), Kernel::reference(arguments...))
+            << testing::PrintToString(std::tuple(arguments...));
     }
+
+    // Moves the text to any alignment, and to the end of its memory, where the sanitizer sees a step too far.
+    template <class Unit>
+    auto at_the_edge(std::vector<Unit> &text)
+    {
+        const size_t offset = below(64);
+        text.insert(text.begin(), offset, Unit());
+        text.shrink_to_fit();
+        return view(text).sliced(qsizetype(offset));
+    }
+
+    static QByteArrayView view(const std::vector<char> &text) { return text; }
+    static QStringView view(const std::vector<char16_t> &text) { return text; }
 
     template <class Unit>
     std::vector<Unit> flipped(std::vector<Unit> text)
@@ -80,51 +87,62 @@ private:
 
 TEST_P(Body, ComparesTexts)
 {
-    for_texts([this]<class Unit>(const std::vector<Unit> &text) {
-        expect_reference<Comparison<false, Unit>>(text, altered(text));
-        expect_reference<Comparison<true, Unit>>(text, altered(flipped(text)));
-        expect_reference<Comparison<true, Unit>>(text, flipped(text));
-        expect_reference<Comparison<false, Unit>>(text,
-                                                  {text.begin(), text.end() - qsizetype(text.size() / 3)});
+    for_texts([this]<class Unit>(std::vector<Unit> text) {
+        const auto other_case = flipped(text), other = altered(text), almost = altered(other_case);
+        const auto edge = at_the_edge(text);
+        using Text = decltype(view(text));
+        expect_reference<Comparison<false, Text>>(edge, view(other));
+        expect_reference<Comparison<false, Text>>(edge, edge.chopped(edge.size() / 3));
+        expect_reference<Comparison<true, Text>>(edge, view(other_case));
+        expect_reference<Comparison<true, Text>>(edge, view(almost));
     });
 }
 
 TEST_P(Body, FindsTheFirstOccurrence)
 {
-    for_texts([this]<class Unit>(const std::vector<Unit> &text) {
-        if (text.empty())
-            return;
-        const auto start = text.begin() + qsizetype(below(text.size()));
-        const std::vector<Unit> piece(start, start + qsizetype(below(size_t(text.end() - start))) + 1);
-        expect_reference<FirstOccurrence<false, Unit>>(text, piece);
-        expect_reference<FirstOccurrence<false, Unit>>(text, altered(piece));
-        expect_reference<FirstOccurrence<true, Unit>>(text, flipped(piece));
-        expect_reference<FirstOccurrence<true, Unit>>(text, altered(piece));
+    for_texts([this]<class Unit>(std::vector<Unit> text) {
+        const size_t start = below(text.size() + 1), size = below(text.size() - start + 1);
+        const std::vector piece(text.begin() + qsizetype(start), text.begin() + qsizetype(start + size));
+        const auto edge = at_the_edge(text);
+        const qsizetype from = below(4) == 0 ? qsizetype(below(size_t(edge.size()) + 3)) : 1;
+        using Text = decltype(view(text));
+        expect_reference<FirstOccurrence<false, Text>>(view(piece), edge, from);
+        expect_reference<FirstOccurrence<false, Text>>(view(altered(piece)), edge, from);
+        expect_reference<FirstOccurrence<true, Text>>(view(flipped(piece)), edge, from);
+        expect_reference<FirstOccurrence<true, Text>>(view(altered(piece)), edge, from);
     });
 }
 
 TEST_P(Body, FindsTheFirstMemberOfASet)
 {
-    for_texts([this]<class Unit>(const std::vector<Unit> &text) {
+    for_texts([this]<class Unit>(std::vector<Unit> text) {
         std::vector<Unit> set;
         for (size_t size = below(20); set.size() < size;)
             set.push_back(Unit(alphabet[below(std::size(alphabet))]));
-        expect_reference<FirstMember<true, Unit>>(text, set);
+        const auto edge = at_the_edge(text);
+        using Text = decltype(view(text));
+        expect_reference<FirstMember<true, Text>>(edge, view(set));
         set.push_back('a');
-        expect_reference<FirstMember<false, Unit>>(text, set);
+        expect_reference<FirstMember<false, Text>>(edge, view(set));
     });
 }
 
-INSTANTIATE_TEST_SUITE_P(Needs, Body, testing::Values(CpuFeature::SSE2, CpuFeature::SSE2 | CpuFeature::AVX2),
-                         [](const auto &needs) { return needs.param & CpuFeature::AVX2 ? "AVX2" : "SSE2"; });
+constexpr quint64 avx512 = CpuFeature::AVX512BW | CpuFeature::BMI1 | CpuFeature::BMI2;
+INSTANTIATE_TEST_SUITE_P(Needs, Body, testing::Values(CpuFeature::SSE2, CpuFeature::AVX2, avx512),
+                         [](const auto &needs) {
+                             return needs.param == avx512             ? "AVX512"
+                                    : needs.param == CpuFeature::AVX2 ? "AVX2"
+                                                                      : "SSE2";
+                         });
 
 TEST(Primitive, TakesTheBestBodyThatTheFeaturesAllow)
 {
-    using Kernel = FirstOccurrence<false, quint8>;
+    using Kernel = FirstOccurrence<false, QByteArrayView>;
     using Find = Primitive<Kernel>;
     EXPECT_EQ(Find::best(0), &Kernel::reference);
     EXPECT_EQ(Find::best(CpuFeature::SSE2 | CpuFeature::SSE42), &Find::sse2);
-    EXPECT_EQ(Find::best(CpuFeature::SSE2 | CpuFeature::AVX2), &Find::avx2);
+    EXPECT_EQ(Find::best(CpuFeature::SSE2 | CpuFeature::AVX2 | CpuFeature::AVX512BW), &Find::avx2);
+    EXPECT_EQ(Find::best(CpuFeature::AVX2 | avx512), &Find::avx512);
 }
 
 } // namespace
