@@ -13,7 +13,7 @@ template <class Kernel, class Result, class... Arguments>
 struct Primitive<Kernel, Result(Arguments...)> {
     using Body = Result (*)(Arguments...);
 
-    [[gnu::target("avx512bw,bmi,bmi2")]] static Result avx512(Arguments... arguments)
+    [[gnu::target("avx512bw,bmi2")]] static Result avx512(Arguments... arguments)
     {
         return Kernel::template run<Block64>(arguments...);
     }
@@ -25,7 +25,7 @@ struct Primitive<Kernel, Result(Arguments...)> {
 
     static constexpr Body best(quint64 features)
     {
-        constexpr quint64 avx512_and_masks = CpuFeature::AVX512BW | CpuFeature::BMI1 | CpuFeature::BMI2;
+        constexpr quint64 avx512_and_masks = CpuFeature::AVX512BW | CpuFeature::BMI2;
         if ((features & avx512_and_masks) == avx512_and_masks)
             return avx512;
         if (features & CpuFeature::AVX2)

@@ -151,12 +151,12 @@ qsizetype str_ifind_w(QStringView pattern, QStringView text, qsizetype start)
 
 qsizetype str_index_of_char_a(char unit, QByteArrayView text, qsizetype start)
 {
-    return text.indexOf(unit, start);
+    return start < 0 ? -1 : text.indexOf(unit, start);
 }
 
 qsizetype str_index_of_char_w(char16_t unit, QStringView text, qsizetype start)
 {
-    if (start >= text.size())
+    if (start < 0 || start >= text.size())
         return -1;
     const qsizetype index = first_member<true>(text.sliced(start), QStringView(&unit, 1));
     return index < 0 ? -1 : start + index;

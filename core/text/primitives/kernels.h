@@ -100,13 +100,11 @@ struct Comparison {
 private:
     KERNEL static int difference_at(qsizetype at, Text a, Text b)
     {
-        if (at == a.size() && at == b.size())
-            return 0;
         const auto value = [at](Text text) KERNEL {
             return at < text.size() ? int(fold<ignore_case>(units(text)[size_t(at)])) : 0;
         };
         const int difference = value(a) - value(b);
-        if (difference != 0)
+        if (difference != 0 || a.size() == b.size())
             return difference;
         return a.size() < b.size() ? -1 : 1; // the longer text goes on with a zero
     }
@@ -118,7 +116,7 @@ template <bool ignore_case, class Text>
 struct FirstOccurrence {
     static qsizetype reference(Text pattern, Text text, qsizetype from)
     {
-        if (places(pattern, text, from) <= 0)
+        if (places(pattern, text, from) == 0)
             return 0;
         const auto rest = units(text).subspan(size_t(from - 1));
         const auto found = std::ranges::search(rest, units(pattern), same<ignore_case>);
@@ -130,7 +128,7 @@ struct FirstOccurrence {
     {
         using Units = Block<UnitOf<Text>>;
         const qsizetype count = places(pattern, text, from);
-        if (count <= 0)
+        if (count == 0)
             return 0;
         // To save the registers that the loop over a long text needs would take longer than a short text.
         const auto search = [](auto... arguments) KERNEL { return place_of<Block>(arguments...); };
@@ -142,7 +140,8 @@ private:
     // How many places, from that position on, have room for the pattern.
     KERNEL static qsizetype places(Text pattern, Text text, qsizetype from)
     {
-        return pattern.empty() || from < 1 ? 0 : text.size() - pattern.size() - from + 2;
+        const qsizetype last = text.size() - pattern.size() + 1;
+        return pattern.empty() || from < 1 || from > last ? 0 : last - from + 1;
     }
 
     // A place stays in the mask as long as unit after unit of the pattern fits there.
@@ -154,11 +153,8 @@ private:
         const qsizetype last = pattern.size() - 1;
         const qsizetype found = first_hit<Block, UnitOf<Text>>(count, [=](auto load) KERNEL {
             const auto fits = [=](qsizetype index) KERNEL {
-                const auto unit = wanted[index];
-                const auto block = load(start + index);
-                if (ignore_case && fold<true>(unit | 0x20) != (unit | 0x20)) // a letter
-                    return (block | block.all(0x20)) == block.all(unit | 0x20);
-                return block == block.all(unit);
+                const auto block = load(start + index), unit = block.all(wanted[index]);
+                return ignore_case ? unit.equal_in_any_case(block) : unit == block;
             };
             // Three units rule out nearly every place but the right one.
             auto mask = (fits(0) & fits(last > 0) & fits(last)).mask();

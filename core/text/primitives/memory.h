@@ -2,8 +2,7 @@
 
 #include <cstddef>
 
-// Bytes in bulk, by the C library, which has a way of its own for every processor. All may be null with a
-// size of 0.
+// Bytes in bulk. All may be null with a size of 0.
 
 // The target gets what the source held, however the two overlap.
 void mem_move(void *target, const void *source, std::size_t size);

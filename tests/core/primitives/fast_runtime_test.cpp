@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <limits>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -86,6 +88,7 @@ TEST(Find, CountsFromOneAndBeginsAtTheStart)
         {"a", "abca", 2, 4, 4},
         {"a", "abca", 5, 0, 0},
         {"a", "abca", 0, 0, 0},
+        {"abcde", "a", std::numeric_limits<qsizetype>::max(), 0, 0},
         {"a", "", 1, 0, 0},
         {"-x", "a-X", 1, 0, 2},
         {"[", "{", 1, 0, 0},
@@ -112,6 +115,8 @@ TEST(IndexOfChar, TheFirstCountsFromZeroAndTheLastFromOne)
     EXPECT_EQ(str_index_of_char_a(':', "host:8080"), 4);
     EXPECT_EQ(str_index_of_char_a(':', "host:8080", 5), -1);
     EXPECT_EQ(str_index_of_char_a(':', "host:8080", 20), -1);
+    EXPECT_EQ(str_index_of_char_a(':', "host:8080", -1), -1);
+    EXPECT_EQ(str_index_of_char_w(u':', u"host:8080", -1), -1);
     EXPECT_EQ(str_index_of_char_a(0, "ab\0c"_ba, 1), 2);
     EXPECT_EQ(str_index_of_char_w(u':', u"host:8080"), 4);
     EXPECT_EQ(str_index_of_char_w(u':', u":host:8080", 1), 5);

@@ -2,6 +2,8 @@
 #include "core/text/primitives/kernels.h"
 
 #include <gtest/gtest.h>
+#include <sys/mman.h>
+#include <unistd.h>
 
 #include <random>
 #include <vector>
@@ -40,14 +42,19 @@ protected:
             << testing::PrintToString(std::tuple(arguments...));
     }
 
-    // Moves the text to any alignment, and to the end of its memory, where the sanitizer sees a step too far.
+    // Copies the text to the end of a page before one that can't be read: the sanitizer sees no masked load.
     template <class Unit>
-    auto at_the_edge(std::vector<Unit> &text)
+    auto at_the_edge(const std::vector<Unit> &text)
     {
-        const size_t offset = below(64);
-        text.insert(text.begin(), offset, Unit());
-        text.shrink_to_fit();
-        return view(text).sliced(qsizetype(offset));
+        static char *const end = [] {
+            const size_t page = size_t(sysconf(_SC_PAGESIZE));
+            void *pages = mmap(nullptr, 2 * page, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+            mprotect(static_cast<char *>(pages) + page, page, PROT_NONE);
+            return static_cast<char *>(pages) + page;
+        }();
+        auto *start = reinterpret_cast<Unit *>(end) - text.size();
+        std::ranges::copy(text, start);
+        return decltype(view(text))(start, qsizetype(text.size()));
     }
 
     static QByteArrayView view(const std::vector<char> &text) { return text; }
@@ -127,7 +134,7 @@ TEST_P(Body, FindsTheFirstMemberOfASet)
     });
 }
 
-constexpr quint64 avx512 = CpuFeature::AVX512BW | CpuFeature::BMI1 | CpuFeature::BMI2;
+constexpr quint64 avx512 = CpuFeature::AVX512BW | CpuFeature::BMI2;
 INSTANTIATE_TEST_SUITE_P(Needs, Body, testing::Values(CpuFeature::SSE2, CpuFeature::AVX2, avx512),
                          [](const auto &needs) {
                              return needs.param == avx512             ? "AVX512"
