@@ -9,6 +9,8 @@
 #include "core/settings/settings_file.h"
 #include "core/types/value_json.h"
 
+#include <QJsonArray>
+
 #include <sys/stat.h>
 
 #include <cerrno>
@@ -48,6 +50,25 @@ std::optional<TValue> converted(const TValue &value, const TypeInfo &type)
     return result;
 }
 
+// Records that an older version wrote lack the newest fields, which then keep their defaults.
+QJsonObject with_newest_fields(QJsonObject list, const TypeInfo &type)
+{
+    if (!type.is_array() || !type.element->is_record())
+        return list;
+    const auto count = qsizetype(type.element->fields.size());
+    QJsonArray records = list["v"_L1].toArray();
+    for (QJsonValueRef stored : records) {
+        QJsonObject record = stored.toObject();
+        const qsizetype stored_count = record["v"_L1].toObject().size();
+        if (record["nf"_L1] == stored_count && stored_count < count) {
+            record["nf"_L1] = count;
+            stored = record;
+        }
+    }
+    list["v"_L1] = records;
+    return list;
+}
+
 } // namespace
 
 TAppSettings::TAppSettings(std::vector<TAppSettingGroup> groups, QString path,
@@ -80,7 +101,7 @@ SettingsLoad TAppSettings::load()
         if (!stored || !stored->contains(key))
             continue;
         TValue value = setting.description->default_value;
-        if (tvalue_from_json(value, (*stored)[key].toObject()))
+        if (tvalue_from_json(value, with_newest_fields((*stored)[key].toObject(), *value.type())))
             setting.current = value;
         else
             result.defaulted += key;

@@ -76,6 +76,20 @@ TEST_F(SettingsFile, GivesEveryKindOfValueBack)
     EXPECT_EQ(credentials[0].netrc_command, u"cat netrc");
 }
 
+TEST_F(SettingsFile, OfAnOlderVersionLacksTheNewestFields)
+{
+    ASSERT_TRUE(QDir().mkpath(path(u"new"_s)));
+    put(file_, R"({"zem_settings":{},"auth_credentials":{"tk":17,"ni":2,"itk":14,"iqn":"TCredential","v":[)"
+               R"({"nf":2,"v":{"friendly_name":{"v":"a"},"username":{"v":"me"}}},)"
+               R"({"nf":1,"v":{"friendly_name":{"v":"b"}}}]}})");
+    const auto settings = new_settings();
+    EXPECT_EQ(settings->load().defaulted, QStringList());
+    const QList<TCredential> credentials = settings->value(setting::auth_credentials);
+    ASSERT_EQ(credentials.size(), 2);
+    EXPECT_EQ(credentials[0].username, u"me");
+    EXPECT_EQ(credentials[1].friendly_name, u"b");
+}
+
 TEST_F(SettingsFile, IsKeptWhenItIsDamaged)
 {
     ASSERT_TRUE(QDir().mkpath(path(u"new"_s)));
