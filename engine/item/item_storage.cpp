@@ -145,6 +145,17 @@ void look_for_files(const ItemStorage &storage, ItemRecord &record)
     }
 }
 
+// A playlist has no file of its own, but those of the titles that the user chose.
+bool is_done(ItemRecord &record)
+{
+    if (!record.information.is_playlist())
+        return have_final_file(record.progress);
+    QList<ItemRecordPtr> chosen = record.titles;
+    chosen.removeIf([](const ItemRecordPtr &title) { return !title->progress.user_wanted; });
+    return !chosen.isEmpty() &&
+           std::ranges::all_of(chosen, [](const ItemRecordPtr &title) { return title->state == yst_done; });
+}
+
 void settle(const ItemStorage &storage, ItemRecord &record, const QString &playlist_title)
 {
     if (!record.has_information())
@@ -155,7 +166,7 @@ void settle(const ItemStorage &storage, ItemRecord &record, const QString &playl
     else
         look_for_files(storage, record);
     record.state = yst_info_avail;
-    if (have_final_file(progress)) {
+    if (is_done(record)) {
         record.state = yst_done;
         progress.global_progress = progress.global_total = double(final_file_size(progress));
         progress.ydl_progress.status = u"finished"_s;
@@ -184,6 +195,7 @@ ItemRecordPtr read_title(const ItemStorage &storage, const Tydl_playlist_entry &
     progress.conversion = playlist.progress.conversion;
     if (is_address(entry)) {
         progress.request.headers = playlist.progress.request.headers_for(entry.url);
+        progress.request.credential = playlist.progress.request.credential_for(entry.url);
         progress.request.url = entry.url;
         read_fields(entry.document, title.information);
         title.information.webpage_url = entry.url;

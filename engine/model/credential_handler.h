@@ -17,5 +17,5 @@ struct TCredentialHandler {
     // The credential keeps its own pattern. False for a pattern that makes no sense.
     bool update_regex(const QString &pattern);
     bool regex_is_valid() const { return error_text.isEmpty(); }
-    bool matches(const QString &address) const;
+    bool matches(const QString &address) const; // only where the pattern fits the host itself
 };

@@ -2,7 +2,9 @@
 
 #include "core/crypto/sha1.h"
 #include "core/log/secrets.h"
+#include "core/types/enum_set.h"
 #include "engine/model/credential.h"
+#include "engine/model/credential_handler.h"
 
 #include <QRegularExpression>
 #include <QUrl>
@@ -40,6 +42,17 @@ bool TFullRequest::has_login() const
 QString TFullRequest::headers_for(const QString &address) const
 {
     return QUrl(address).host() == QUrl(url).host() ? headers : harmless_headers(headers);
+}
+
+TCredential TFullRequest::credential_for(const QString &address) const
+{
+    using enum ECredentialType;
+    // The others name their hosts themselves, or are for the medium, wherever it is.
+    constexpr EnumSet logins{ct_username_password, ct_twofactor, ct_client_certificate};
+    const bool is_meant = !logins.contains(credential.credential_type) ||
+                          QUrl(address).host() == QUrl(url).host() ||
+                          TCredentialHandler(credential).matches(address);
+    return is_meant ? credential : TCredential();
 }
 
 QString header_text(const QList<std::pair<QString, QString>> &headers)

@@ -25,6 +25,7 @@ struct TFullRequest {
     bool has_login() const; // "https://user:password@host/"
     // What goes along to an address that the page names: secrets only to the page's own host.
     QString headers_for(const QString &address) const;
+    TCredential credential_for(const QString &address) const; // a login only to its own sites
 };
 
 QString header_text(const QList<std::pair<QString, QString>> &headers);

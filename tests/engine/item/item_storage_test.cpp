@@ -1,4 +1,5 @@
 #include "engine/item/item_storage.h"
+#include "engine/model/credential.h"
 #include "tests/print.h"
 
 #include <QDir>
@@ -101,6 +102,38 @@ TEST_F(Storage, ATitleKeepsItsStateWhenThePlaylistChanges)
     // It comes with its playlist, not as an item of its own.
     EXPECT_FALSE(storage.load(chosen.id));
     EXPECT_TRUE(storage.load(playlist.id));
+}
+
+TEST_F(Storage, APlaylistIsDoneWhenItsChosenTitlesAre)
+{
+    const ItemRecord playlist = *storage.open({.url = u"http://a/list"_s});
+    const PageDocument page = take(playlist, R"("_type": "playlist", "entries": [
+        {"_type": "url", "id": "x", "url": "http://a/x"}, {"_type": "url", "id": "y", "url": "http://a/y"}])");
+    ItemRecord chosen = *page.titles.first();
+    chosen.information = take(chosen, one_format).information;
+    chosen.progress.user_wanted = true;
+    storage.prepare(chosen, {});
+    ASSERT_TRUE(storage.save(chosen));
+    EXPECT_EQ(storage.load(playlist.id)->state, yst_info_avail);
+
+    ASSERT_TRUE(QDir().mkpath(storage.target_folder));
+    write(QDir(folder.path()).relativeFilePath(chosen.progress.final_fqpath), QByteArray(500, 'x'));
+    EXPECT_EQ(storage.load(playlist.id)->state, yst_done);
+}
+
+TEST_F(Storage, ALoginGoesToNoTitleOfAnotherSite)
+{
+    TFullRequest request{.url = u"https://www.site.com/list"_s};
+    request.credential.credential_type = ECredentialType::ct_username_password;
+    request.credential.match_string = u"site.com"_s;
+    const PageDocument page = take(*storage.open(request), R"("_type": "playlist", "entries": [
+        {"_type": "url", "id": "x", "url": "https://www.site.com/x"},
+        {"_type": "url", "id": "y", "url": "https://media.site.com/y"},
+        {"_type": "url", "id": "z", "url": "https://other.example/z"}])");
+    QList<bool> have_login;
+    for (const ItemRecordPtr &title : page.titles)
+        have_login += have_auth(title->progress.request.credential);
+    EXPECT_EQ(have_login, (QList{true, true, false}));
 }
 
 TEST_F(Storage, OnlyTheUsersAddressesComeBackWithoutInformation)

@@ -58,6 +58,44 @@ TEST(CredentialHandler, MatchesAddresses)
     EXPECT_LT(timer.elapsed(), 5000);
 }
 
+TEST(CredentialHandler, ALoginGoesToNoOtherSite)
+{
+    const struct {
+        QString pattern;
+        QStringList meant;
+        QStringList foreign;
+    } cases[] = {
+        {u"site.com"_s,
+         {u"https://site.com"_s, u"http://www.site.com:81/a"_s,
+          u"https://site.com/?next=https://site.com/a"_s, u"https://me:secret@site.com/a"_s, u"site.com/a"_s},
+         {u"https://notsite.com/"_s, u"https://not-site.com/"_s, u"https://site.com.evil.example/"_s,
+          u"https://evil.example/?u=site.com"_s, u"https://evil.example/site.com/"_s,
+          u"https://site.com@evil.example/"_s, u"https://evil.example#site.com"_s}},
+        {u".*\\.site\\.com.*"_s,
+         {u"https://www.site.com/a"_s},
+         {u"https://evil.example/?u=www.site.com"_s, u"https://evil.example/www.site.com/a"_s}},
+        {u"https\\:\\/\\/site\\.com\\/list"_s,
+         {u"https://site.com/list?page=2"_s, u"https://site.com/lists"_s},
+         {u"https://site.com/"_s, u"https://evil.example/https://site.com/list"_s}},
+        {u".*site\\.com/members/"_s,
+         {u"https://www.site.com/members/a"_s},
+         {u"https://evil.example/site.com/members/"_s}},
+        {u"site"_s,
+         {u"https://site.com/"_s, u"https://www.site.org/a"_s},
+         {u"https://site.evil.example/"_s, u"https://website.com/"_s, u"https://evil.example/site"_s}},
+        {u"www.site.com"_s, {u"https://www.site.com/"_s}, {u"https://www-site.com/"_s}},
+        {u".*"_s, {u"https://site.com/a"_s, u"https://other.example/"_s}, {}},
+        {u"^https?://"_s, {u"https://site.com/a"_s, u"http://other.example/"_s}, {}},
+    };
+    for (const auto &[pattern, meant, foreign] : cases) {
+        const TCredentialHandler handler({.match_string = pattern});
+        for (const QString &address : meant)
+            EXPECT_TRUE(handler.matches(address)) << pattern.toStdString() << ' ' << address.toStdString();
+        for (const QString &address : foreign)
+            EXPECT_FALSE(handler.matches(address)) << pattern.toStdString() << ' ' << address.toStdString();
+    }
+}
+
 TEST(CredentialHandler, SaysWhatIsWrongWithAPattern)
 {
     TCredentialHandler handler({.match_string = u"a(b"_s});
