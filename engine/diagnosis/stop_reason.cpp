@@ -136,7 +136,7 @@ eydl_download_stop_reason diagnose_error(const QList<TrawLogEntry> &raw_log, elo
     return is_live && reason == ydsr_removed_content ? ydsr_live_offline : reason;
 }
 
-Retry choose_retry(const QList<TrawLogEntry> &raw_log, int runs, bool information_is_obsolete)
+Retry choose_retry(const QList<TrawLogEntry> &raw_log, int runs, bool information_is_obsolete, int restarts)
 {
     constexpr int max_runs = 4;
     const auto has_error = [&](QLatin1StringView text) {
@@ -148,7 +148,7 @@ Retry choose_retry(const QList<TrawLogEntry> &raw_log, int runs, bool informatio
     // A full disk stays full, a busy site gets busier, and yt-dlp has asked the page anew.
     const bool is_final =
         reason == ydsr_io_error || reason == ydsr_too_busy || reason == ydsr_removed_content;
-    if (runs >= max_runs || is_final)
+    if (runs + restarts >= max_runs || is_final)
         return {};
 
     const bool is_passing = has_error("unable to extract js player url"_L1) ||

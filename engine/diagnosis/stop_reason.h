@@ -19,5 +19,6 @@ struct Retry {
     bool delete_workfiles = false; // they may be damaged
 };
 
-// `runs` counts those of the job and the restarts by the user.
-Retry choose_retry(const QList<TrawLogEntry> &raw_log, int runs, bool information_is_obsolete);
+// `runs` counts those of the job before this one, `restarts` the jobs that the user or we began anew.
+Retry choose_retry(const QList<TrawLogEntry> &raw_log, int runs, bool information_is_obsolete,
+                   int restarts = 0);

@@ -7,6 +7,7 @@
 
 #include <QNetworkAccessManager>
 #include <QPointer>
+#include <QThreadPool>
 
 class Tvideo_downloader;
 
@@ -19,7 +20,7 @@ struct TargetProblem {
 
 // What downloads need from around them. The repository fills it in; windows add the questions.
 struct ItemSurroundings {
-    explicit ItemSurroundings(Engines &with) : engines(with) {}
+    explicit ItemSurroundings(Engines &with) : engines(with) { document_worker.setMaxThreadCount(1); }
 
     Engines &engines;
     ItemStorage storage;
@@ -29,7 +30,9 @@ struct ItemSurroundings {
     TRunQueue download_queue{QStringLiteral("download"), 1};
     TRunQueue convert_queue{QStringLiteral("convert"), 1};
     QNetworkAccessManager network;
-    ItemTrash trash;
+    // What pages said is stored and deleted by one thread, in the order in which that was asked for.
+    QThreadPool document_worker;
+    ItemTrash trash{document_worker};
     // Who moves, or has moved, a finished file to a path. On another disk it appears there only at the end.
     QHash<QString, QPointer<Tvideo_downloader>> movers;
 

@@ -39,5 +39,5 @@ void ItemTrash::empty()
 {
     const auto by_folder = std::exchange(ids_, {});
     for (auto ids = by_folder.begin(); ids != by_folder.end(); ++ids)
-        QThreadPool::globalInstance()->start([folder = ids.key(), ids = *ids] { delete_files(folder, ids); });
+        worker_.start([folder = ids.key(), ids = *ids] { delete_files(folder, ids); });
 }

@@ -4,10 +4,13 @@
 #include <QObject>
 #include <QSet>
 
+class QThreadPool;
+
 // Deletes the files of removed downloads. The whole folder has to be looked through each time, so all that
 // were removed at once go together, on a worker.
 class ItemTrash : public QObject {
 public:
+    explicit ItemTrash(QThreadPool &worker) : worker_(worker) {}
     ~ItemTrash() override { empty(); }
 
     void add(const QString &folder, const QSet<QString> &item_ids);
@@ -15,5 +18,6 @@ public:
 private:
     void empty();
 
+    QThreadPool &worker_;
     QHash<QString, QSet<QString>> ids_; // by folder
 };

@@ -87,7 +87,8 @@ ItemStep want_all(eydl_state state, const ItemFacts &facts)
         return want_download(state, facts);
     if (facts.needs_conversion && (state == yst_download_success || state == yst_postprocess_stopped))
         return want_conversion(state, facts);
-    return refuse(state);
+    // Nothing but the place of the file was given up.
+    return state == yst_postprocess_stopped ? want_finish(state, facts) : refuse(state);
 }
 
 ItemStep want_title(eydl_state state, const ItemFacts &facts)
@@ -248,7 +249,7 @@ ItemStep next_step(eydl_state state, ItemEvent event, const ItemFacts &facts)
         // The question may have been open for long, and the download may have gone on.
         if (in_temporary_state(state) || state == yst_done)
             return {state};
-        return {yst_postprocess_failed, none, ydsr_user_stopped};
+        return {yst_postprocess_stopped, none, ydsr_user_stopped};
     case ItemEvent::everyone_told:
         return go_on(state, facts);
     case ItemEvent::error_forgotten:

@@ -251,6 +251,7 @@ void Tvideo_downloader::set_target_container(etarget_container value)
 {
     if (in_temporary_state(state()) || !record_.progress.conversion.set_target(value))
         return;
+    is_converted_ = false;
     for_each_in_slices(this, titles_, [=](Tvideo_downloader &title) { title.set_target_container(value); });
     prepare();
     ItemFacts now = facts();
@@ -347,7 +348,8 @@ bool Tvideo_downloader::update_headers(const QString &value)
         return false;
     TFullRequest request = this->request();
     request.headers = value;
-    const QString id = request.build_url_hash();
+    // By its id the playlist finds the title again.
+    const QString id = owner() ? record_.id : request.build_url_hash();
     if (id != record_.id) {
         if (parent() && !storage_.rename_files(record_.id, id))
             return false;

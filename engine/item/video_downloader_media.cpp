@@ -147,6 +147,7 @@ void Tvideo_downloader::convert()
     } catch (const std::invalid_argument &error) {
         return fail(ItemEvent::run_failed, QString::fromUtf8(error.what()));
     }
+    is_converted_ = false;
     record_.progress.global_progress = record_.progress.global_total = 0;
     start_run(surroundings_.convert_queue,
               {.tag = u"post_process"_s,
@@ -244,6 +245,8 @@ void Tvideo_downloader::ask_target()
 
 void Tvideo_downloader::give_up_target()
 {
+    if (in_stable_state(state())) // else it has gone on since the question
+        set_autostart(false);
     error_ = u"File error occured while post-processing/finishing the download."_s;
     happen(ItemEvent::target_given_up, {});
     save();

@@ -62,7 +62,8 @@ void Tvideo_downloader::read_document()
         run_on_worker(
             this,
             [storage = storage_, record = record_, text] { return storage.take_document(record, text); },
-            [this](const std::shared_ptr<PageDocument> &page) { take_page(page.get()); });
+            [this](const std::shared_ptr<PageDocument> &page) { take_page(page.get()); },
+            &surroundings_.document_worker);
         return;
     }
     run_on_worker(
@@ -71,7 +72,8 @@ void Tvideo_downloader::read_document()
             if (captions)
                 record_.information.automatic_captions = *captions;
             end_information();
-        });
+        },
+        &surroundings_.document_worker);
 }
 
 void Tvideo_downloader::take_page(const PageDocument *page)

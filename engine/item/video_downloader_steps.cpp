@@ -227,13 +227,13 @@ void Tvideo_downloader::end_phase(eydl_download_stop_reason failure)
     if (failure == ydsr_auth_error && in_info_queue() && ask_browser())
         return;
     const bool is_success = failure == ydsr_ended_without_error;
-    if (is_success)
+    if (is_success && !resumes_) // new addresses may work no better than the old
         retry_count_ = 0;
-    else if (failure == ydsr_user_stopped)
+    if (failure == ydsr_user_stopped)
         error_ = translate(u"Operation stopped per user request"_s);
     else if (failure == ydsr_zombie_error)
         error_ = translate(u"Operation stopped due to unresponsive engine"_s);
-    else
+    else if (!is_success)
         error_ = error_lines(raw_log_);
     if (failure == ydsr_retry_after_fix)
         record_.progress.extra_params += antibot_parameter;
@@ -277,7 +277,7 @@ bool Tvideo_downloader::try_again()
         return false;
     const bool is_obsolete =
         record_.has_information() && metainfo().maybe_obsolete(QDateTime::currentSecsSinceEpoch());
-    const Retry retry = choose_retry(raw_log_, run_->run_count() + retry_count_, is_obsolete);
+    const Retry retry = choose_retry(raw_log_, run_->run_count(), is_obsolete, retry_count_);
     if (retry.action == RetryAction::give_up)
         return false;
     if (retry.delete_workfiles) {

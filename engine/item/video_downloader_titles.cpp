@@ -3,7 +3,6 @@
 #include "engine/item/slices.h"
 #include "engine/item/video_downloader.h"
 
-#include <QThreadPool>
 #include <QUrlQuery>
 
 #include <algorithm>
@@ -61,7 +60,7 @@ void Tvideo_downloader::save_entries_soon()
         return;
     QTimer::singleShot(0, this, [this] {
         are_entries_due_ = false;
-        QThreadPool::globalInstance()->start(
+        surroundings_.document_worker.start(
             [storage = storage_, record = record_] { storage.save_entries(record); });
     });
 }

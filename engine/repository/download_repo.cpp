@@ -242,10 +242,11 @@ void TDownloadRepo::list_mso(EMSOSortStyle sort_by,
                              const std::function<void(const QList<TMSO> &providers)> &done)
 {
     const QString engine = surroundings_.engines.download_engine().fq_path();
-    mso_list_ = new_runapp_from_args(QStringList{engine} + mso_list_arguments());
-    mso_list_->set_stderr_to_stdout(false);
-    connect(mso_list_.get(), &TRunApp::on_job_stopped, this, [sort_by, done](TRunApp *run) {
-        done(parse_mso_list(QString::fromUtf8(run->stdout_rec()), sort_by));
+    const auto run = new_runapp_from_args(QStringList{engine} + mso_list_arguments());
+    run->set_stderr_to_stdout(false);
+    connect(run.get(), &TRunApp::on_job_stopped, this, [keep = run, sort_by, done](TRunApp *ended) mutable {
+        keep.reset(); // it stays until it has told everyone
+        done(parse_mso_list(QString::fromUtf8(ended->stdout_rec()), sort_by));
     });
-    mso_list_->run();
+    run->run();
 }

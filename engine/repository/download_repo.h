@@ -78,5 +78,4 @@ private:
     QFutureWatcher<ItemRecordPtr> loader_;
     int loaded_count_ = 0;
     bool is_taking_ = false;
-    std::shared_ptr<TRunApp> mso_list_;
 };

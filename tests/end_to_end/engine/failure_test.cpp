@@ -37,6 +37,14 @@ TEST_F(EngineTest, EveryFailureOfAPageHasItsReason)
     }
     Tvideo_downloader &nobody = *repo.create_downloader({.url = u"http://127.0.0.1:1/clip.mp4"_s}).item;
     nobody.start_get_infos();
+    // Its addresses are always stale, as all seem to be where the clock is wrong.
+    const QByteArray stale_clip = "/clip.mp4?expire=1000000000";
+    server.special["/stale"] = [&](const HttpRequest &) {
+        return http_ok("<title>Stale</title><video src='" + stale_clip + "'></video>");
+    };
+    server.special[stale_clip] = status("403 Forbidden");
+    Tvideo_downloader &stale = add(u"stale"_s);
+    stale.set_autostart(true);
 
     for (std::size_t index = 0; index < std::size(failures); ++index) {
         SCOPED_TRACE(failures[index].path.toStdString());
@@ -48,6 +56,8 @@ TEST_F(EngineTest, EveryFailureOfAPageHasItsReason)
     }
     ASSERT_TRUE(reaches(nobody, yst_info_failed));
     EXPECT_EQ(nobody.download_stop_reason(), ydsr_net_error);
+    ASSERT_TRUE(reaches(stale, yst_download_failed));
+    EXPECT_EQ(std::ranges::count(server.requests, stale_clip, &HttpRequest::path), 5);
 }
 
 TEST_F(EngineTest, ADownloadThatIsCutOffKeepsWhatItHas)

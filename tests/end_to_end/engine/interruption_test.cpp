@@ -38,6 +38,27 @@ TEST_F(EngineTest, AStoppedDownloadGoesOnWhereItWas)
     EXPECT_TRUE(content(item.final_path()) == content(media() + "/clip.mp4"_L1));
 }
 
+TEST_F(EngineTest, ADownloadThatIsRemovedWhileItsPageIsReadStaysAway)
+{
+    // The document of an address with a login is enciphered, which takes its time.
+    std::atomic_bool is_writing = false;
+    repo.surroundings().storage.encrypt = [&](const QString &text) {
+        if (QThread::currentThread() != qApp->thread()) {
+            is_writing = true;
+            QThread::msleep(200);
+        }
+        return text;
+    };
+    Tvideo_downloader &item = add(u"clip.mp4"_s);
+    ASSERT_TRUE(item.update_url(address(u"clip.mp4"_s).replace("://"_L1, "://me:secret@"_L1)));
+    item.start_get_infos();
+    ASSERT_TRUE(wait_for([&] { return is_writing.load(); }));
+    item.delete_item(true, false);
+    QCoreApplication::processEvents();
+    repo.surroundings().document_worker.waitForDone();
+    EXPECT_EQ(repo.surroundings().storage.stored_ids(), QStringList());
+}
+
 // The program that the next test kills.
 TEST_F(EngineTest, DISABLED_DownloadUntilKilled)
 {

@@ -106,6 +106,48 @@ TEST_F(TargetTest, TwoDownloadsDontTakeOnePlace)
     EXPECT_TRUE(QFileInfo::exists(problem->source));
 }
 
+TEST_F(TargetTest, WhoGivesUpHasAStoppedDownload)
+{
+    QDir().mkpath(folder.filePath(u"target"_s));
+    ASSERT_TRUE(QFile::copy(media() + "/en.vtt"_L1, folder.filePath(u"target/clip.mp4"_s)));
+    Tvideo_downloader &item = download_until_asked();
+    item.give_up_target();
+    EXPECT_EQ(item.state(), yst_postprocess_stopped);
+    EXPECT_EQ(item.download_stop_reason(), ydsr_user_stopped);
+    EXPECT_FALSE(item.autostart());
+
+    // It goes on from there.
+    problem.reset();
+    item.set_autostart(true);
+    ASSERT_TRUE(problem);
+    EXPECT_TRUE(is_clip(problem->source));
+    item.set_final_name(u"another"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_TRUE(is_clip(folder.filePath(u"target/another.mp4"_s)));
+}
+
+TEST_F(TargetTest, ARecordingOutlivesAnotherChoiceOfContainer)
+{
+    const TFullRequest request{.url = address(u"clip.m3u8"_s)};
+    ASSERT_TRUE(repo.surroundings().storage.take_document(
+        *repo.surroundings().storage.open(request),
+        R"({"id": "a", "title": "Live", "ext": "mp4", "is_live": true, "formats": [{"format_id": "1", "ext": "mp4"}]})"));
+    repo.surroundings().storage.target_folder = u"/proc/nowhere"_s;
+    Tvideo_downloader &item = *repo.create_downloader(request).item;
+    ASSERT_TRUE(QFile::copy(media() + "/clip.mp4"_L1, item.progress().workfile_path)); // it was cut off
+    repo.surroundings().ask_target = [this](Tvideo_downloader &, const TargetProblem &asked) {
+        problem = asked;
+    };
+    item.set_target_container(tgc_mov);
+    item.set_autostart(true);
+    ASSERT_TRUE(wait_for([&] { return problem.has_value(); })) << story(item);
+
+    item.set_target_container(tgc_mp4);
+    EXPECT_TRUE(item.start_download());
+    EXPECT_TRUE(item.in_postprocess_queue()) << "or it is recorded anew, over the old file";
+}
+
 TEST_F(TargetTest, AnOlderFileStaysUntilTheUserGivesItUp)
 {
     QDir().mkpath(folder.filePath(u"target"_s));

@@ -146,6 +146,9 @@ TEST(ChooseRetry, ADeadNetworkIsTriedOnceMore)
     const QList<TrawLogEntry> log = log_of("ERROR: Unable to download webpage: timed out");
     EXPECT_EQ(choose_retry(log, 0, false).action, RetryAction::run_again);
     EXPECT_EQ(choose_retry(log, 1, false).action, RetryAction::give_up);
+    // When the user tries again, so do we, though not for ever.
+    EXPECT_EQ(choose_retry(log, 0, false, 3).action, RetryAction::run_again);
+    EXPECT_EQ(choose_retry(log, 0, false, 4).action, RetryAction::give_up);
 }
 
 TEST(ChooseRetry, OnlyDamagedFilesAreDeleted)

@@ -103,6 +103,18 @@ const Case cases[] = {
      yst_postprocess_success,
      ask_target},
 
+    {"who gives up the place of the file has stopped the download",
+     yst_postprocess_success,
+     target_given_up,
+     {},
+     yst_postprocess_stopped},
+    {"and may think better of it",
+     yst_postprocess_stopped,
+     autostart_wanted,
+     {.has_workfile = true},
+     yst_finishing,
+     finish},
+
     {"a robot check is answered with another command line",
      yst_info_fetching,
      run_failed,

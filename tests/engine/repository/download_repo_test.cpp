@@ -99,6 +99,51 @@ TEST_F(Repo, AnotherAddressTakesThePlaceOfAPlaylist)
     EXPECT_EQ(repo.find_id(item.download_id()), &item);
 }
 
+TEST_F(Repo, ATitleWithOtherHeadersStaysInItsPlaylist)
+{
+    const ItemStorage &storage = repo.surroundings().storage;
+    const TFullRequest request{.url = u"http://a/list"_s};
+    ASSERT_TRUE(storage.take_document(*storage.open(request), R"({"id": "a", "_type": "playlist", "entries": [
+        {"_type": "url", "id": "x", "url": "http://a/x"}]})"));
+    Tvideo_downloader &playlist = *repo.create_downloader(request).item;
+    ASSERT_TRUE(playlist.list_children().first()->update_headers(u"Accept: */*"_s));
+    EXPECT_EQ(storage.load(playlist.download_id())->titles.first()->progress.request.headers,
+              u"Accept: */*"_s);
+}
+
+TEST_F(Repo, AListOfTitlesIsStoredAsItWasLast)
+{
+    // The document of an address with a login is enciphered, which takes its time at first.
+    std::atomic_int writes = 0;
+    ItemStorage &storage = repo.surroundings().storage;
+    const TFullRequest request{.url = u"http://me:secret@a/list"_s};
+    const ItemRecordPtr playlist = storage.open(request);
+    ASSERT_TRUE(storage.save(*playlist));
+    ASSERT_TRUE(storage.take_document(*playlist, R"({"id": "a", "_type": "playlist", "entries": [
+        {"_type": "url", "id": "x", "url": "http://a/x"}, {"_type": "url", "id": "y", "url": "http://a/y"},
+        {"_type": "url", "id": "z", "url": "http://a/z"}]})"));
+    storage.encrypt = [&](const QString &text) {
+        if (QThread::currentThread() != qApp->thread() && writes++ == 0)
+            QThread::msleep(200);
+        return text;
+    };
+    Tvideo_downloader &item = *repo.create_downloader(request).item;
+    for (const int count : {1, 2}) {
+        item.list_children().first()->delete_item(true, false);
+        ASSERT_TRUE(wait_for([&] { return writes == count; }));
+    }
+    repo.surroundings().document_worker.waitForDone();
+    EXPECT_EQ(storage.load(item.download_id())->titles.size(), 1);
+}
+
+TEST_F(Repo, WhoeverAsksForTheTvProvidersGetsAnAnswer)
+{
+    int answers = 0;
+    for (int asked = 0; asked < 2; ++asked)
+        repo.list_mso({}, [&](const QList<TMSO> &) { ++answers; });
+    EXPECT_TRUE(wait_for([&] { return answers == 2; }, std::chrono::seconds(5)));
+}
+
 TEST_F(Repo, AnUnfinishedItemTakesNoFinalFileAlong)
 {
     const ItemStorage &storage = repo.surroundings().storage;

@@ -72,7 +72,7 @@ TEST_F(DownloadQuestions, AFailedTryLeavesTheQuestionOpen)
     EXPECT_EQ(read(source_), new_file);
 
     dialog->close(); // gives up
-    EXPECT_TRUE(wait_for([&] { return item.state() == yst_postprocess_failed; }));
+    EXPECT_TRUE(wait_for([&] { return item.state() == yst_postprocess_stopped; }));
     EXPECT_EQ(item.error(), u"File error occured while post-processing/finishing the download."_s);
 }
 
