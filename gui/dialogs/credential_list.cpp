@@ -14,7 +14,7 @@ CredentialListEditor::CredentialListEditor(const CredentialEditor &edit_credenti
         if (list_->currentRow() >= 0)
             edit(list_->currentRow());
     });
-    add_button(u"trash"_s, translate(u"Remove"_s), [this] {
+    add_remove_button([this] {
         for (int row : remove_chosen())
             credentials_.removeAt(row);
         changed_(credentials_);

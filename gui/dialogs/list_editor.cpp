@@ -1,9 +1,13 @@
 #include "gui/dialogs/list_editor.h"
 
+#include "core/locale/translation.h"
 #include "gui/dialogs/height_grip.h"
 #include "gui/dialogs/icon_button.h"
 
 #include <QBoxLayout>
+#include <QShortcut>
+
+using namespace Qt::StringLiterals;
 
 ListEditor::ListEditor() : list_(new QListWidget), buttons_(new QVBoxLayout)
 {
@@ -26,6 +30,14 @@ void ListEditor::add_button(const QString &icon, const QString &text, const std:
     QToolButton *button = icon_button(icon, text);
     connect(button, &QToolButton::clicked, this, click);
     buttons_->insertWidget(buttons_->count() - 1, button);
+}
+
+void ListEditor::add_remove_button(const std::function<void()> &remove)
+{
+    add_button(u"trash"_s, translate(u"Remove"_s), remove);
+    auto *key = new QShortcut(QKeySequence::Delete, list_);
+    key->setContext(Qt::WidgetShortcut); // not while an entry is edited
+    connect(key, &QShortcut::activated, this, remove);
 }
 
 void ListEditor::append(QListWidgetItem *item)

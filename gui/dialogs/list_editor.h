@@ -12,8 +12,9 @@ protected:
     ListEditor();
 
     void add_button(const QString &icon, const QString &text, const std::function<void()> &click);
-    void append(QListWidgetItem *item); // and goes there
-    QList<int> remove_chosen();         // the rows of what was selected, else the last one; in falling order
+    void add_remove_button(const std::function<void()> &remove); // the Delete key does the same
+    void append(QListWidgetItem *item);                          // and goes there
+    QList<int> remove_chosen(); // the rows of what was selected, else the last one; in falling order
 
     QListWidget *const list_;
 

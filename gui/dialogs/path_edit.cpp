@@ -1,6 +1,7 @@
 #include "gui/dialogs/path_edit.h"
 
 #include "core/paths/environment.h"
+#include "gui/dialogs/file_dialog.h"
 #include "gui/dialogs/icon_button.h"
 
 #include <QBoxLayout>
@@ -21,8 +22,7 @@ PathEdit::PathEdit(Kind kind, const QString &title)
 
 void PathEdit::choose(Kind kind, const QString &title)
 {
-    auto *dialog = new QFileDialog(window(), title);
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    QFileDialog *dialog = file_dialog(window(), title);
     dialog->setFileMode(kind == Kind::file ? QFileDialog::ExistingFile : QFileDialog::Directory);
     dialog->setOption(QFileDialog::ShowDirsOnly, kind == Kind::folder);
     dialog->selectFile(TPath::ResolveEnvVarReferences(text().trimmed(), true));

@@ -4,6 +4,8 @@
 #include "core/files/write_probe.h"
 #include "core/locale/translation.h"
 #include "core/paths/environment.h"
+#include "core/paths/file_system.h"
+#include "core/paths/path_parts.h"
 #include "core/settings/fetchora_settings.h"
 #include "core/text/html.h"
 
@@ -22,23 +24,23 @@ SettingVerdict check_folder(const QString &text)
         return {acceptstate_error, translate(u"<b>Note</b>: A path to a writable directory must be set."_s)};
 
     const EAccessCheckResults access = TPath::CheckAccess(path);
-    if (access.contains(access_check_directory)) {
-        if (access.contains(access_check_write) && TPath::Touch(path) == ETouchResult::TOUCH_OK)
-            return {
-                acceptstate_ok,
-                translate_fmt(
-                    u"<span style=\"color:MediumSpringGreen; font-weight: bold;\">Ok:</span> \"%s\" can be used."_s,
-                    {html_encode(path)})};
+    const bool is_there = access.contains(access_check_directory);
+    if (is_there && access.contains(access_check_write) && TPath::Touch(path) == ETouchResult::TOUCH_OK)
         return {
-            acceptstate_error,
-            translate(
-                u"<span style=\"color:Red; font-weight: bold;\">Error:</span>Cannot create file(s) in this directory."_s)};
-    }
+            acceptstate_ok,
+            translate_fmt(
+                u"<span style=\"color:MediumSpringGreen; font-weight: bold;\">Ok:</span> \"%s\" can be used."_s,
+                {html_encode(path)})};
     if (access.contains(access_check_file))
         return {
             acceptstate_error,
             translate(
                 u"<span style=\"color:Red; font-weight: bold;\">Error:</span>This path points to an existing file."_s)};
+    if (is_there || !can_create_folder(path))
+        return {
+            acceptstate_error,
+            translate(
+                u"<span style=\"color:Red; font-weight: bold;\">Error:</span>Cannot create file(s) in this directory."_s)};
     return {
         acceptstate_warn,
         translate_fmt(
@@ -57,6 +59,14 @@ SettingVerdict check_patterns(const QStringList &patterns)
 }
 
 } // namespace
+
+bool can_create_folder(const QString &path)
+{
+    QString nearest = path;
+    while (!nearest.isEmpty() && TPath::PathAttributes(nearest) == ESimplePathAttribute::spaNotAPath)
+        nearest = TPath::ExtractDirectory(nearest);
+    return TPath::DirExists(nearest) && TPath::Touch(nearest) == ETouchResult::TOUCH_OK;
+}
 
 SettingVerdict check_setting(const SettingDescription &setting, const TValue &value)
 {

@@ -24,21 +24,32 @@ constexpr int number_width = 90;
 // Turning the wheel over a field scrolls the window, unless the user is in that field.
 class WheelGuard : public QObject {
 public:
-    explicit WheelGuard(QWidget *field) : QObject(field)
+    explicit WheelGuard(QWidget *field) : QObject(field), field_(field)
     {
         field->setFocusPolicy(Qt::StrongFocus);
-        field->installEventFilter(this);
+        const auto *list = qobject_cast<QListWidget *>(field);
+        (list ? list->viewport() : field)->installEventFilter(this);
     }
 
 protected:
-    bool eventFilter(QObject *field, QEvent *event) override
+    bool eventFilter(QObject *, QEvent *event) override
     {
-        if (event->type() != QEvent::Wheel || static_cast<QWidget *>(field)->hasFocus())
+        if (event->type() != QEvent::Wheel || field_->hasFocus())
             return false;
         event->ignore();
         return true;
     }
+
+private:
+    const QWidget *const field_;
 };
+
+SettingControl list_control(QWidget *editor, const std::function<void(const TValue &)> &show)
+{
+    for (QListWidget *list : editor->findChildren<QListWidget *>())
+        new WheelGuard(list);
+    return {editor, show, true};
+}
 
 SettingControl make_choice(const SettingDescription &setting, const Changed &changed)
 {
@@ -105,7 +116,7 @@ SettingControl make_check_box(const SettingDescription &setting, const Changed &
 SettingControl make_text_list(const Changed &changed)
 {
     auto *list = new TextList([=](const QStringList &texts) { changed(TValue(texts)); });
-    return {list, [=](const TValue &value) { list->set_texts(*value.get<QStringList>()); }, true};
+    return list_control(list, [=](const TValue &value) { list->set_texts(*value.get<QStringList>()); });
 }
 
 SettingControl make_selection(const SettingDescription &setting, const Changed &changed)
@@ -120,24 +131,22 @@ SettingControl make_selection(const SettingDescription &setting, const Changed &
             ids += entry.id;
         changed(TValue(ids));
     });
-    return {list,
-            [=](const TValue &value) {
-                if (has_numbers)
-                    return list->set_entries(*value.get<Entries>());
-                Entries entries;
-                for (const QString &id : *value.get<QStringList>())
-                    entries += {.id = id};
-                list->set_entries(entries);
-            },
-            true};
+    return list_control(list, [=](const TValue &value) {
+        if (has_numbers)
+            return list->set_entries(*value.get<Entries>());
+        Entries entries;
+        for (const QString &id : *value.get<QStringList>())
+            entries += {.id = id};
+        list->set_entries(entries);
+    });
 }
 
 SettingControl make_credentials(const Changed &changed, const CredentialEditor &edit_credential)
 {
     auto *list = new CredentialListEditor(
         edit_credential, [=](const QList<TCredential> &credentials) { changed(TValue(credentials)); });
-    return {list, [=](const TValue &value) { list->set_credentials(*value.get<QList<TCredential>>()); },
-            true};
+    return list_control(
+        list, [=](const TValue &value) { list->set_credentials(*value.get<QList<TCredential>>()); });
 }
 
 } // namespace

@@ -207,7 +207,7 @@ void TSettingsForm::make_sections(const QList<TOptionChoice> &browsers,
         }
         sections_ += section;
     }
-    layout->addStretch();
+    layout->addStretch(1); // all the height that the cards don't need
 }
 
 void TSettingsForm::refresh_visibility()

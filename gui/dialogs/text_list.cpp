@@ -24,7 +24,7 @@ TextList::TextList(const std::function<void(const QStringList &)> &changed)
         append(editable_item({}));
         list_->editItem(list_->currentItem());
     });
-    add_button(u"trash"_s, translate(u"Remove"_s), [=, this] {
+    add_remove_button([=, this] {
         remove_chosen();
         changed(texts());
     });

@@ -4,6 +4,7 @@
 #include "core/paths/environment.h"
 #include "core/paths/file_system.h"
 #include "core/paths/valid_names.h"
+#include "gui/dialogs/setting_check.h"
 #include "radar/clipboard/addresses.h"
 
 using namespace Qt::StringLiterals;
@@ -23,16 +24,14 @@ FieldCheck check_target_folder(const QString &text)
     const QString folder = text.trimmed();
     if (folder.isEmpty())
         return {missing_parameter, Severity::warning};
-    switch (TPath::PathAttributes(TPath::ResolveEnvVarReferences(folder, true))) {
-    case ESimplePathAttribute::spaDirectory:
+    const QString path = TPath::ResolveEnvVarReferences(folder, true);
+    if (TPath::DirExists(path))
         return {};
-    case ESimplePathAttribute::spaNotAPath:
+    if (can_create_folder(path))
         return {ok, Severity::warning,
                 translate(u"⚠ - This folder doesn't exist. It will have to be created"_s)};
-    default:
-        return {invalid_parameter, Severity::error,
-                translate(u"🚫 - this directory name is not possible or obstructed"_s)};
-    }
+    return {invalid_parameter, Severity::error,
+            translate(u"🚫 - this directory name is not possible or obstructed"_s)};
 }
 
 FieldCheck check_final_name(const QString &text)

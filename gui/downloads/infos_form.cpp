@@ -11,6 +11,7 @@
 #include "engine/item/worker.h"
 #include "engine/model/credential.h"
 #include "gui/desktop/desktop.h"
+#include "gui/dialogs/file_dialog.h"
 #include "gui/dialogs/height_grip.h"
 #include "gui/dialogs/icon_button.h"
 #include "gui/downloads/credentials_form.h"
@@ -89,6 +90,7 @@ TInfosForm::TInfosForm(Tvideo_downloader &item, TDownloadRepo &repo, TAppSetting
     bottom->addStretch();
     bottom->addWidget(close);
     layout->addLayout(bottom);
+    close->setFocus();
     resize(620, 600);
 }
 
@@ -298,8 +300,7 @@ void TInfosForm::save_file(const QString &title, const QString &name,
                            const std::function<bool(const QString &path)> &write, const QString &success,
                            const QString &failure)
 {
-    auto *dialog = new QFileDialog(this, title);
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    QFileDialog *dialog = file_dialog(this, title);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->selectFile(name);
     connect(dialog, &QFileDialog::fileSelected, this, [=, this](const QString &path) {

@@ -1,6 +1,7 @@
 #include "gui/downloads/media_facts.h"
 
 #include "core/locale/translation.h"
+#include "core/paths/file_system.h"
 #include "core/paths/path_parts.h"
 
 using namespace Qt::StringLiterals;
@@ -32,6 +33,15 @@ QString date_text(const QString &date)
 QString size_text(qint64 bytes)
 {
     return bytes < 1 ? QString() : translate_fmt(u"%f Mo"_s, {double(bytes) / (1 << 20)});
+}
+
+// As the page tells, or else as the file has arrived.
+qint64 media_size(const Tvideo_downloader &item)
+{
+    for (const auto &stream : {item.selected_video_stream(), item.selected_audio_stream()})
+        if (stream && stream->filesize > 0)
+            return stream->filesize;
+    return item.state() == yst_done ? qint64(TPath::GetFileSize(item.final_path()).value_or(0)) : 0;
 }
 
 QString audio_bitrate(const Tydl_stream_spec &audio)
@@ -68,17 +78,14 @@ QList<MediaFacts> general_facts(const Tvideo_downloader &item)
     if (item.is_playlist())
         return playlist_facts(item);
     const Tydl_meta_information &page = item.metainfo();
-    const std::optional<Tydl_stream_spec> video = item.selected_video_stream();
-    const std::optional<Tydl_stream_spec> audio = item.selected_audio_stream();
-    const qint64 video_size = video ? video->filesize : 0;
-    const qint64 size = video_size < 1 && audio ? audio->filesize : video_size;
     const QString path = item.final_path();
     return {
         {translate(u"SOURCE"_s),
          {fact(u"Title:"_s, page.fulltitle.isEmpty() ? page.title : page.fulltitle),
           fact(u"Link:"_s, item.url(), Kind::web_address), fact(u"Uploader:"_s, page.uploader),
           fact(u"Upload Date:"_s, date_text(page.upload_date)),
-          fact(u"Duration:"_s, duration_text(page.duration)), fact(u"Size:"_s, size_text(size)),
+          fact(u"Duration:"_s, page.duration < 1 ? QString() : duration_text(page.duration)),
+          fact(u"Size:"_s, size_text(media_size(item))),
           fact(u"Format:"_s, TPath::ExtractExtension(path, TPath::Dot::Last).mid(1)),
           fact(u"Licence:"_s, page.license), fact(u"Description:"_s, page.description, Kind::long_text)}},
         {translate(u"STORAGE"_s), {fact(u"Final path:"_s, path, Kind::file)}},

@@ -4,6 +4,7 @@
 #include "core/paths/file_system.h"
 #include "core/paths/new_names.h"
 #include "core/paths/path_parts.h"
+#include "gui/dialogs/file_dialog.h"
 #include "gui/downloads/choice_list.h"
 #include "gui/downloads/note.h"
 #include "gui/downloads/window_parts.h"
@@ -86,8 +87,7 @@ TFrmTargetFileChoice::~TFrmTargetFileChoice()
 void TFrmTargetFileChoice::choose_file()
 {
     const QString extension = TPath::ExtractExtension(problem_.target, TPath::Dot::Last);
-    auto *dialog = new QFileDialog(this, translate(u"Let me choose the target folder and name"_s));
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    QFileDialog *dialog = file_dialog(this, translate(u"Let me choose the target folder and name"_s));
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDefaultSuffix(extension);
     dialog->setNameFilters(

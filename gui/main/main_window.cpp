@@ -114,8 +114,10 @@ MainWindow::MainWindow(TAppSettings &settings, TDownloadRepo &repo, Tnotificatio
     layout->addLayout(content, 1);
     hidden_when_compact_ += {side, folder, list_, foot};
 
-    for (QAbstractButton *button : findChildren<QAbstractButton *>())
+    for (QAbstractButton *button : findChildren<QAbstractButton *>()) {
         button->setStatusTip(button->toolTip());
+        button->setFocusPolicy(Qt::TabFocus); // a click leaves the focus in the address field
+    }
     connect(new QShortcut(QKeySequence::Paste, this), &QShortcut::activated, address_, &AddressField::paste);
     connect(new QShortcut(QKeySequence::Close, this), &QShortcut::activated, this, &QWidget::close);
     connect(new QShortcut(QKeySequence::Quit, this), &QShortcut::activated, this, &QWidget::close);
@@ -128,11 +130,9 @@ MainWindow::MainWindow(TAppSettings &settings, TDownloadRepo &repo, Tnotificatio
     });
     refresh_.start(500ms);
     modes_->button(int(first_mode(settings)))->click();
-    const QSize screen_size = screen()->availableSize();
-    setMinimumSize(least_size.boundedTo(screen_size));
-    resize(usual_size.boundedTo(screen_size));
+    setMinimumSize(least_size.boundedTo(screen()->availableSize()));
+    resize(usual_size);
     shade_->hide();
-    address_->setFocus();
 }
 
 QWidget *MainWindow::make_side_bar()
@@ -146,6 +146,7 @@ QWidget *MainWindow::make_side_bar()
     menu->addAction(translate(u"About"_s), this, actions_.show_about);
     help->setMenu(menu);
     help->setPopupMode(QToolButton::InstantPopup);
+    leave_with_menu(help, menu);
     connect(settings, &QToolButton::clicked, this, actions_.open_settings);
 
     auto *side = new QWidget;
@@ -279,6 +280,7 @@ QToolButton *MainWindow::make_sort_button()
             });
     button->setMenu(menu);
     button->setPopupMode(QToolButton::InstantPopup);
+    leave_with_menu(button, menu);
     return button;
 }
 
@@ -290,10 +292,12 @@ void MainWindow::add_addresses(const QString &text)
 
 void MainWindow::set_mode(EGUIDownloadModeState mode)
 {
-    address_->setVisible(mode == Manual);
+    const bool is_manual = mode == Manual;
+    address_->setVisible(is_manual);
+    (is_manual ? static_cast<QWidget *>(address_) : list_)->setFocus();
     list_->set_empty_text(
-        mode == Manual ? translate(u"Paste the address of a page with a video above, and press Enter."_s)
-                       : translate(u"Copy the address of a page with a video, and it is added here."_s));
+        is_manual ? translate(u"Paste the address of a page with a video above, and press Enter."_s)
+                  : translate(u"Copy the address of a page with a video, and it is added here."_s));
     if (mode == mode_)
         return;
     mode_ = mode;

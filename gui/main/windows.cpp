@@ -11,6 +11,8 @@
 #include <QClipboard>
 #include <QGuiApplication>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 void open(QDialog *window)
@@ -40,10 +42,7 @@ Windows::Windows(TAppSettings &settings, TDownloadRepo &repo, TnotificationServi
                     main_.status().show_message(problem, StatusLine::Kind::error);
                 },
             .open_settings = [this] { open_settings(); },
-            .show_information =
-                [this](Tvideo_downloader &item) {
-                    (new TInfosForm(item, repo_, settings_, questions_, &main_))->show();
-                },
+            .show_information = [this](Tvideo_downloader &item) { show_information(item); },
             .edit_credentials = [this](Tvideo_downloader &item) { edit_credentials(item); }},
       main_(settings, repo, questions, rows_,
             {.open_settings = rows_.open_settings,
@@ -61,7 +60,17 @@ Windows::Windows(TAppSettings &settings, TDownloadRepo &repo, TnotificationServi
     main_.show();
 }
 
+// As a question, so that those that come meanwhile wait until the window is closed.
 void Windows::open_settings()
+{
+    questions_.PushNotification({
+        .uid = u"settings"_s,
+        .dialog = [this](QWidget *) { return make_settings(); },
+        .is_immediate = true,
+    });
+}
+
+QDialog *Windows::make_settings()
 {
     const CredentialEditor edit_credential = [this](QWidget *parent, const QList<TCredential> &credentials,
                                                     qsizetype index,
@@ -70,7 +79,18 @@ void Windows::open_settings()
     };
     auto *window = new TSettingsForm(settings_, browser_choices(), edit_credential, &main_);
     QObject::connect(window, &QDialog::accepted, &start_up_, &StartUp::check_folders);
-    open(window);
+    return window;
+}
+
+void Windows::show_information(Tvideo_downloader &item)
+{
+    auto *window = main_.findChild<QDialog *>(item.download_id());
+    if (!window) {
+        window = new TInfosForm(item, repo_, settings_, questions_, &main_);
+        window->setObjectName(item.download_id());
+    }
+    window->show();
+    window->activateWindow();
 }
 
 void Windows::add_in_detail()

@@ -11,6 +11,8 @@ public:
 
 private:
     void open_settings();
+    QDialog *make_settings();
+    void show_information(Tvideo_downloader &item);
     void add_in_detail();
     void edit_credentials(Tvideo_downloader &item);
 

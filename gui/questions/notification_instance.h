@@ -44,7 +44,7 @@ struct TNotificationInstance {
     bool is_modal = true;
     QDateTime show_time = {};       // not before; those behind it needn't wait
     bool show_once = false;         // not asked while one with the same uid waits
-    bool is_immediate = false;      // doesn't wait for the question on the screen
+    bool is_immediate = false;      // asked at once, even over the question on the screen
     QLatin1StringView ioption = {}; // the setting that remembers the answer; 0 there means to ask
 
     // The button with this answer is pressed by itself after that time.

@@ -63,7 +63,7 @@ bool TnotificationService::PushNotification(const TNotificationInstance &questio
         answer_question(question, {});
         return false;
     }
-    if (question.is_immediate && !asked_.isEmpty()) {
+    if (question.is_immediate && !is_over_) {
         ask(question);
         return true;
     }

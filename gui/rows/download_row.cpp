@@ -69,7 +69,8 @@ DownloadRow::DownloadRow(Tvideo_downloader &item, const RowHost &host, RowViews 
     line_->addWidget(picture_);
     line_->addSpacing(-TitleEdit::indent);
     line_->addLayout(make_texts(), 1);
-    for (QWidget *control : QList<QWidget *>{expand_, choose_, start_, folder_, information, remove_})
+    // What comes and goes stands on the left, so that the others keep their place.
+    for (QWidget *control : QList<QWidget *>{folder_, expand_, choose_, start_, information, remove_})
         line_->addWidget(control);
 
     auto *layout = new QVBoxLayout(this);
@@ -195,7 +196,7 @@ void DownloadRow::show_help(RowHelps help)
         connect(button, &QPushButton::clicked, this, action.act);
         layout->addWidget(button);
     }
-    line_->insertWidget(line_->indexOf(expand_), help_);
+    line_->insertWidget(line_->indexOf(folder_), help_);
 }
 
 void DownloadRow::glow(const QString &state)
@@ -254,6 +255,8 @@ void DownloadRow::open_choices(bool open)
 
 void DownloadRow::open_titles(bool open)
 {
+    expand_->setMinimumWidth(expand_->width()); // whatever it says now
+    expand_->setText(open ? translate(u"HIDE PLAYLIST"_s) : translate(u"SHOW PLAYLIST"_s));
     if (!open) {
         std::exchange(titles_, nullptr)->deleteLater();
         return;

@@ -1,6 +1,7 @@
 #include "gui/rows/subtitle_picker.h"
 
 #include "core/locale/translation.h"
+#include "gui/dialogs/icon_button.h"
 
 #include <QKeyEvent>
 #include <QMenu>
@@ -42,6 +43,7 @@ SubtitlePicker::SubtitlePicker(const std::function<void(const QString &)> &chang
     setProperty("role", u"choice"_s);
     menu_->setToolTipsVisible(true);
     setMenu(menu_);
+    leave_with_menu(this, menu_);
     connect(menu_, &QMenu::triggered, this, &SubtitlePicker::take_change);
 }
 

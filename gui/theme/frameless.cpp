@@ -1,6 +1,7 @@
 #include "gui/theme/frameless.h"
 
 #include <QMouseEvent>
+#include <QScreen>
 #include <QWidget>
 #include <QWindow>
 
@@ -45,6 +46,10 @@ Qt::Edges Frameless::edges_at(QPoint position) const
 bool Frameless::eventFilter(QObject *, QEvent *event)
 {
     switch (event->type()) {
+    case QEvent::Show:
+        if (!event->spontaneous())
+            window_->resize(window_->size().boundedTo(window_->screen()->availableSize()));
+        return false;
     case QEvent::HoverMove:
         window_->setCursor(cursor_for(edges_at(static_cast<QHoverEvent *>(event)->position().toPoint())));
         return false;

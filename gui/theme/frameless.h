@@ -5,7 +5,7 @@
 class QWidget;
 
 // Takes the system's frame off a window. The window manager still moves it, by any place that no control
-// uses, and, when asked for, resizes it by its edges.
+// uses, and, when asked for, resizes it by its edges. It opens no larger than the screen.
 class Frameless : public QObject {
 public:
     enum class Edges { fixed, resizable };

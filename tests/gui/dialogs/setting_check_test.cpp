@@ -24,6 +24,7 @@ TEST(CheckSetting, TellsWhatAFolderIsGoodFor)
         {u"  "_s, acceptstate_error, u"must be set"_s},
         {u' ' + place.path() + u' ', acceptstate_ok, u"can be used"_s},
         {u"/proc"_s, acceptstate_error, u"Cannot create file(s)"_s},
+        {u"/proc/new"_s, acceptstate_error, u"Cannot create file(s)"_s},
         {place.filePath(u"file"_s), acceptstate_error, u"existing file"_s},
         {place.filePath(u"<new>"_s), acceptstate_warn, u"/&lt;new&gt;\"</a> don't exist"_s},
     };

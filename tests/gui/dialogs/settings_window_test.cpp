@@ -3,6 +3,7 @@
 #include "gui/dialogs/settings_window.h"
 #include "gui/dialogs/working_settings.h"
 #include "gui/theme/switch.h"
+#include "tests/core/wait_for.h"
 #include "tests/gui/children.h"
 
 #include <QComboBox>
@@ -79,6 +80,15 @@ TEST_F(SettingsWindow, ShowsWhatFitsTheLevelOrTheSearch)
     emit level->activated(int(settingexpertise_expert));
     EXPECT_TRUE(shown_rows().contains(u"Working folder"_s));
     EXPECT_EQ(settings_.value(setting::settings_expertise), settingexpertise_expert);
+}
+
+TEST_F(SettingsWindow, ASettingThatIsFoundAloneIsNoHigherThanItNeeds)
+{
+    open();
+    child<QLineEdit>(*window_)->setText(u"purge"_s);
+    const SettingRow *found = row(setting::purge_finished.name);
+    const auto is_too_high = [&] { return found->height() > found->heightForWidth(found->width()); };
+    EXPECT_FALSE(wait_for(is_too_high, std::chrono::milliseconds(100)));
 }
 
 TEST_F(SettingsWindow, KeepsEditsApartUntilTheyAreApplied)

@@ -28,6 +28,8 @@ TEST(FieldCheck, TellsWhatIsWrongOrWillBeChanged)
         {check_target_folder(folder.path() + u' '), ok, Severity::good},
         {check_target_folder(folder.filePath(u"new/er"_s)), ok, Severity::warning},
         {check_target_folder(file), invalid_parameter, Severity::error},
+        {check_target_folder(file + "/new"_L1), invalid_parameter, Severity::error},
+        {check_target_folder(u"/proc/new"_s), invalid_parameter, Severity::error},
         {check_target_folder({}), missing_parameter, Severity::warning},
         {check_final_name(u"A clip"_s), ok, Severity::good},
         {check_final_name({}), ok, Severity::good},

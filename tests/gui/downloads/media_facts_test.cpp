@@ -65,6 +65,15 @@ TEST_F(MediaFactsTest, TellsOfPageAndStreams)
         EXPECT_TRUE(facts.contains(line)) << line.toStdString() << "\n" << facts.join(u'\n').toStdString();
 }
 
+TEST_F(MediaFactsTest, MeasuresTheFileWhereThePageTellsNoSize)
+{
+    ItemRecord done = record({{.format_id = u"0"_s}});
+    done.state = yst_done;
+    done.progress.final_fqpath = write(u"clip.mp4"_s, QByteArray(1 << 19, 'x'));
+    const QStringList facts = lines(general_facts(add(done)));
+    EXPECT_TRUE(facts.contains(u"SOURCE: Size: 0.50 Mo"_s)) << facts.join(u'\n').toStdString();
+}
+
 TEST_F(MediaFactsTest, CountsTheChosenTitlesOfAPlaylist)
 {
     ItemRecord playlist = record({});

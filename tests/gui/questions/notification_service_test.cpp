@@ -142,6 +142,22 @@ TEST_F(Questions, ThatAreImmediateStandOverTheOther)
     EXPECT_EQ(open_windows(), QStringList{u"first"_s});
 }
 
+TEST_F(Questions, WaitForTheWindowThatAnAnswerOpens)
+{
+    TNotificationInstance opened = question(u"opened"_s);
+    opened.is_immediate = true;
+    TNotificationInstance first = question(u"first"_s);
+    first.completed = [&](const TAnswer &) { service_.PushNotification(opened); };
+    service_.PushNotification(first);
+    service_.PushNotification(question(u"second"_s));
+    ASSERT_TRUE(wait_for_windows({u"first"_s}));
+    windows_.first()->accept();
+    ASSERT_TRUE(wait_for_windows({u"opened"_s}));
+    EXPECT_FALSE(wait_for([&] { return open_windows().size() != 1; }, 100ms));
+    windows_.last()->accept();
+    EXPECT_TRUE(wait_for_windows({u"second"_s}));
+}
+
 TEST_F(Questions, CallsWaitUntilNoneIsActive)
 {
     QStringList calls;

@@ -105,6 +105,21 @@ TEST_F(DownloadListTest, ARemovedDownloadTakesItsRowAlong)
     EXPECT_THAT(shown_titles(), testing::ElementsAre(u"b"_s));
 }
 
+TEST_F(DownloadListTest, ControlsKeepTheirPlaceWhileAFinishedDownloadIsChanged)
+{
+    ItemRecord done = record(u"a"_s);
+    done.state = yst_done;
+    Tvideo_downloader &item = add(done);
+    ASSERT_TRUE(wait_for([&] { return child<DownloadRow>(list_) != nullptr; }));
+    const auto *folder = button<QToolButton>(list_, u"Show the file in its folder"_s);
+    const auto *choose = button<QToolButton>(list_, u"Format, subtitles and conversion"_s);
+    ASSERT_TRUE(folder->isVisible());
+    const int place = choose->x();
+    item.set_target_container(tgc_mkv);
+    ASSERT_TRUE(wait_for([&] { return !folder->isVisible(); }));
+    EXPECT_FALSE(wait_for([&] { return choose->x() != place; }, std::chrono::milliseconds(100)));
+}
+
 TEST_F(DownloadListTest, ADownloadMayGlowWhileTheListIsHidden)
 {
     list_.hide();
