@@ -106,6 +106,7 @@ QString compute_final_path(const TProgressBloc &progress, const ItemPlace &place
 bool preset_format(TProgressBloc &progress, const Tydl_meta_information &information, const ItemPlace &place,
                    const QDateTime &now)
 {
+    const QList<TStreamState> before = progress.streams;
     progress.start_run(now);
     progress.live_stream = information.is_live;
     if (progress.request.url.isEmpty())
@@ -115,6 +116,10 @@ bool preset_format(TProgressBloc &progress, const Tydl_meta_information &informa
     const QList<Tydl_stream_spec> streams = wanted_streams(information, progress);
     for (const Tydl_stream_spec &stream : streams) {
         progress.streams += TStreamState(base_path, stream);
+        // Where the page names no size, the last run may have learned it.
+        const auto known = std::ranges::find(before, stream.format_id, &TStreamState::stream_id);
+        if (progress.streams.last().expected_size <= 0 && known != before.end())
+            progress.streams.last().expected_size = known->expected_size;
         if (stream_has_video(stream))
             progress.video_type = unknown_or(stream.vcodec);
         if (stream_has_audio(stream))

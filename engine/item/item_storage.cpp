@@ -141,7 +141,7 @@ void look_for_files(const ItemStorage &storage, ItemRecord &record)
     for (TStreamState &stream : progress.streams) {
         stream.downloaded_size = QFileInfo(download_file(stream)).size();
         progress.global_progress += double(stream.downloaded_size);
-        progress.global_total += double(std::max(stream.expected_size, stream.downloaded_size));
+        progress.global_total += double(stream.expected_size); // 0, and no progress, where nobody knows it
     }
 }
 

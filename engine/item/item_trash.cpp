@@ -2,9 +2,11 @@
 
 #include "core/files/file_operations.h"
 #include "core/log/log.h"
+#include "engine/item/worker.h"
 
 #include <QDir>
-#include <QThreadPool>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -17,12 +19,13 @@ bool is_of(const QSet<QString> &ids, const QString &file_name)
     return ids.contains(stem) || ids.contains(stem.left(stem.lastIndexOf(u'_')));
 }
 
-void delete_files(const QString &folder, const QSet<QString> &ids)
+QSet<QString> delete_files(const QString &folder, const QSet<QString> &ids)
 {
     const QDir files(folder);
     for (const QString &name : files.entryList(QDir::Files | QDir::Hidden))
         if (is_of(ids, name) && !TFile::Delete(files.filePath(name), 200))
             log_event(LK_WARNING, u"Can't delete \"%s\"."_s, files.filePath(name));
+    return ids;
 }
 
 } // namespace
@@ -39,5 +42,11 @@ void ItemTrash::empty()
 {
     const auto by_folder = std::exchange(ids_, {});
     for (auto ids = by_folder.begin(); ids != by_folder.end(); ++ids)
-        worker_.start([folder = ids.key(), ids = *ids] { delete_files(folder, ids); });
+        run_on_worker(
+            this, [folder = ids.key(), ids = *ids] { return delete_files(folder, ids); },
+            [this](const QSet<QString> &gone) {
+                if (deleted)
+                    std::ranges::for_each(gone, deleted);
+            },
+            &worker_);
 }

@@ -4,6 +4,8 @@
 #include <QObject>
 #include <QSet>
 
+#include <functional>
+
 class QThreadPool;
 
 // Deletes the files of removed downloads. The whole folder has to be looked through each time, so all that
@@ -14,6 +16,9 @@ public:
     ~ItemTrash() override { empty(); }
 
     void add(const QString &folder, const QSet<QString> &item_ids);
+
+    // Told of each id: a download that was added again meanwhile has lost its files too.
+    std::function<void(const QString &item_id)> deleted;
 
 private:
     void empty();

@@ -85,10 +85,11 @@ ItemStep want_all(eydl_state state, const ItemFacts &facts)
         return want_information(state, facts);
     if (to_download.contains(state) || state == yst_done)
         return want_download(state, facts);
-    if (facts.needs_conversion && (state == yst_download_success || state == yst_postprocess_stopped))
+    const bool is_stopped = state == yst_postprocess_stopped;
+    if (facts.needs_conversion && !facts.is_converted && (is_stopped || state == yst_download_success))
         return want_conversion(state, facts);
     // Nothing but the place of the file was given up.
-    return state == yst_postprocess_stopped ? want_finish(state, facts) : refuse(state);
+    return is_stopped ? want_finish(state, facts) : refuse(state);
 }
 
 ItemStep want_title(eydl_state state, const ItemFacts &facts)

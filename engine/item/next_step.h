@@ -44,6 +44,7 @@ struct ItemFacts {
     bool has_workfile = false;
     bool is_target_taken = false;
     bool needs_conversion = false;
+    bool is_converted = false;   // and the file is there
     bool wants_download = false; // to be downloaded as soon as that is possible
     eydl_download_stop_reason failure = ydsr_ended_without_error;
 };

@@ -31,15 +31,17 @@ ItemFacts Tvideo_downloader::facts()
 {
     const bool has_information = record_.has_information();
     const Tvideo_downloader *mover = surroundings_.movers.value(final_path());
+    const bool has_workfile = !finished_workfile().isEmpty();
     const bool is_target_awaited = mover && mover != this && mover->state() == yst_finishing;
     return {
         .has_information = has_information,
         .is_fresh = has_information && !metainfo().maybe_obsolete(QDateTime::currentSecsSinceEpoch()),
         .is_live = record_.progress.live_stream,
         .has_final_file = has_information && have_final_file(record_.progress),
-        .has_workfile = !finished_workfile().isEmpty(),
+        .has_workfile = has_workfile,
         .is_target_taken = is_target_awaited || TPath::PathExists(final_path()),
         .needs_conversion = is_converted_ || needs_postprocess(),
+        .is_converted = is_converted_ && has_workfile,
         .wants_download = wants_download(),
     };
 }

@@ -33,6 +33,10 @@ TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const 
             return other != &item && !other->is_playlist() && other->final_path() == path;
         });
     };
+    surroundings_.trash.deleted = [this](const QString &id) {
+        if (Tvideo_downloader *again = find_id(id))
+            again->save();
+    };
     surroundings_.ask_browser = std::bind_front(&TDownloadRepo::ask_browser, this);
     connect(&loader_, &QFutureWatcherBase::resultReadyAt, this, &TDownloadRepo::take_loaded);
     connect(&loader_, &QFutureWatcherBase::finished, this, &TDownloadRepo::take_loaded);

@@ -143,6 +143,12 @@ TEST_F(TargetTest, ARecordingOutlivesAnotherChoiceOfContainer)
     item.set_autostart(true);
     ASSERT_TRUE(wait_for([&] { return problem.has_value(); })) << story(item);
 
+    problem.reset();
+    item.give_up_target();
+    item.set_autostart(true);
+    EXPECT_EQ(item.state(), yst_finishing) << "or it is converted again";
+    ASSERT_TRUE(wait_for([&] { return problem.has_value(); })) << story(item);
+
     item.set_target_container(tgc_mp4);
     EXPECT_TRUE(item.start_download());
     EXPECT_TRUE(item.in_postprocess_queue()) << "or it is recorded anew, over the old file";

@@ -56,8 +56,11 @@ TEST_F(Storage, AnItemComesBackWithItsChoices)
     record.information = take(record, one_format).information;
     record.progress.final_name = u"My name"_s;
     storage.prepare(record, {});
-    ASSERT_TRUE(storage.save(record));
     write(record.id + ".mp4.part"_L1, QByteArray(500, 'x'));
+    record.progress.streams.first().expected_size = 2000; // yt-dlp learned it
+    storage.prepare(record, {});
+    EXPECT_EQ(global_progress_percent(record.progress), 25);
+    ASSERT_TRUE(storage.save(record));
 
     const ItemRecord again = *storage.open(request);
     EXPECT_EQ(again.id, record.id);

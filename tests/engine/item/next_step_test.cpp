@@ -108,10 +108,10 @@ const Case cases[] = {
      target_given_up,
      {},
      yst_postprocess_stopped},
-    {"and may think better of it",
+    {"and may think better of it, without another conversion",
      yst_postprocess_stopped,
      autostart_wanted,
-     {.has_workfile = true},
+     {.has_workfile = true, .needs_conversion = true, .is_converted = true},
      yst_finishing,
      finish},
 

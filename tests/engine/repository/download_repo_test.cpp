@@ -3,6 +3,7 @@
 #include "tests/print.h"
 
 #include <QDir>
+#include <QSemaphore>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
@@ -134,6 +135,20 @@ TEST_F(Repo, AListOfTitlesIsStoredAsItWasLast)
     }
     repo.surroundings().document_worker.waitForDone();
     EXPECT_EQ(storage.load(item.download_id())->titles.size(), 1);
+}
+
+TEST_F(Repo, ADownloadThatIsAddedAgainOutlivesItsRemoval)
+{
+    QSemaphore is_added;
+    QThreadPool &worker = repo.surroundings().document_worker;
+    worker.start([&] { is_added.acquire(); });
+    const TFullRequest request{.url = u"http://a/clip"_s};
+    repo.create_downloader(request).item->delete_item(true, false);
+    QCoreApplication::processEvents();
+    repo.create_downloader(request);
+    is_added.release();
+    worker.waitForDone();
+    EXPECT_TRUE(wait_for([&] { return repo.surroundings().storage.stored_ids().size() == 1; }));
 }
 
 TEST_F(Repo, WhoeverAsksForTheTvProvidersGetsAnAnswer)
