@@ -18,6 +18,7 @@
 #include <QApplication>
 #include <QFileInfo>
 
+#include <cstdio>
 #include <functional>
 
 using namespace Qt::StringLiterals;
@@ -56,7 +57,6 @@ TNotificationInstance settings_problem(const SettingsLoad &load)
 
 int main(int argc, char **argv)
 {
-    const bool is_first_start = !QFileInfo::exists(settings_path());
     TAppSettings settings(fetchora_settings(), settings_path(), [](int error) {
         log_event(LK_ERROR, u"The settings can't be saved: %s"_s, qt_error_string(error));
     });
@@ -76,15 +76,15 @@ int main(int argc, char **argv)
     application.setWindowIcon(QIcon(u":/icons/fetchora.svg"_s));
 
     TAppInstanceControl instance(application_id);
-    if (const std::optional<int> refusal = instance.start())
+    if (const std::optional<int> refusal = instance.start()) {
+        std::fputs("Fetchora is already running.\n", stderr);
         return *refusal;
+    }
     const LogSession log(u"Fetchora6.log"_s);
     log_startup_information();
 
     show_theme(application, settings.value(setting::gui_theme));
     settings.set_on_change(setting::gui_theme, [&](const QString &name) { show_theme(application, name); });
-    if (is_first_start) // so that an address is all it takes; the settings can turn it off
-        settings.commit_value(setting::autostart_download, true);
 
     const auto cipher = make_cipher();
     const TextCipher encrypt = [&](const QString &text) {

@@ -5,6 +5,7 @@
 #include "core/paths/file_system.h"
 #include "core/paths/new_names.h"
 #include "core/paths/path_join.h"
+#include "core/paths/path_parts.h"
 #include "core/paths/volume.h"
 
 #include <algorithm>
@@ -68,4 +69,12 @@ ETouchResult TPath::Touch_dl(QStringView path, qint64 min_size)
 {
     const ETouchResult result = Touch_file(path, min_size);
     return result == ETouchResult::TOUCH_OK ? Touch_file(path.toString() + ".part"_L1, min_size) : result;
+}
+
+bool TPath::can_create_folder(const QString &path)
+{
+    QString nearest = path;
+    while (!nearest.isEmpty() && PathAttributes(nearest) == ESimplePathAttribute::spaNotAPath)
+        nearest = ExtractDirectory(nearest);
+    return DirExists(nearest) && Touch(nearest) == ETouchResult::TOUCH_OK;
 }

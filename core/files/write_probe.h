@@ -16,4 +16,7 @@ ETouchResult Touch_file(QStringView path, qint64 min_size = 0);
 // The same for the target of a download, and for the ".part" beside it.
 ETouchResult Touch_dl(QStringView path, qint64 min_size = 0);
 
+// Whether a missing folder could be made, found out by writing where it would begin.
+bool can_create_folder(const QString &path);
+
 } // namespace TPath

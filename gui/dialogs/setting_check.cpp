@@ -4,8 +4,6 @@
 #include "core/files/write_probe.h"
 #include "core/locale/translation.h"
 #include "core/paths/environment.h"
-#include "core/paths/file_system.h"
-#include "core/paths/path_parts.h"
 #include "core/settings/fetchora_settings.h"
 #include "core/text/html.h"
 
@@ -36,7 +34,7 @@ SettingVerdict check_folder(const QString &text)
             acceptstate_error,
             translate(
                 u"<span style=\"color:Red; font-weight: bold;\">Error:</span>This path points to an existing file."_s)};
-    if (is_there || !can_create_folder(path))
+    if (is_there || !TPath::can_create_folder(path))
         return {
             acceptstate_error,
             translate(
@@ -59,14 +57,6 @@ SettingVerdict check_patterns(const QStringList &patterns)
 }
 
 } // namespace
-
-bool can_create_folder(const QString &path)
-{
-    QString nearest = path;
-    while (!nearest.isEmpty() && TPath::PathAttributes(nearest) == ESimplePathAttribute::spaNotAPath)
-        nearest = TPath::ExtractDirectory(nearest);
-    return TPath::DirExists(nearest) && TPath::Touch(nearest) == ETouchResult::TOUCH_OK;
-}
 
 SettingVerdict check_setting(const SettingDescription &setting, const TValue &value)
 {

@@ -12,6 +12,3 @@ struct SettingVerdict {
 
 // Any thread may ask: a folder on a sleeping disk takes its time.
 SettingVerdict check_setting(const SettingDescription &setting, const TValue &value);
-
-// Whether a folder that is missing could be made, found out by writing where it would begin.
-bool can_create_folder(const QString &path);

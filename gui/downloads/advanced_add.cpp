@@ -5,7 +5,6 @@
 #include "gui/dialogs/height_grip.h"
 #include "gui/dialogs/path_edit.h"
 #include "gui/downloads/credential_editor.h"
-#include "gui/downloads/field_check.h"
 #include "gui/downloads/header_edit.h"
 #include "gui/downloads/note.h"
 #include "gui/downloads/window_parts.h"
@@ -90,11 +89,13 @@ TFormAdvancedAdd::TFormAdvancedAdd(TDownloadRepo &repo, const TAppSettings &sett
     buttons->addWidget(start_);
     layout->addLayout(buttons);
 
-    for (const QLineEdit *edit : {source_, static_cast<QLineEdit *>(folder_), name_})
+    for (const QLineEdit *edit : {source_, name_})
         connect(edit, &QLineEdit::textChanged, this, &TFormAdvancedAdd::check_edit);
+    connect(folder_, &QLineEdit::textChanged, this, &TFormAdvancedAdd::check_folder);
     connect(credential_, &Tframe_credential_edit::checked, this, &TFormAdvancedAdd::check_edit);
     connect(source_, &QLineEdit::textChanged, this, &TFormAdvancedAdd::match_credential);
     match_credential();
+    check_folder();
     source_->setFocus();
     resize(543, 630);
 }
@@ -169,17 +170,24 @@ void TFormAdvancedAdd::match_credential()
         credential_->start_item_editor(repo_.credentials().match_credential(address).credential);
 }
 
+// Apart from the rest, because it asks the disk.
+void TFormAdvancedAdd::check_folder()
+{
+    folder_check_ = check_target_folder(folder_->text());
+    check_edit();
+}
+
 void TFormAdvancedAdd::check_edit()
 {
     const FieldCheck source = check_source(source_->text());
-    const FieldCheck folder = check_target_folder(folder_->text());
     const FieldCheck name = check_final_name(name_->text());
     mark_field(*source_, source.severity);
-    mark_field(*folder_, folder.severity);
+    mark_field(*folder_, folder_check_.severity);
     mark_field(*name_, name.severity);
-    show_hint(*folder_hint_, folder);
+    show_hint(*folder_hint_, folder_check_);
     show_hint(*name_hint_, name);
-    start_->setEnabled(source.result == ok && folder.result == ok && credential_->verdict().result == ok);
+    start_->setEnabled(source.result == ok && folder_check_.result == ok &&
+                       credential_->verdict().result == ok);
 }
 
 std::unique_ptr<Tvideo_downloader> TFormAdvancedAdd::make_item() const

@@ -2,6 +2,7 @@
 
 #include "core/settings/app_settings.h"
 #include "engine/repository/download_repo.h"
+#include "gui/downloads/field_check.h"
 
 #include <QDialog>
 
@@ -29,6 +30,7 @@ private:
     QWidget *make_settings();
     std::unique_ptr<Tvideo_downloader> make_item() const;
     void match_credential();
+    void check_folder();
     void check_edit();
 
     TDownloadRepo &repo_;
@@ -36,6 +38,7 @@ private:
 
     QLineEdit *source_;
     PathEdit *folder_;
+    FieldCheck folder_check_;
     QLabel *folder_hint_;
     QLineEdit *name_;
     QLabel *name_hint_;

@@ -1,10 +1,10 @@
 #include "gui/downloads/field_check.h"
 
+#include "core/files/write_probe.h"
 #include "core/locale/translation.h"
 #include "core/paths/environment.h"
 #include "core/paths/file_system.h"
 #include "core/paths/valid_names.h"
-#include "gui/dialogs/setting_check.h"
 #include "radar/clipboard/addresses.h"
 
 using namespace Qt::StringLiterals;
@@ -27,7 +27,7 @@ FieldCheck check_target_folder(const QString &text)
     const QString path = TPath::ResolveEnvVarReferences(folder, true);
     if (TPath::DirExists(path))
         return {};
-    if (can_create_folder(path))
+    if (TPath::can_create_folder(path))
         return {ok, Severity::warning,
                 translate(u"⚠ - This folder doesn't exist. It will have to be created"_s)};
     return {invalid_parameter, Severity::error,

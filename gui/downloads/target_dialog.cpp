@@ -94,8 +94,11 @@ void TFrmTargetFileChoice::choose_file()
         {u"Matroska Video (*.mkv)"_s, u"Mp4 Video (*.mp4)"_s, u"Apple Video (*.mov)"_s, u"Any (*)"_s});
     dialog->selectNameFilter(u"Any (*)"_s);
     dialog->selectFile(TPath::SuggestNewFileName(problem_.target));
-    connect(dialog, &QFileDialog::fileSelected, this,
-            [this](const QString &path) { move_to(path, &place_over); });
+    connect(dialog, &QFileDialog::fileSelected, this, [this, extension](const QString &path) {
+        // What follows a dot in a name that was typed is no extension.
+        const bool has_one = path.endsWith(extension, Qt::CaseInsensitive);
+        move_to(has_one ? path : path + extension, &place_over);
+    });
     dialog->open();
 }
 

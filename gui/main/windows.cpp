@@ -84,11 +84,9 @@ QDialog *Windows::make_settings()
 
 void Windows::show_information(Tvideo_downloader &item)
 {
-    auto *window = main_.findChild<QDialog *>(item.download_id());
-    if (!window) {
+    QPointer<QDialog> &window = information_[&item];
+    if (!window)
         window = new TInfosForm(item, repo_, settings_, questions_, &main_);
-        window->setObjectName(item.download_id());
-    }
     window->show();
     window->activateWindow();
 }

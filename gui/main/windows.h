@@ -22,4 +22,5 @@ private:
     const RowHost rows_;
     MainWindow main_;
     StartUp start_up_;
+    QHash<const Tvideo_downloader *, QPointer<QDialog>> information_; // its window, while that is open
 };

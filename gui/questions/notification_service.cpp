@@ -90,11 +90,11 @@ void TnotificationService::take_turn()
     asked_.erase(closed, asked_.end());
     for (const Asked &asked : answered)
         take_answer(asked);
-    if (!asked_.isEmpty())
+    if (asked_.isEmpty())
+        for (const auto &call : std::exchange(deferred_calls_, {}))
+            call_safely({}, call);
+    if (!asked_.isEmpty()) // they may have asked something
         return;
-
-    for (const auto &call : std::exchange(deferred_calls_, {}))
-        call_safely({}, call);
 
     const QDateTime now = QDateTime::currentDateTime();
     auto wait = std::chrono::milliseconds::max();

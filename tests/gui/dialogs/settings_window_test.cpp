@@ -96,18 +96,18 @@ TEST_F(SettingsWindow, KeepsEditsApartUntilTheyAreApplied)
     open();
     auto *box = control<Switch>(setting::autostart_download);
     box->click();
-    EXPECT_FALSE(settings_.value(setting::autostart_download));
-    click(u"Apply"_s);
     EXPECT_TRUE(settings_.value(setting::autostart_download));
+    click(u"Apply"_s);
+    EXPECT_FALSE(settings_.value(setting::autostart_download));
     box->click();
     click(u"Cancel"_s);
-    EXPECT_TRUE(settings_.value(setting::autostart_download)) << "what was applied stays";
+    EXPECT_FALSE(settings_.value(setting::autostart_download)) << "what was applied stays";
 
     open();
     control<Switch>(setting::autostart_download)->click();
     click(u"Ok"_s);
     EXPECT_EQ(window_->result(), QDialog::Accepted);
-    EXPECT_FALSE(settings_.value(setting::autostart_download));
+    EXPECT_TRUE(settings_.value(setting::autostart_download));
 }
 
 TEST_F(SettingsWindow, EditsEveryKindOfValue)

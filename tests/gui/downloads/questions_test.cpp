@@ -2,6 +2,7 @@
 #include "gui/downloads/target_dialog.h"
 #include "tests/gui/downloads/fixture.h"
 
+#include <QFileDialog>
 #include <QLabel>
 
 namespace {
@@ -46,6 +47,19 @@ TEST_F(DownloadQuestions, AFileWhoseNameIsTakenFindsAnother)
     EXPECT_EQ(item.final_path(), folder_.filePath(u"target/clip(1).mkv"_s));
     EXPECT_EQ(read(item.final_path()), new_file);
     EXPECT_EQ(read(target_), old_file);
+}
+
+TEST_F(DownloadQuestions, ANameThatWasTypedGetsTheExtension)
+{
+    Tvideo_downloader &item = add_item(yst_download_success);
+    item.start_finish();
+    auto *question = window<TFrmTargetFileChoice>();
+    click(*question, u"Let me choose the target folder and name"_s);
+    auto *dialog = question->findChild<QFileDialog *>();
+    ASSERT_TRUE(dialog);
+    emit dialog->fileSelected(folder_.filePath(u"My v1.2 name"_s));
+    ASSERT_TRUE(wait_for([&] { return item.state() == yst_done; }));
+    EXPECT_EQ(item.final_path(), folder_.filePath(u"My v1.2 name.mkv"_s));
 }
 
 TEST_F(DownloadQuestions, AFileMayReplaceTheOther)

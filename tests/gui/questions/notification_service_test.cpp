@@ -144,18 +144,22 @@ TEST_F(Questions, ThatAreImmediateStandOverTheOther)
 
 TEST_F(Questions, WaitForTheWindowThatAnAnswerOpens)
 {
-    TNotificationInstance opened = question(u"opened"_s);
-    opened.is_immediate = true;
+    const auto open = [this](const QString &uid) {
+        TNotificationInstance opened = question(uid);
+        opened.is_immediate = true;
+        service_.PushNotification(opened);
+    };
     TNotificationInstance first = question(u"first"_s);
-    first.completed = [&](const TAnswer &) { service_.PushNotification(opened); };
+    first.completed = [&](const TAnswer &) { open(u"by the answer"_s); };
     service_.PushNotification(first);
     service_.PushNotification(question(u"second"_s));
     ASSERT_TRUE(wait_for_windows({u"first"_s}));
-    windows_.first()->accept();
-    ASSERT_TRUE(wait_for_windows({u"opened"_s}));
-    EXPECT_FALSE(wait_for([&] { return open_windows().size() != 1; }, 100ms));
-    windows_.last()->accept();
-    EXPECT_TRUE(wait_for_windows({u"second"_s}));
+    service_.call_when_none_active([&] { open(u"by a call"_s); });
+    for (const QString &uid : {u"by the answer"_s, u"by a call"_s, u"second"_s}) {
+        windows_.last()->accept();
+        ASSERT_TRUE(wait_for_windows({uid})) << uid.toStdString();
+        EXPECT_FALSE(wait_for([&] { return open_windows().size() != 1; }, 100ms));
+    }
 }
 
 TEST_F(Questions, CallsWaitUntilNoneIsActive)
