@@ -70,16 +70,6 @@ KERNEL inline qsizetype first_hit(qsizetype size, Hits hits)
     }
 }
 
-// The index of the first unit in which two texts of that size differ, or the size.
-template <template <class> class Block, bool ignore_case, class Unit>
-KERNEL inline qsizetype first_difference(const Unit *a, const Unit *b, qsizetype size)
-{
-    return first_hit<Block, Unit>(size, [=](auto load) KERNEL {
-        const auto one = load(a), other = load(b);
-        return (~(ignore_case ? one.equal_in_any_case(other) : one == other)).mask();
-    });
-}
-
 // 0 for equal texts, else a[i] - b[i] at the first difference, where the end of a text counts as 0.
 template <bool ignore_case, class Text>
 struct Comparison {
@@ -93,8 +83,11 @@ struct Comparison {
     KERNEL static int run(Text a, Text b)
     {
         const qsizetype shared = std::min(a.size(), b.size());
-        return difference_at(first_difference<Block, ignore_case>(units(a).data(), units(b).data(), shared),
-                             a, b);
+        const qsizetype at = first_hit<Block, UnitOf<Text>>(shared, [=](auto load) KERNEL {
+            const auto one = load(units(a).data()), other = load(units(b).data());
+            return (~(ignore_case ? one.equal_in_any_case(other) : one == other)).mask();
+        });
+        return difference_at(at, a, b);
     }
 
 private:
