@@ -17,6 +17,7 @@
 #include <QDragEnterEvent>
 #include <QMimeData>
 #include <QScrollArea>
+#include <QtConcurrent>
 
 using namespace Qt::StringLiterals;
 using enum EGPCheckResult;
@@ -92,6 +93,10 @@ TFormAdvancedAdd::TFormAdvancedAdd(TDownloadRepo &repo, const TAppSettings &sett
     for (const QLineEdit *edit : {source_, name_})
         connect(edit, &QLineEdit::textChanged, this, &TFormAdvancedAdd::check_edit);
     connect(folder_, &QLineEdit::textChanged, this, &TFormAdvancedAdd::check_folder);
+    connect(&folder_check_, &QFutureWatcherBase::finished, this, [this] {
+        folder_verdict_ = folder_check_.result();
+        check_edit();
+    });
     connect(credential_, &Tframe_credential_edit::checked, this, &TFormAdvancedAdd::check_edit);
     connect(source_, &QLineEdit::textChanged, this, &TFormAdvancedAdd::match_credential);
     match_credential();
@@ -170,11 +175,10 @@ void TFormAdvancedAdd::match_credential()
         credential_->start_item_editor(repo_.credentials().match_credential(address).credential);
 }
 
-// Apart from the rest, because it asks the disk.
+// On a worker, because it asks the disk.
 void TFormAdvancedAdd::check_folder()
 {
-    folder_check_ = check_target_folder(folder_->text());
-    check_edit();
+    folder_check_.setFuture(QtConcurrent::run(check_target_folder, folder_->text()));
 }
 
 void TFormAdvancedAdd::check_edit()
@@ -182,11 +186,11 @@ void TFormAdvancedAdd::check_edit()
     const FieldCheck source = check_source(source_->text());
     const FieldCheck name = check_final_name(name_->text());
     mark_field(*source_, source.severity);
-    mark_field(*folder_, folder_check_.severity);
+    mark_field(*folder_, folder_verdict_.severity);
     mark_field(*name_, name.severity);
-    show_hint(*folder_hint_, folder_check_);
+    show_hint(*folder_hint_, folder_verdict_);
     show_hint(*name_hint_, name);
-    start_->setEnabled(source.result == ok && folder_check_.result == ok &&
+    start_->setEnabled(source.result == ok && folder_verdict_.result == ok &&
                        credential_->verdict().result == ok);
 }
 

@@ -5,6 +5,7 @@
 #include "gui/downloads/field_check.h"
 
 #include <QDialog>
+#include <QFutureWatcher>
 
 class HeaderEdit;
 class PathEdit;
@@ -38,7 +39,8 @@ private:
 
     QLineEdit *source_;
     PathEdit *folder_;
-    FieldCheck folder_check_;
+    QFutureWatcher<FieldCheck> folder_check_;
+    FieldCheck folder_verdict_;
     QLabel *folder_hint_;
     QLineEdit *name_;
     QLabel *name_hint_;

@@ -35,6 +35,7 @@ TEST_F(AdvancedAdd, MakesADownloadOfWhatWasChosen)
         return box.accessibleName() == "Conversion profile"_L1;
     })->setCurrentIndex(int(tgc_mkv));
     button<Switch>(*window(), u"Prefer Playlist"_s)->setChecked(true);
+    button<Switch>(*window(), u"Auto start download"_s)->setChecked(false);
     child<QPlainTextEdit>(*window())->setPlainText(u"Referer: a\n\n X-Name:b"_s);
     click(*window(), u"Start analyse"_s);
 
@@ -46,7 +47,7 @@ TEST_F(AdvancedAdd, MakesADownloadOfWhatWasChosen)
     EXPECT_EQ(added_->request().headers, u"Referer: a\r\nX-Name:b\r\n"_s);
     EXPECT_EQ(added_->subtitle_languages(), u"en fr"_s);
     EXPECT_TRUE(added_->prefer_playlist());
-    EXPECT_FALSE(added_->autostart());
+    EXPECT_EQ(added_->state(), yst_ready);
 }
 
 TEST_F(AdvancedAdd, TakesTheCredentialOfTheSiteThatIsAskedInTheEnd)
@@ -74,7 +75,7 @@ TEST_F(AdvancedAdd, StartsOnlyWithAnAddressAndAFolder)
     source.setText(u"https://video.example/1"_s);
     EXPECT_TRUE(can_start());
     edit(u"Enter the target directory in which the download will be written"_s).setText(write(u"file"_s, {}));
-    EXPECT_FALSE(can_start());
+    EXPECT_TRUE(wait_for([&] { return !can_start(); }));
     click(*window(), u"Cancel"_s);
     EXPECT_FALSE(added_);
 }
