@@ -2,7 +2,7 @@
 
 #include "core/files/file_operations.h"
 #include "core/log/log.h"
-#include "engine/item/worker.h"
+#include "core/tasks/worker.h"
 
 #include <QDir>
 

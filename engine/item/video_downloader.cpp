@@ -8,8 +8,8 @@
 #include "core/paths/path_join.h"
 #include "core/paths/path_parts.h"
 #include "core/paths/valid_names.h"
+#include "core/tasks/slices.h"
 #include "engine/item/side_files.h"
-#include "engine/item/slices.h"
 #include "engine/model/format_selection.h"
 #include "engine/model/item_files.h"
 

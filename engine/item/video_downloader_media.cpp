@@ -5,9 +5,9 @@
 #include "core/paths/file_system.h"
 #include "core/paths/native_path.h"
 #include "core/paths/path_parts.h"
+#include "core/tasks/worker.h"
 #include "engine/commands/ffmpeg_command.h"
 #include "engine/item/video_downloader.h"
-#include "engine/item/worker.h"
 #include "engine/model/ffmpeg_progress.h"
 #include "engine/model/item_files.h"
 

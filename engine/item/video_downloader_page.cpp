@@ -1,8 +1,8 @@
 // How a download learns what its page offers.
 
 #include "core/locale/translation.h"
+#include "core/tasks/worker.h"
 #include "engine/item/video_downloader.h"
-#include "engine/item/worker.h"
 #include "engine/model/format_selection.h"
 
 using namespace Qt::StringLiterals;

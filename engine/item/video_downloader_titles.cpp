@@ -1,6 +1,6 @@
 // What a download does as a playlist.
 
-#include "engine/item/slices.h"
+#include "core/tasks/slices.h"
 #include "engine/item/video_downloader.h"
 
 #include <QUrlQuery>

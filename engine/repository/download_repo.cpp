@@ -1,8 +1,8 @@
 #include "engine/repository/download_repo.h"
 
 #include "core/paths/path_search.h"
-#include "engine/item/slices.h"
-#include "engine/item/worker.h"
+#include "core/tasks/slices.h"
+#include "core/tasks/worker.h"
 
 #include <QFileInfo>
 

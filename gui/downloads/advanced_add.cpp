@@ -2,15 +2,15 @@
 
 #include "core/locale/translation.h"
 #include "core/settings/fetchora_settings.h"
-#include "gui/dialogs/height_grip.h"
-#include "gui/dialogs/path_edit.h"
-#include "gui/downloads/credential_editor.h"
+#include "core/text/addresses.h"
+#include "gui/controls/height_grip.h"
+#include "gui/controls/note.h"
+#include "gui/controls/path_edit.h"
+#include "gui/controls/switch.h"
+#include "gui/controls/window_parts.h"
+#include "gui/credentials/credential_editor.h"
 #include "gui/downloads/header_edit.h"
-#include "gui/downloads/note.h"
-#include "gui/downloads/window_parts.h"
-#include "gui/theme/switch.h"
 #include "gui/theme/theme.h"
-#include "radar/clipboard/addresses.h"
 
 #include <QBoxLayout>
 #include <QComboBox>
@@ -158,9 +158,9 @@ QWidget *TFormAdvancedAdd::make_settings()
     auto *layout = new QVBoxLayout;
     layout->setSpacing(8);
     layout->addWidget(folder_);
-    layout->addWidget(folder_hint_ = make_label({}, u"second"_s));
+    layout->addWidget(folder_hint_ = make_paragraph({}, u"second"_s));
     layout->addWidget(name_);
-    layout->addWidget(name_hint_ = make_label({}, u"second"_s));
+    layout->addWidget(name_hint_ = make_paragraph({}, u"second"_s));
     layout->addWidget(profile_);
     for (Switch *box : {prefer_playlist_, normalize_, autostart_})
         layout->addWidget(box);

@@ -5,7 +5,7 @@
 #include "core/paths/environment.h"
 #include "core/paths/file_system.h"
 #include "core/paths/valid_names.h"
-#include "radar/clipboard/addresses.h"
+#include "core/text/addresses.h"
 
 using namespace Qt::StringLiterals;
 using enum EGPCheckResult;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gui/downloads/credential_check.h"
+#include "gui/credentials/credential_check.h"
 
 // What there is to say of the fields of a new download.
 struct FieldCheck {

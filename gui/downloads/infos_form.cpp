@@ -7,21 +7,21 @@
 #include "core/paths/path_parts.h"
 #include "core/paths/valid_names.h"
 #include "core/settings/fetchora_settings.h"
+#include "core/tasks/worker.h"
+#include "core/text/addresses.h"
 #include "core/text/html.h"
-#include "engine/item/worker.h"
 #include "engine/model/credential.h"
+#include "gui/controls/file_dialog.h"
+#include "gui/controls/height_grip.h"
+#include "gui/controls/icon_button.h"
+#include "gui/controls/note.h"
+#include "gui/controls/window_parts.h"
+#include "gui/credentials/credentials_form.h"
 #include "gui/desktop/desktop.h"
-#include "gui/dialogs/file_dialog.h"
-#include "gui/dialogs/height_grip.h"
-#include "gui/dialogs/icon_button.h"
-#include "gui/downloads/credentials_form.h"
 #include "gui/downloads/header_edit.h"
 #include "gui/downloads/media_facts.h"
-#include "gui/downloads/note.h"
 #include "gui/downloads/raw_log_view.h"
-#include "gui/downloads/window_parts.h"
 #include "gui/theme/theme.h"
-#include "radar/clipboard/addresses.h"
 
 #include <QBoxLayout>
 #include <QFileDialog>
@@ -142,7 +142,7 @@ QWidget *TInfosForm::make_facts(const QList<MediaFacts> &groups)
         grid->setColumnStretch(1, 1);
         for (const MediaFact &fact : group.facts) {
             const int row = grid->rowCount();
-            QLabel *name = make_label(fact.name, u"second"_s);
+            QLabel *name = make_paragraph(fact.name, u"second"_s);
             grid->addWidget(name, row, 0);
             if (fact.kind == MediaFact::Kind::long_text) {
                 auto *text = new QPlainTextEdit(fact.value);
@@ -245,7 +245,7 @@ QWidget *TInfosForm::make_headers()
     auto *content = new QWidget;
     auto *layout = new QVBoxLayout(content);
     layout->setContentsMargins(0, 0, 0, 0);
-    layout->addWidget(make_label(translate(u"EXTRA HEADERS"_s), u"group"_s));
+    layout->addWidget(make_paragraph(translate(u"EXTRA HEADERS"_s), u"group"_s));
     layout->addWidget(headers_, 1);
     layout->addWidget(headers_warning_);
     layout->addLayout(buttons);
@@ -290,7 +290,7 @@ QWidget *TInfosForm::make_log()
     auto *content = new QWidget;
     auto *layout = new QVBoxLayout(content);
     layout->setContentsMargins(0, 0, 0, 0);
-    layout->addWidget(make_label(translate(u"RAW LOG"_s), u"group"_s));
+    layout->addWidget(make_paragraph(translate(u"RAW LOG"_s), u"group"_s));
     layout->addWidget(log, 1);
     layout->addWidget(save, 0, Qt::AlignRight);
     return content;

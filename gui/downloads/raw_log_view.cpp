@@ -1,6 +1,6 @@
 #include "gui/downloads/raw_log_view.h"
 
-#include "engine/item/slices.h"
+#include "core/tasks/slices.h"
 #include "gui/theme/theme.h"
 
 #include <QClipboard>

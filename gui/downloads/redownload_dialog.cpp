@@ -1,9 +1,9 @@
 #include "gui/downloads/redownload_dialog.h"
 
 #include "core/locale/translation.h"
+#include "gui/controls/choice_list.h"
+#include "gui/controls/window_parts.h"
 #include "gui/desktop/desktop.h"
-#include "gui/downloads/choice_list.h"
-#include "gui/downloads/window_parts.h"
 
 #include <QBoxLayout>
 
@@ -13,7 +13,7 @@ TFrmRedownload::TFrmRedownload(Tvideo_downloader &item, QWidget *parent) : QDial
 {
     QBoxLayout *layout =
         frame_window(*this, translate(u"Re-download already downloaded content"_s), Frameless::Edges::fixed);
-    layout->addWidget(make_label(translate(
+    layout->addWidget(make_paragraph(translate(
         u"You are about to re-download a video/audio that is already downloaded. Are you sure you want to do this ?"_s)));
     layout->addWidget(make_value(item.final_path(), translate(u"Final path:"_s)));
 

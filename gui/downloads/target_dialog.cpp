@@ -4,10 +4,10 @@
 #include "core/paths/file_system.h"
 #include "core/paths/new_names.h"
 #include "core/paths/path_parts.h"
-#include "gui/dialogs/file_dialog.h"
-#include "gui/downloads/choice_list.h"
-#include "gui/downloads/note.h"
-#include "gui/downloads/window_parts.h"
+#include "gui/controls/choice_list.h"
+#include "gui/controls/file_dialog.h"
+#include "gui/controls/note.h"
+#include "gui/controls/window_parts.h"
 
 #include <QBoxLayout>
 #include <QFileDialog>

@@ -1,7 +1,7 @@
 #include "gui/main/address_field.h"
 
 #include "core/locale/translation.h"
-#include "gui/dialogs/icon_button.h"
+#include "gui/controls/icon_button.h"
 #include "gui/theme/icon.h"
 
 #include <QBoxLayout>

@@ -3,16 +3,17 @@
 #include "core/locale/international.h"
 #include "core/locale/translation.h"
 #include "core/paths/environment.h"
+#include "core/text/addresses.h"
+#include "gui/controls/icon_button.h"
+#include "gui/controls/label.h"
 #include "gui/desktop/desktop.h"
-#include "gui/dialogs/icon_button.h"
 #include "gui/main/address_field.h"
+#include "gui/main/modes.h"
 #include "gui/theme/frameless.h"
 #include "gui/theme/icon.h"
 #include "gui/theme/scale.h"
-#include "radar/clipboard/addresses.h"
 
 #include <QBoxLayout>
-#include <QButtonGroup>
 #include <QContextMenuEvent>
 #include <QDialog>
 #include <QLabel>
@@ -24,7 +25,6 @@
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
-using enum EGUIDownloadModeState;
 
 namespace {
 
@@ -41,23 +41,6 @@ protected:
     void paintEvent(QPaintEvent *) override { QPainter(this).fillRect(rect(), QColor(0, 0, 0, 128)); }
 };
 
-QLabel *make_label(const QString &text, const QString &role)
-{
-    auto *label = new QLabel(text);
-    label->setProperty("role", role);
-    return label;
-}
-
-// The mode that the last run ended in counts only if the settings say so. Radar mode is not there yet.
-EGUIDownloadModeState first_mode(const TAppSettings &settings)
-{
-    const EDownloadMode wanted = settings.value(setting::download_mode);
-    const bool is_clipboard = wanted == EDownloadMode::Clipboard ||
-                              (wanted == EDownloadMode::Latest &&
-                               settings.value(setting::runtime_download_mode_state) == Clipboard);
-    return is_clipboard ? Clipboard : Manual;
-}
-
 } // namespace
 
 MainWindow::MainWindow(TAppSettings &settings, TDownloadRepo &repo, TnotificationService &questions,
@@ -69,13 +52,8 @@ MainWindow::MainWindow(TAppSettings &settings, TDownloadRepo &repo, Tnotificatio
       status_(new StatusLine),
       list_(new DownloadList(rows)),
       downloads_(settings, repo, questions, *list_, *status_),
-      clipboard_(extract_urls,
-                 [this](const QStringList &addresses) {
-                     for (const QString &address : addresses)
-                         downloads_.analyse_url(address);
-                 }),
       address_(new AddressField([this](const QString &text) { add_addresses(text); }, actions.add_in_detail)),
-      modes_(new QButtonGroup(this)),
+      modes_(new Modes(settings, repo, downloads_)),
       shade_(new Shade(this))
 {
     new Frameless(this, Frameless::Edges::resizable);
@@ -90,7 +68,7 @@ MainWindow::MainWindow(TAppSettings &settings, TDownloadRepo &repo, Tnotificatio
     heading_ = make_heading();
     entry_ = new QHBoxLayout;
     entry_->setSpacing(10);
-    entry_->addWidget(make_modes());
+    entry_->addWidget(modes_);
     entry_->addWidget(address_, 1);
     entry_->addWidget(folder);
     QSizePolicy keeps_its_place = address_->sizePolicy();
@@ -129,7 +107,8 @@ MainWindow::MainWindow(TAppSettings &settings, TDownloadRepo &repo, Tnotificatio
         show_work();
     });
     refresh_.start(500ms);
-    modes_->button(int(first_mode(settings)))->click();
+    connect(modes_, &Modes::chosen, this, &MainWindow::show_mode);
+    modes_->start();
     setMinimumSize(least_size.boundedTo(screen()->availableSize()));
     resize(usual_size);
     shade_->hide();
@@ -192,39 +171,6 @@ QBoxLayout *MainWindow::make_heading()
     }
     hidden_when_compact_ += {name, version};
     return heading;
-}
-
-QWidget *MainWindow::make_modes()
-{
-    struct Mode {
-        EGUIDownloadModeState mode;
-        QString icon;
-        QString caption;
-        QString hint;
-    };
-    const Mode modes[] = {
-        {Manual, u"cursor"_s, translate(u"Manual"_s),
-         translate(u"URL for media to download must be drag/dropped or entered manually"_s)},
-        {Clipboard, u"clipboard"_s, translate(u"Clipboard"_s),
-         translate(
-             u"Clipboard is analysed in the background to add automatically media to the download list"_s)},
-    };
-    auto *tabs = new QFrame;
-    tabs->setProperty("role", u"tabs"_s);
-    auto *layout = new QHBoxLayout(tabs);
-    layout->setContentsMargins(3, 3, 3, 3);
-    layout->setSpacing(2);
-    for (const Mode &mode : modes) {
-        QToolButton *button = icon_button(mode.icon, mode.hint);
-        button->setText(mode.caption);
-        button->setAccessibleName(mode.caption);
-        button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
-        button->setCheckable(true);
-        modes_->addButton(button, int(mode.mode));
-        layout->addWidget(button);
-    }
-    connect(modes_, &QButtonGroup::idClicked, this, [this](int id) { set_mode(EGUIDownloadModeState(id)); });
-    return tabs;
 }
 
 QWidget *MainWindow::make_foot()
@@ -290,20 +236,14 @@ void MainWindow::add_addresses(const QString &text)
         downloads_.analyse_url(address);
 }
 
-void MainWindow::set_mode(EGUIDownloadModeState mode)
+void MainWindow::show_mode(EGUIDownloadModeState mode)
 {
-    const bool is_manual = mode == Manual;
+    const bool is_manual = mode == EGUIDownloadModeState::Manual;
     address_->setVisible(is_manual);
     (is_manual ? static_cast<QWidget *>(address_) : list_)->setFocus();
     list_->set_empty_text(
         is_manual ? translate(u"Paste the address of a page with a video above, and press Enter."_s)
                   : translate(u"Copy the address of a page with a video, and it is added here."_s));
-    if (mode == mode_)
-        return;
-    mode_ = mode;
-    clipboard_.set_enabled(mode == Clipboard);
-    repo_.surroundings().info_queue.flush_jobs(true);
-    settings_.commit_value(setting::runtime_download_mode_state, mode);
 }
 
 // A small bar that only takes addresses.
@@ -315,11 +255,9 @@ void MainWindow::set_compact(bool compact)
     showNormal();
     for (QWidget *widget : hidden_when_compact_)
         widget->setVisible(!compact);
-    for (QAbstractButton *mode : modes_->buttons())
-        static_cast<QToolButton *>(mode)->setToolButtonStyle(compact ? Qt::ToolButtonIconOnly
-                                                                     : Qt::ToolButtonTextBesideIcon);
+    modes_->set_compact(compact);
     QBoxLayout *place = compact ? heading_ : entry_;
-    place->insertWidget(0, modes_->button(int(Manual))->parentWidget());
+    place->insertWidget(0, modes_);
     place->insertWidget(1, address_, 1);
     setMinimumSize(scaled(compact ? compact_size : least_size).boundedTo(screen()->availableSize()));
     resize(compact ? scaled(compact_size) : full_size_);

@@ -4,11 +4,10 @@
 #include "gui/main/new_downloads.h"
 #include "gui/main/status_line.h"
 #include "gui/rows/download_list.h"
-#include "radar/clipboard/clipboard_capture.h"
 
 class AddressField;
+class Modes;
 class QBoxLayout;
-class QButtonGroup;
 class QToolButton;
 
 // The windows that open from here; main makes them.
@@ -37,14 +36,13 @@ protected:
 
 private:
     QWidget *make_side_bar();
-    QWidget *make_modes();
     QBoxLayout *make_heading();
     QWidget *make_foot();
     QToolButton *make_sort_button();
 
     void ask_purge();
     void add_addresses(const QString &text);
-    void set_mode(EGUIDownloadModeState mode);
+    void show_mode(EGUIDownloadModeState mode);
     void set_compact(bool compact);
     void toggle_maximised();
     void show_work();
@@ -57,10 +55,8 @@ private:
     StatusLine *const status_;
     DownloadList *const list_;
     NewDownloads downloads_;
-    TClipboardCapture clipboard_;
     AddressField *const address_;
-    QButtonGroup *const modes_;
-    EGUIDownloadModeState mode_ = EGUIDownloadModeState::Manual;
+    Modes *const modes_;
     QTimer refresh_;
     QWidget *const shade_; // over everything while another window waits for an answer
 

@@ -1,6 +1,6 @@
 #include "gui/main/status_line.h"
 
-#include "gui/rows/elided_label.h"
+#include "gui/controls/elided_label.h"
 #include "gui/theme/icon.h"
 
 #include <QBoxLayout>

@@ -1,12 +1,12 @@
 #include "gui/main/windows.h"
 
+#include "core/text/addresses.h"
 #include "engine/cookies/browsers.h"
-#include "gui/dialogs/about_box.h"
-#include "gui/dialogs/settings_window.h"
+#include "gui/credentials/credentials_form.h"
 #include "gui/downloads/advanced_add.h"
-#include "gui/downloads/credentials_form.h"
 #include "gui/downloads/infos_form.h"
-#include "radar/clipboard/addresses.h"
+#include "gui/main/about_box.h"
+#include "gui/settings/settings_window.h"
 
 #include <QClipboard>
 #include <QGuiApplication>

@@ -1,9 +1,9 @@
 #include "gui/questions/general_dialog.h"
 
 #include "core/locale/translation.h"
-#include "gui/questions/html_label.h"
+#include "gui/controls/html_label.h"
+#include "gui/controls/switch.h"
 #include "gui/theme/frameless.h"
-#include "gui/theme/switch.h"
 
 #include <QBoxLayout>
 #include <QPushButton>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gui/questions/action_script.h"
+#include "core/actions/action_script.h"
 #include "gui/questions/notification_instance.h"
 
 #include <QDialog>

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "core/actions/action_script.h"
 #include "core/settings/app_settings.h"
-#include "gui/questions/action_script.h"
 #include "gui/questions/notification_instance.h"
 
 #include <QObject>

@@ -1,7 +1,7 @@
 #include "gui/rows/subtitle_picker.h"
 
 #include "core/locale/translation.h"
-#include "gui/dialogs/icon_button.h"
+#include "gui/controls/icon_button.h"
 
 #include <QKeyEvent>
 #include <QMenu>

@@ -1,14 +1,14 @@
 #include "gui/rows/title_panel.h"
 
 #include "core/locale/translation.h"
-#include "engine/item/slices.h"
+#include "core/tasks/slices.h"
 #include "engine/item/video_downloader.h"
-#include "gui/dialogs/height_grip.h"
-#include "gui/dialogs/icon_button.h"
+#include "gui/controls/height_grip.h"
+#include "gui/controls/icon_button.h"
+#include "gui/controls/switch.h"
 #include "gui/rows/row_help.h"
 #include "gui/theme/icon.h"
 #include "gui/theme/scale.h"
-#include "gui/theme/switch.h"
 
 #include <QBoxLayout>
 #include <QLabel>

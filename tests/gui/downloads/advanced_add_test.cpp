@@ -1,6 +1,6 @@
+#include "gui/controls/switch.h"
 #include "gui/downloads/advanced_add.h"
-#include "gui/theme/switch.h"
-#include "tests/gui/downloads/fixture.h"
+#include "tests/gui/download_fixture.h"
 
 #include <QComboBox>
 #include <QLineEdit>

@@ -1,5 +1,5 @@
 #include "gui/downloads/infos_form.h"
-#include "tests/gui/downloads/fixture.h"
+#include "tests/gui/download_fixture.h"
 
 #include <QPlainTextEdit>
 

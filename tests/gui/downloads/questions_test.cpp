@@ -1,6 +1,6 @@
 #include "gui/downloads/redownload_dialog.h"
 #include "gui/downloads/target_dialog.h"
-#include "tests/gui/downloads/fixture.h"
+#include "tests/gui/download_fixture.h"
 
 #include <QFileDialog>
 #include <QLabel>

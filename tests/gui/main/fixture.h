@@ -1,7 +1,7 @@
 #pragma once
 
 #include "gui/main/main_window.h"
-#include "tests/gui/downloads/fixture.h"
+#include "tests/gui/download_fixture.h"
 
 // The main window, with nothing behind it that could download.
 class MainWindowTest : public DownloadWindows {

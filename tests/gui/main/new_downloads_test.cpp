@@ -1,4 +1,4 @@
-#include "gui/theme/switch.h"
+#include "gui/controls/switch.h"
 #include "tests/gui/main/fixture.h"
 
 #include <QLabel>

@@ -1,6 +1,6 @@
 #include "gui/downloads/infos_form.h"
 #include "gui/main/windows.h"
-#include "tests/gui/downloads/fixture.h"
+#include "tests/gui/download_fixture.h"
 
 #include <QToolButton>
 

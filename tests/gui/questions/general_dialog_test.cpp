@@ -1,7 +1,7 @@
 #include "core/text/html.h"
+#include "gui/controls/html_label.h"
+#include "gui/controls/switch.h"
 #include "gui/questions/general_dialog.h"
-#include "gui/questions/html_label.h"
-#include "gui/theme/switch.h"
 #include "tests/core/wait_for.h"
 #include "tests/gui/children.h"
 

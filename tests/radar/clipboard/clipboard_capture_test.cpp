@@ -1,4 +1,4 @@
-#include "radar/clipboard/addresses.h"
+#include "core/text/addresses.h"
 #include "radar/clipboard/clipboard_capture.h"
 #include "tests/print.h"
 

@@ -1,0 +1,49 @@
+#include "gui/controls/choice_list.h"
+
+#include "gui/controls/window_parts.h"
+
+#include <QBoxLayout>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+class ChoiceButton : public QPushButton {
+public:
+    ChoiceButton(const QString &caption, const QString &hint)
+    {
+        setAccessibleName(caption);
+        setAccessibleDescription(hint);
+        auto *lines = new QVBoxLayout(this);
+        lines->setContentsMargins(14, 9, 14, 9);
+        lines->setSpacing(2);
+        lines->addWidget(make_paragraph(caption, u"title"_s));
+        lines->addWidget(make_paragraph(hint, u"second"_s));
+        QSizePolicy policy(QSizePolicy::Preferred, QSizePolicy::Minimum);
+        policy.setHeightForWidth(true);
+        setSizePolicy(policy);
+    }
+
+    QSize sizeHint() const override { return layout()->totalSizeHint(); }
+    QSize minimumSizeHint() const override { return sizeHint(); }
+};
+
+} // namespace
+
+ChoiceList::ChoiceList()
+{
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(8);
+}
+
+void ChoiceList::add(const QString &caption, const QString &hint, const std::function<void()> &choose)
+{
+    auto *button = new ChoiceButton(caption, hint);
+    connect(button, &QPushButton::clicked, this, choose);
+    if (layout()->isEmpty()) {
+        button->setProperty("role", u"primary"_s);
+        setFocusProxy(button);
+    }
+    layout()->addWidget(button);
+}

@@ -1,0 +1,73 @@
+#include "gui/controls/html_label.h"
+
+#include "gui/desktop/desktop.h"
+#include "gui/theme/theme.h"
+
+#include <QEvent>
+#include <QRegularExpression>
+#include <QTextDocument>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// The look of what translated texts hold.
+QString style_sheet()
+{
+    const QString accent = theme_color(ThemeRole::accent).name();
+    return u"a { text-decoration: none; }"
+           ".enhanced { color: %1; }"
+           ".button-zem { background-color: %1; color: %2; font-weight: bold; }"
+           "#diagcontentverbose { font-size: 11px; }"
+           "h2, h3 { font-size: medium; font-weight: normal; }"
+           "ul { margin-left: -20px; }"_s.arg(accent, theme_color(ThemeRole::on_accent).name());
+}
+
+// Rich text knows no buttons, so they become links that look like some.
+QString buttons_to_links(QString html)
+{
+    static const QRegularExpression answer(u"<button\\b[^>]*\\bmodalresult=\"(\\d+)\"[^>]*>"_s);
+    static const QRegularExpression call(u"<button\\b[^>]*\\bonclick=\"(\\w+)\"[^>]*>"_s);
+    html.replace(answer, u"<a class=\"button-zem\" href=\"answer:\\1\">&nbsp;"_s);
+    html.replace(call, u"<a class=\"button-zem\" href=\"call:\\1\">&nbsp;"_s);
+    return html.replace("</button>"_L1, "&nbsp;</a>"_L1);
+}
+
+} // namespace
+
+TCSSLookupHtLabel::TCSSLookupHtLabel(const QString &html, QWidget *parent) : QLabel(parent)
+{
+    setWordWrap(true);
+    connect(this, &QLabel::linkActivated, &open_web_address);
+    connect(this, &QLabel::linkHovered, [this](const QString &link) {
+        setToolTip(link.startsWith("http"_L1) ? Qt::convertFromPlainText(link) : QString());
+    });
+    set_html(html);
+}
+
+void TCSSLookupHtLabel::set_html(const QString &html)
+{
+    // Some texts bring colours of their own, which don't suit both themes.
+    static const QRegularExpression color(u"(<[^>]*\\bstyle=\")color:\\s*\\w+;\\s*"_s);
+    html_ = buttons_to_links(html).replace(color, u"\\1"_s);
+    // Without a link it is nothing to stop at with the Tab key.
+    setTextInteractionFlags(html_.contains(" href="_L1)
+                                ? Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard
+                                : Qt::NoTextInteraction);
+    refresh();
+}
+
+void TCSSLookupHtLabel::refresh()
+{
+    // Most texts need no layout of a whole document, which takes several times as long.
+    const bool is_plain = !html_.contains(u'<') && !html_.contains(u'&');
+    setTextFormat(is_plain ? Qt::PlainText : Qt::RichText);
+    setText(is_plain ? html_ : "<style>"_L1 + style_sheet() + "</style>"_L1 + html_);
+}
+
+void TCSSLookupHtLabel::changeEvent(QEvent *event)
+{
+    QLabel::changeEvent(event);
+    if (event->type() == QEvent::StyleChange) // the theme is another one
+        refresh();
+}

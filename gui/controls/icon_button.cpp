@@ -1,0 +1,25 @@
+#include "gui/controls/icon_button.h"
+
+#include "gui/theme/icon.h"
+
+#include <QCoreApplication>
+#include <QMenu>
+
+QToolButton *icon_button(const QString &icon, const QString &text)
+{
+    auto *button = new QToolButton;
+    button->setIcon(theme_icon(icon));
+    button->setToolTip(text);
+    button->setAccessibleName(text);
+    button->setFocusPolicy(Qt::StrongFocus);
+    return button;
+}
+
+void leave_with_menu(QWidget *button, const QMenu *menu)
+{
+    QObject::connect(menu, &QMenu::aboutToHide, button, [button] {
+        QEvent leave(QEvent::Leave);
+        QCoreApplication::sendEvent(button, &leave);
+        button->update();
+    });
+}

@@ -1,0 +1,34 @@
+#include "gui/controls/path_edit.h"
+
+#include "core/paths/environment.h"
+#include "gui/controls/file_dialog.h"
+#include "gui/controls/icon_button.h"
+
+#include <QBoxLayout>
+#include <QFileDialog>
+
+using namespace Qt::StringLiterals;
+
+PathEdit::PathEdit(Kind kind, const QString &title)
+{
+    auto *button = icon_button(u"folder"_s, title);
+    connect(button, &QToolButton::clicked, this, [=, this] { choose(kind, title); });
+    auto *layout = new QHBoxLayout(this);
+    layout->setContentsMargins(0, 0, 3, 0);
+    layout->addStretch();
+    layout->addWidget(button);
+    setTextMargins(0, 0, button->sizeHint().width(), 0);
+}
+
+void PathEdit::choose(Kind kind, const QString &title)
+{
+    QFileDialog *dialog = file_dialog(window(), title);
+    dialog->setFileMode(kind == Kind::file ? QFileDialog::ExistingFile : QFileDialog::Directory);
+    dialog->setOption(QFileDialog::ShowDirsOnly, kind == Kind::folder);
+    dialog->selectFile(TPath::ResolveEnvVarReferences(text().trimmed(), true));
+    connect(dialog, &QFileDialog::fileSelected, this, [this](const QString &path) {
+        setText(path);
+        emit textEdited(path); // as if the user had typed it
+    });
+    dialog->open();
+}

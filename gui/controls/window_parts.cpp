@@ -1,0 +1,99 @@
+#include "gui/controls/window_parts.h"
+
+#include "core/locale/translation.h"
+#include "gui/controls/icon_button.h"
+
+#include <QBoxLayout>
+#include <QDialog>
+#include <QScrollArea>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int width_of_question = 410;
+
+} // namespace
+
+QBoxLayout *frame_window(QDialog &window, const QString &heading, Frameless::Edges edges, QWidget *picture)
+{
+    new Frameless(&window, edges);
+    window.setWindowTitle(heading);
+
+    auto *close = icon_button(u"close"_s, translate(u"Close"_s));
+    QObject::connect(close, &QToolButton::clicked, &window, &QDialog::reject);
+    auto *top = new QHBoxLayout;
+    top->setSpacing(14);
+    if (picture)
+        top->addWidget(picture);
+    top->addWidget(make_paragraph(heading, u"heading"_s), 1);
+    top->addWidget(close, 0, Qt::AlignTop);
+
+    auto *layout = new QVBoxLayout(&window);
+    layout->setContentsMargins(24, 18, 24, 20);
+    layout->setSpacing(12);
+    layout->addLayout(top);
+    if (edges == Frameless::Edges::fixed) {
+        layout->addStrut(width_of_question);
+        layout->setSizeConstraint(QLayout::SetFixedSize); // as high as what it shows
+    }
+    return layout;
+}
+
+QPushButton *make_button(const QString &caption, const QString &role)
+{
+    auto *button = new QPushButton(caption);
+    button->setProperty("role", role);
+    return button;
+}
+
+QLineEdit *make_value(const QString &text, const QString &name)
+{
+    auto *value = new QLineEdit(text);
+    value->setProperty("role", u"value"_s);
+    value->setReadOnly(true);
+    value->setCursorPosition(0);
+    value->setTextMargins(-3, 0, 0, 0); // in line with the texts around it
+    value->setAccessibleName(name);
+    return value;
+}
+
+void add_field(QBoxLayout &layout, const QString &name, QWidget *control)
+{
+    QLabel *label = make_paragraph(name, u"second"_s);
+    label->setBuddy(control);
+    auto *field = new QVBoxLayout;
+    field->setSpacing(4);
+    field->addWidget(label);
+    field->addWidget(control);
+    layout.addLayout(field);
+}
+
+QWidget *make_group(const QString &title, QLayout *content)
+{
+    auto *card = new QFrame;
+    card->setProperty("role", u"card"_s);
+    content->setContentsMargins(16, 12, 16, 12);
+    card->setLayout(content);
+
+    auto *group = new QWidget;
+    auto *layout = new QVBoxLayout(group);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(6);
+    if (!title.isEmpty())
+        layout->addWidget(make_paragraph(title, u"group"_s));
+    layout->addWidget(card);
+    return group;
+}
+
+QWidget *make_scrolled(QWidget *content)
+{
+    content->setProperty("role", u"list"_s);
+    content->layout()->setContentsMargins(0, 0, 0, 0);
+    auto *area = new QScrollArea;
+    area->setWidget(content);
+    area->setWidgetResizable(true);
+    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    area->setFocusPolicy(Qt::NoFocus);
+    return area;
+}

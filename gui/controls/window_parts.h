@@ -1,0 +1,31 @@
+#pragma once
+
+#include "gui/controls/label.h"
+#include "gui/theme/frameless.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+
+class QBoxLayout;
+class QDialog;
+
+// What windows are made of.
+
+// Gives a window its frame, its heading, maybe with a picture, and a button that closes it. What it shows
+// goes into the layout.
+QBoxLayout *frame_window(QDialog &window, const QString &heading, Frameless::Edges edges,
+                         QWidget *picture = nullptr);
+
+QPushButton *make_button(const QString &caption, const QString &role = {});
+
+// A text to read and to copy. It can be longer than its place.
+QLineEdit *make_value(const QString &text, const QString &name);
+
+// A control below its name.
+void add_field(QBoxLayout &layout, const QString &name, QWidget *control);
+
+// A card below its title, if it has one.
+QWidget *make_group(const QString &title, QLayout *content);
+
+// What is too high for its window can be scrolled. It needs a layout.
+QWidget *make_scrolled(QWidget *content);

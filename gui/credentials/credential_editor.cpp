@@ -1,0 +1,405 @@
+#include "gui/credentials/credential_editor.h"
+
+#include "core/locale/translation.h"
+#include "core/paths/file_system.h"
+#include "engine/cookies/browsers.h"
+#include "engine/cookies/netscape_cookies.h"
+#include "gui/controls/note.h"
+#include "gui/controls/path_edit.h"
+#include "gui/controls/window_parts.h"
+#include "gui/theme/theme.h"
+
+#include <QBoxLayout>
+#include <QComboBox>
+#include <QKeyEvent>
+#include <QPointer>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+using enum ECrendential_Editor_Mode;
+using enum ECredentialType;
+
+namespace {
+
+struct Type {
+    ECredentialType type;
+    const char *text;
+    const char *hint;
+    const char *caption = nullptr; // over its fields
+};
+constexpr Type types[] = {
+    {ct_noauth, "No authentication (anonymous download)",
+     "No personal identification data will be used to download this content"},
+    {ct_cookies_from_browser, "Cookies from browser (recommended)",
+     "Data contained in cookies from a given browser will be used as authentification data",
+     "COOKIES FROM BROWSER"},
+    {ct_cookies_from_file, "Cookies from file",
+     "Data contained in cookies from a file will be used as authentification data", "COOKIES FILE"},
+    {ct_videopass, "Video password",
+     "Provide access to a password protected video (Vimeo, Zoom, Dropbox, ...)",
+     "VIDEO PASSWORD (dropbox, gofile, patreon, vimeo, wistia, zoom, ...)"},
+    {ct_username_password, "Username / Password",
+     "Authentification with a user name and a password. Prefer cookies from browser if possible.",
+     "USERNAME + PASSWORD"},
+    {ct_client_certificate, "Client certificate",
+     "For authentication based on a client certificate, with private key and optional password.",
+     "CLIENT CERTIFICATE"},
+    {ct_twofactor, "Two factor",
+     "For authentication based on a 2 factor / One Time Password token. Work only for very few website.",
+     "2 FACTOR AUTHENTICATION"},
+    {ct_ap_mso, "Adobe Multiple-system Operator",
+     "For authentication with username and password of your cable TV provider.",
+     "ADOBE PASS MULTIPLE-SYSTEM OPERATOR"},
+    {ct_netrc, "netRC authentication", "Use netRC data and command for authentication purpose.",
+     "NETRC AUTHENTICATION"},
+};
+
+struct Field {
+    enum Kind : quint8 { choice, text, secret, hidden, file, folder };
+
+    ECredentialType type;
+    QString TCredential::*value;
+    Kind kind;
+    const char *prompt;
+    const char *picker = nullptr; // the title of the window to look for a path in
+};
+constexpr Field fields[] = {
+    {ct_cookies_from_browser, &TCredential::cookies_browser, Field::choice, "Cookies from browser"},
+    {ct_cookies_from_file, &TCredential::cookies_file, Field::file, "Path to cookies file (Netscape format)",
+     "Select Cookies file (Netscape format)"},
+    {ct_videopass, &TCredential::videopass, Field::secret, "Enter password to access the video"},
+    {ct_username_password, &TCredential::username, Field::text, "Enter username"},
+    {ct_username_password, &TCredential::password, Field::secret, "Enter password"},
+    {ct_client_certificate, &TCredential::client_cert_pem, Field::file,
+     "Enter path to client certificate file in PEM format, may include the private key.",
+     "Select Client certificate (PEM format)"},
+    {ct_client_certificate, &TCredential::client_cert_pk, Field::file,
+     "Enter path to client certificate private key.", "Select client certificate private key"},
+    {ct_client_certificate, &TCredential::client_cert_pw, Field::secret,
+     "Enter password for private key file"},
+    {ct_twofactor, &TCredential::twofactor, Field::secret, "Enter 2FA / OTP Token"},
+    {ct_ap_mso, &TCredential::ap_mso, Field::choice, "Adobe Multiple-system Operator"},
+    {ct_ap_mso, &TCredential::ap_username, Field::text, "Enter your multiple-system operator account login"},
+    {ct_ap_mso, &TCredential::ap_password, Field::secret,
+     "Enter your multiple-system operator account password"},
+    {ct_netrc, &TCredential::netrc_location, Field::folder, "Enter NETRC location (Default ~/.netrc)",
+     "Select location of netRC folder"},
+    {ct_netrc, &TCredential::netrc_command, Field::hidden, "Enter command to execute to get the credentials"},
+};
+
+QString translated(const char *text)
+{
+    return translate(QString::fromLatin1(text));
+}
+
+} // namespace
+
+Tframe_credential_edit::Tframe_credential_edit(TDownloadRepo &repo, Place place)
+    : repo_(repo), place_(place), comment_(new Note)
+{
+    auto *groups = new QWidget;
+    auto *groups_layout = new QVBoxLayout(groups);
+    groups_layout->setContentsMargins(0, 0, 0, 0);
+    groups_layout->setSpacing(12);
+    groups_layout->addWidget(make_match_area());
+    groups_layout->addWidget(make_type_list());
+    for (const Type &type : types)
+        if (type.caption)
+            groups_layout->addWidget(make_fields(type.type, translated(type.caption)));
+    groups_layout->addStretch();
+
+    QWidget *buttons = make_buttons();
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(10);
+    layout->addWidget(place == Place::part_of_form ? groups : make_scrolled(groups));
+    layout->addWidget(comment_);
+    layout->addWidget(buttons);
+    buttons->setVisible(place != Place::part_of_form);
+    as_setting_->setVisible(place == Place::tab);
+}
+
+QWidget *Tframe_credential_edit::make_match_area()
+{
+    name_ = new QLineEdit;
+    name_->setPlaceholderText(translate(u"Enter a friendly name to uniquely identify this credential"_s));
+    add_text(&TCredential::friendly_name, name_);
+    auto *pattern = new QLineEdit;
+    pattern->setPlaceholderText(translate(u"Enter a regular expression to match URL"_s));
+    add_text(&TCredential::match_string, pattern);
+    test_address_ = new QLineEdit;
+    test_address_->setPlaceholderText(translate(u"Enter a test URL to match the regular expression"_s));
+    connect(test_address_, &QLineEdit::textChanged, this, &Tframe_credential_edit::test_match);
+
+    auto *layout = new QVBoxLayout;
+    add_field(*layout, translate(u"Friendly name"_s), name_);
+    add_field(*layout, translate(u"Matching regular expression"_s), pattern);
+    add_field(*layout, translate(u"Test URL"_s), test_address_);
+    layout->addWidget(test_result_ = new Note);
+    return match_area_ = make_group({}, layout);
+}
+
+QWidget *Tframe_credential_edit::make_type_list()
+{
+    const bool has_browsers = !browser_list().isEmpty();
+    const bool has_engine = repo_.surroundings().engines.engines_available(false);
+    types_ = new QComboBox;
+    for (const Type &type : types) {
+        if ((type.type == ct_cookies_from_browser && !has_browsers) ||
+            (type.type == ct_ap_mso && !has_engine))
+            continue;
+        types_->addItem(translated(type.text), int(type.type));
+        types_->setItemData(types_->count() - 1, translated(type.hint), Qt::ToolTipRole);
+    }
+    connect(types_, &QComboBox::activated, this, [this] {
+        edit_.edited.credential_type = ECredentialType(types_->currentData().toInt());
+        show_type();
+        check();
+    });
+
+    const QString caption = translate(u"AUTHENTICATION TYPE"_s);
+    types_->setAccessibleName(caption);
+    auto *layout = new QVBoxLayout;
+    layout->addWidget(types_);
+    layout->addWidget(type_hint_ = make_paragraph({}, u"second"_s));
+    return make_group(caption, layout);
+}
+
+QWidget *Tframe_credential_edit::make_fields(ECredentialType type, const QString &caption)
+{
+    auto *layout = new QVBoxLayout;
+    for (const Field &field : fields) {
+        if (field.type != type)
+            continue;
+        const QString prompt = translated(field.prompt);
+        if (field.kind == Field::choice) {
+            layout->addWidget(add_choice(field.value, prompt));
+            continue;
+        }
+        auto *edit = field.picker ? new PathEdit(field.kind == Field::folder ? PathEdit::Kind::folder
+                                                                             : PathEdit::Kind::file,
+                                                 translated(field.picker))
+                                  : new QLineEdit;
+        edit->setPlaceholderText(prompt);
+        edit->setAccessibleName(prompt);
+        if (field.kind == Field::secret)
+            add_secret(field.value, edit);
+        else
+            add_text(field.value, edit);
+        if (field.kind == Field::hidden)
+            edit->setEchoMode(QLineEdit::Password);
+        layout->addWidget(edit);
+    }
+    if (type == ct_username_password) {
+        auto *warning = new Note;
+        warning->tell(
+            Severity::warning,
+            translate(
+                u"This authentication method doesn't work on many important website such as YouTube. If you are not sure,  use the \"Cookies from browser\" method."_s));
+        layout->addWidget(warning);
+    }
+    return groups_[type] = make_group(caption, layout);
+}
+
+QWidget *Tframe_credential_edit::make_buttons()
+{
+    as_setting_ = make_button(translate(u"Edit as setting"_s));
+    revert_ = make_button(translate(u"Revert"_s));
+    revert_->setToolTip(translate(u"Cancel the changes and restore the saved values."_s));
+    apply_ = make_button({}, u"primary"_s);
+    apply_->setToolTip(translate(u"Apply the changed values to this download item"_s));
+    connect(as_setting_, &QPushButton::clicked, this, &Tframe_credential_edit::edit_as_setting_clicked);
+    connect(revert_, &QPushButton::clicked, this, &Tframe_credential_edit::do_reset_credential);
+    connect(apply_, &QPushButton::clicked, this, &Tframe_credential_edit::apply_clicked);
+
+    auto *buttons = new QWidget;
+    auto *layout = new QHBoxLayout(buttons);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(10);
+    layout->addWidget(as_setting_);
+    layout->addStretch();
+    layout->addWidget(revert_);
+    layout->addWidget(apply_);
+    return buttons;
+}
+
+void Tframe_credential_edit::add_text(QString TCredential::*field, QLineEdit *edit)
+{
+    connect(edit, &QLineEdit::textEdited, this, [this, field](const QString &text) {
+        edit_.edited.*field = text;
+        check();
+    });
+    controls_.push_back({field, edit, [this, field, edit] { edit->setText(edit_.edited.*field); }});
+}
+
+// The field holds what can be stored of the text: nothing without a cipher.
+void Tframe_credential_edit::add_secret(QString TCredential::*field, QLineEdit *edit)
+{
+    const ItemStorage &storage = repo_.surroundings().storage;
+    edit->setEchoMode(QLineEdit::Password);
+    if (!storage.encrypt || !storage.encrypt(u"test"_s)) {
+        edit->setEnabled(false);
+        edit->setPlaceholderText(translate(u"Passwords can't be stored safely on this computer"_s));
+        return;
+    }
+    connect(edit, &QLineEdit::textEdited, this,
+            [this, field, encrypt = storage.encrypt](const QString &text) {
+                edit_.edited.*field = text.isEmpty() ? QString() : encrypt(text).value_or(QString());
+                check();
+            });
+    controls_.push_back({field, edit, [this, field, edit, decrypt = storage.decrypt] {
+                             QString &secret = edit_.edited.*field;
+                             const std::optional<QString> text = secret.isEmpty() ? secret : decrypt(secret);
+                             edit->setText(text.value_or(QString()));
+                             if (!text)
+                                 secret.clear(); // it has to be typed again
+                         }});
+}
+
+QComboBox *Tframe_credential_edit::add_choice(QString TCredential::*field, const QString &name)
+{
+    auto *box = new QComboBox;
+    box->setAccessibleName(name);
+    box->setPlaceholderText(name);
+    connect(box, &QComboBox::activated, this, [this, field, box] {
+        edit_.edited.*field = box->currentData().toString();
+        check();
+    });
+    controls_.push_back({field, box, [this, field, box] {
+                             box->setCurrentIndex(
+                                 box->findData(edit_.edited.*field, Qt::UserRole, Qt::MatchFixedString));
+                         }});
+    if (field == &TCredential::ap_mso) {
+        tv_providers_ = box;
+        return box;
+    }
+    for (const Tydl_browser_item &browser : browser_list()) {
+        box->addItem(browser.display_name, browser.browser_name);
+        box->setItemData(box->count() - 1, browser.display_hint, Qt::ToolTipRole);
+    }
+    return box;
+}
+
+void Tframe_credential_edit::start_item_editor(const TCredential &credential)
+{
+    edit_ = {.original = credential};
+    start();
+}
+
+bool Tframe_credential_edit::finish_item_editor(Tvideo_downloader &item)
+{
+    if (!has_unsaved_changes())
+        return false;
+    if (!item.update_credentials(edit_.edited)) {
+        comment_->tell_refusal();
+        return false;
+    }
+    start_item_editor(edit_.edited);
+    return true;
+}
+
+void Tframe_credential_edit::start_global_editor(const QList<TCredential> &list, qsizetype index,
+                                                 const QString &test_address, const TCredential &draft)
+{
+    const bool is_new = index >= list.size();
+    edit_ = {.mode = is_new ? new_global_credential : existing_global_credential,
+             .original = is_new ? draft : list[index]};
+    for (qsizetype i = 0; i < list.size(); ++i)
+        if (i != index)
+            edit_.other_names += list[i].friendly_name;
+    test_address_->setText(test_address);
+    start();
+}
+
+void Tframe_credential_edit::start()
+{
+    const bool can_be_named = edit_.mode == new_global_credential;
+    match_area_->setVisible(edit_.mode != item_credential);
+    name_->setReadOnly(!can_be_named);
+    set_style_property(*name_, "role", can_be_named ? QString() : u"value"_s);
+    setFocusProxy(can_be_named ? static_cast<QWidget *>(name_) : types_);
+    do_reset_credential();
+}
+
+void Tframe_credential_edit::do_reset_credential()
+{
+    edit_.edited = edit_.original;
+    for (const Control &control : controls_)
+        control.show();
+    types_->setCurrentIndex(types_->findData(int(edit_.edited.credential_type)));
+    show_type();
+    check();
+}
+
+void Tframe_credential_edit::show_type()
+{
+    const ECredentialType type = edit_.edited.credential_type;
+    type_hint_->setText(types_->currentData(Qt::ToolTipRole).toString());
+    for (const auto &[group_type, group] : groups_)
+        group->setVisible(group_type == type);
+    if (type == ct_ap_mso && tv_providers_->count() == 0)
+        load_tv_providers();
+}
+
+// yt-dlp knows them, and takes a moment to tell.
+void Tframe_credential_edit::load_tv_providers()
+{
+    const auto take = [editor = QPointer(this)](const QList<TMSO> &providers) {
+        if (!editor || editor->tv_providers_->count() > 0)
+            return;
+        QComboBox &box = *editor->tv_providers_;
+        for (const TMSO &provider : providers)
+            box.addItem(provider.mso_name, provider.mso_id);
+        box.setCurrentIndex(box.findData(editor->edit_.edited.ap_mso, Qt::UserRole, Qt::MatchFixedString));
+    };
+    repo_.list_mso(EMSOSortStyle::sort_by_name, take);
+}
+
+void Tframe_credential_edit::check()
+{
+    verdict_ = check_credential(
+        edit_,
+        {.exists = [](const QString &path) { return TPath::PathExists(path); },
+         .is_netscape_cookies_file = &is_netscape_cookies_file,
+         .is_browser_available = [](const QString &browser) { return browser_find(browser).has_value(); }});
+    for (const Control &control : controls_) {
+        const auto mark = std::ranges::find(verdict_.marks, control.field, &CredentialVerdict::Mark::field);
+        const bool is_marked = mark != verdict_.marks.end();
+        mark_field(*control.widget, is_marked ? mark->severity : Severity::good);
+    }
+    const bool is_worth_telling = place_ != Place::part_of_form || verdict_.severity != Severity::good;
+    comment_->tell(verdict_.severity, is_worth_telling ? verdict_.comment : QString());
+    test_match();
+
+    // In a list of credentials the button closes the window where there is nothing to apply.
+    const bool is_item = edit_.mode == item_credential;
+    revert_->setEnabled(verdict_.is_changed);
+    apply_->setEnabled(!is_item || verdict_.can_apply());
+    apply_->setText(is_item || verdict_.can_apply() ? translate(u"Apply"_s) : translate(u"Close"_s));
+    emit checked();
+}
+
+void Tframe_credential_edit::test_match()
+{
+    const QString address = test_address_->text().trimmed();
+    const TCredentialHandler handler(edit_.edited);
+    if (address.isEmpty() || edit_.edited.match_string.trimmed().isEmpty())
+        test_result_->tell({}, {});
+    else if (!handler.regex_is_valid())
+        test_result_->tell(Severity::error, translate_fmt(u"RegEx problem: %s"_s, {handler.error_text}));
+    else if (handler.matches(address))
+        test_result_->tell(Severity::good, translate(u"The test string matched the URL"_s));
+    else
+        test_result_->tell(Severity::warning, translate(u"The test string has not matched the URL"_s));
+}
+
+// The Return key in a field applies what is complete. It reaches no other button.
+void Tframe_credential_edit::keyPressEvent(QKeyEvent *event)
+{
+    const bool is_return = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (!is_return || place_ == Place::part_of_form)
+        QWidget::keyPressEvent(event);
+    else if (has_unsaved_changes())
+        emit apply_clicked();
+}

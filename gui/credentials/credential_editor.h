@@ -1,0 +1,91 @@
+#pragma once
+
+#include "engine/repository/download_repo.h"
+#include "gui/credentials/credential_check.h"
+
+#include <QWidget>
+
+class Note;
+class QComboBox;
+class QLabel;
+class QLineEdit;
+class QPushButton;
+
+// Edits a credential. Whoever shows it decides what becomes of the result.
+//
+// Passwords are enciphered as they are typed, so that nobody outside sees them.
+class Tframe_credential_edit : public QWidget {
+    Q_OBJECT
+
+public:
+    enum class Place : quint8 {
+        window,
+        tab,         // of a window about the download
+        part_of_form // without buttons, and scrolled with the rest
+    };
+    Tframe_credential_edit(TDownloadRepo &repo, Place place);
+
+    // The credential of one download.
+    void start_item_editor(const TCredential &credential);
+    // Stores it. False where that can't be now, which the user is told.
+    bool finish_item_editor(Tvideo_downloader &item);
+    // One for all addresses that match its pattern, in a list of such. Behind the list's end it is a new one,
+    // which begins as the draft. The pattern is tried on the test address.
+    void start_global_editor(const QList<TCredential> &list, qsizetype index, const QString &test_address,
+                             const TCredential &draft = {});
+
+    const TCredential &credential() const { return edit_.edited; }
+    const CredentialVerdict &verdict() const { return verdict_; }
+    bool has_unsaved_changes() const { return verdict_.can_apply(); }
+
+    void do_reset_credential();
+
+signals:
+    void checked(); // after every change
+    void apply_clicked();
+    void edit_as_setting_clicked();
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override;
+
+private:
+    // What shows one of the fields.
+    struct Control {
+        QString TCredential::*field;
+        QWidget *widget;
+        std::function<void()> show;
+    };
+
+    QWidget *make_match_area();
+    QWidget *make_type_list();
+    QWidget *make_fields(ECredentialType type, const QString &caption);
+    QWidget *make_buttons();
+    void add_text(QString TCredential::*field, QLineEdit *edit);
+    void add_secret(QString TCredential::*field, QLineEdit *edit);
+    QComboBox *add_choice(QString TCredential::*field, const QString &name);
+
+    void start();
+    void show_type();
+    void load_tv_providers();
+    void check();
+    void test_match();
+
+    TDownloadRepo &repo_;
+    const Place place_;
+    Note *const comment_;
+    CredentialEdit edit_;
+    CredentialVerdict verdict_;
+
+    std::vector<Control> controls_;
+    std::map<ECredentialType, QWidget *> groups_; // the fields of each type
+    QWidget *match_area_;
+    QLineEdit *name_;
+    QLineEdit *test_address_;
+    Note *test_result_;
+    QComboBox *types_;
+    QLabel *type_hint_;
+    QComboBox *tv_providers_;
+    QPushButton *as_setting_;
+    QPushButton *revert_;
+    QPushButton *apply_;
+};

@@ -1,0 +1,88 @@
+#include "gui/main/about_box.h"
+
+#include "core/locale/translation.h"
+#include "core/text/html.h"
+#include "gui/controls/html_label.h"
+#include "gui/controls/label.h"
+#include "gui/theme/frameless.h"
+
+#include <QBoxLayout>
+#include <QCoreApplication>
+#include <QIcon>
+#include <QPushButton>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+struct Component {
+    const char *name;
+    const char *address;
+    const char *licence;
+};
+
+// What the program is linked to, and the programs that do the work.
+constexpr Component components[] = {
+    {"Qt 6", "https://www.qt.io", "LGPL 3"},
+    {"Boost", "https://www.boost.org", "BSL 1.0"},
+    {"ICU", "https://icu.unicode.org", "Unicode"},
+    {"OpenSSL", "https://www.openssl.org", "Apache 2.0"},
+    {"Botan", "https://botan.randombit.net", "BSD 2-Clause"},
+    {"yt-dlp", "https://github.com/yt-dlp/yt-dlp", "Unlicense"},
+    {"FFmpeg", "https://ffmpeg.org", "GPL 2"},
+};
+
+QString credits()
+{
+    QStringList links;
+    for (const Component &component : components)
+        links += u"<a href=\"%1\">%2</a>&nbsp;(%3)"_s.arg(QLatin1StringView(component.address),
+                                                          QLatin1StringView(component.name),
+                                                          QLatin1StringView(component.licence));
+    return translate(u"Made with"_s) + u' ' + links.join(", "_L1);
+}
+
+} // namespace
+
+TAboutForm::TAboutForm(const QString &yt_dlp_version, const QString &ffmpeg_version, QWidget *parent)
+    : QDialog(parent)
+{
+    new Frameless(this, Frameless::Edges::fixed);
+    setWindowTitle(translate(u"About"_s));
+
+    auto *logo = new QLabel;
+    logo->setPixmap(QIcon(u":/icons/fetchora.svg"_s).pixmap(64));
+    auto *versions =
+        new TCSSLookupHtLabel(translate_fmt(u"<div id=\"splash-version\">Engine Version: %s</div>"_s,
+                                            {html_encode(yt_dlp_version)}) +
+                              translate_fmt(u"<div id=\"splash-version\">FFMPEG Version: %s</div>"_s,
+                                            {html_encode(ffmpeg_version)}));
+    versions->setProperty("state", u"soft"_s);
+
+    auto *product = new QVBoxLayout;
+    product->setSpacing(2);
+    product->addWidget(make_label(u"Fetchora"_s, u"heading"_s));
+    product->addWidget(make_label(QCoreApplication::applicationVersion(), {}));
+    product->addSpacing(6);
+    product->addWidget(versions);
+    auto *top = new QHBoxLayout;
+    top->setSpacing(18);
+    top->addWidget(logo, 0, Qt::AlignTop);
+    top->addLayout(product, 1);
+
+    auto *thanks = new TCSSLookupHtLabel(credits());
+    thanks->setProperty("role", u"second"_s);
+    auto *ok = new QPushButton(translate(u"Ok"_s));
+    ok->setProperty("role", u"primary"_s);
+    connect(ok, &QPushButton::clicked, this, &QDialog::accept);
+
+    auto *layout = new QVBoxLayout(this);
+    layout->setContentsMargins(24, 24, 24, 18);
+    layout->setSpacing(18);
+    layout->addLayout(top);
+    layout->addWidget(thanks);
+    layout->addWidget(ok, 0, Qt::AlignRight);
+    layout->setSizeConstraint(QLayout::SetFixedSize);
+    thanks->setFixedWidth(380);
+    ok->setFocus();
+}

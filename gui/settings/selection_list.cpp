@@ -1,0 +1,160 @@
+#include "gui/settings/selection_list.h"
+
+#include "core/locale/translation.h"
+#include "gui/controls/height_grip.h"
+#include "gui/controls/icon_button.h"
+#include "gui/controls/label.h"
+
+#include <QBoxLayout>
+#include <QLabel>
+
+#include <set>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int id_role = Qt::UserRole;
+constexpr int title_role = Qt::UserRole + 1;
+constexpr int number_role = Qt::UserRole + 2;
+constexpr int highest_number = 99;
+
+void move_selected(QListWidget *from, QListWidget *to)
+{
+    for (const QListWidgetItem *item : from->selectedItems())
+        to->addItem(from->takeItem(from->row(item)));
+}
+
+QLabel *caption(const QString &text, QWidget *list)
+{
+    list->setAccessibleName(text);
+    return make_label(text, u"hint"_s);
+}
+
+} // namespace
+
+SelectionList::SelectionList(const QList<TOptionChoice> &choices, bool has_numbers,
+                             const std::function<void(const Entries &)> &changed)
+    : choices_(choices),
+      has_numbers_(has_numbers),
+      changed_(changed),
+      available_(new QListWidget),
+      selected_(new QListWidget),
+      buttons_(new QVBoxLayout)
+{
+    for (QListWidget *list : {available_, selected_}) {
+        list->setUniformItemSizes(true); // measuring languages in all scripts would take seconds
+        list->setSelectionMode(QAbstractItemView::ExtendedSelection);
+        list->setDragDropMode(QAbstractItemView::DragDrop);
+        list->setDefaultDropAction(Qt::MoveAction);
+        // A drag adds items before it removes them, so the change is taken once both are done.
+        const auto take_later = [this] {
+            QMetaObject::invokeMethod(this, &SelectionList::take_change, Qt::QueuedConnection);
+        };
+        connect(list->model(), &QAbstractItemModel::rowsInserted, this, take_later);
+        connect(list->model(), &QAbstractItemModel::rowsRemoved, this, take_later);
+        connect(list->model(), &QAbstractItemModel::rowsMoved, this, take_later);
+        connect(list->model(), &QAbstractItemModel::dataChanged, this, take_later);
+    }
+
+    buttons_->setSpacing(2);
+    buttons_->addStretch();
+    add_button(u"chevron-right"_s, translate(u"Add"_s), [this] { move_selected(available_, selected_); });
+    add_button(u"chevron-left"_s, translate(u"Remove"_s), [this] { move_selected(selected_, available_); });
+    add_button(u"arrow-up"_s, translate(u"Up"_s), [this] { move_chosen(-1); });
+    add_button(u"arrow-down"_s, translate(u"Down"_s), [this] { move_chosen(1); });
+    if (has_numbers_) {
+        add_button(u"add"_s, translate(u"More"_s), [this] { change_number(1); });
+        add_button(u"minus"_s, translate(u"Fewer"_s), [this] { change_number(-1); });
+    }
+    buttons_->addStretch();
+
+    auto *layout = new QGridLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setVerticalSpacing(4);
+    layout->addWidget(caption(translate(u"Available"_s), available_), 0, 0);
+    layout->addWidget(caption(translate(u"Selected"_s), selected_), 0, 2);
+    layout->addWidget(available_, 1, 0);
+    layout->addLayout(buttons_, 1, 1);
+    layout->addWidget(selected_, 1, 2);
+    layout->addWidget(new HeightGrip(this), 2, 0, 1, 3);
+    setFixedHeight(200);
+}
+
+void SelectionList::add_button(const QString &icon, const QString &text, const std::function<void()> &click)
+{
+    QToolButton *button = icon_button(icon, text);
+    connect(button, &QToolButton::clicked, this, click);
+    buttons_->addWidget(button);
+}
+
+void SelectionList::set_entries(const Entries &entries)
+{
+    available_->clear();
+    selected_->clear();
+    std::set<QString> used;
+    for (const TSettingIdNumber &entry : entries)
+        for (const TOptionChoice &choice : choices_)
+            if (*choice.value.get<QString>() == entry.id) {
+                add_item(choice, entry);
+                used.insert(entry.id);
+            }
+    for (const TOptionChoice &choice : choices_)
+        if (const QString id = *choice.value.get<QString>(); !has_numbers_ && !used.contains(id))
+            add_item(choice, {.id = id, .enabled = false});
+    entries_ = this->entries();
+}
+
+void SelectionList::add_item(const TOptionChoice &choice, const TSettingIdNumber &entry)
+{
+    auto *item = new QListWidgetItem;
+    item->setData(id_role, entry.id);
+    item->setData(title_role, translate(choice.title));
+    item->setToolTip(translate(choice.hint));
+    set_number(item, entry.number);
+    (entry.enabled ? selected_ : available_)->addItem(item);
+}
+
+void SelectionList::set_number(QListWidgetItem *item, int number) const
+{
+    const QString title = item->data(title_role).toString();
+    item->setData(number_role, number);
+    item->setText(has_numbers_ ? u"%1 × %2"_s.arg(title, number > 0 ? QString::number(number) : u"∞"_s)
+                               : title);
+}
+
+void SelectionList::move_chosen(int distance)
+{
+    const int row = selected_->currentRow();
+    if (row < 0)
+        return;
+    // Beyond an end it comes back at the other.
+    const int count = selected_->count();
+    selected_->insertItem((row + distance + count) % count, selected_->takeItem(row));
+    selected_->setCurrentRow((row + distance + count) % count);
+}
+
+void SelectionList::change_number(int difference)
+{
+    for (QListWidgetItem *item : selected_->selectedItems())
+        set_number(item, qBound(0, item->data(number_role).toInt() + difference, highest_number));
+}
+
+SelectionList::Entries SelectionList::entries() const
+{
+    Entries entries;
+    for (const QListWidget *list : {selected_, available_})
+        for (int row = 0; row < list->count() && (list == selected_ || has_numbers_); ++row) {
+            const QListWidgetItem *item = list->item(row);
+            entries += {item->data(id_role).toString(), item->data(number_role).toInt(), list == selected_};
+        }
+    return entries;
+}
+
+void SelectionList::take_change()
+{
+    if (const Entries now = entries(); now != entries_) {
+        entries_ = now;
+        changed_(now);
+    }
+}

@@ -1,0 +1,55 @@
+#include "core/text/addresses.h"
+#include "tests/print.h"
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+TEST(ExtractUrls, FindsWholeAddressesInRunningText)
+{
+    const struct {
+        QString text;
+        QStringList urls;
+    } cases[] = {
+        {u"Look at https://video.example/watch?v=a_b-c&t=5s, and at http://x.com/b."_s,
+         {u"https://video.example/watch?v=a_b-c&t=5s"_s, u"http://x.com/b"_s}},
+        {u"https://video.example/@user/video/123"_s, {u"https://video.example/@user/video/123"_s}},
+        {u"https://x.com/a%20b/c?next=/d/e#part:2"_s, {u"https://x.com/a%20b/c?next=/d/e#part:2"_s}},
+        {u"http://127.0.0.1:8080/clip.mp4"_s, {u"http://127.0.0.1:8080/clip.mp4"_s}},
+        {u"(see https://x.com/Go_(game)) [https://x.com/?a[]=1]"_s,
+         {u"https://x.com/Go_(game)"_s, u"https://x.com/?a[]=1"_s}},
+        {u"<a href='https://x.com/'>"_s, {u"https://x.com/"_s}},
+        {u"https://x.com https://x.com"_s, {u"https://x.com"_s, u"https://x.com"_s}},
+        {u"HTTPS://x.com ftp://x.com --exec https:// file:///etc/passwd"_s, {}},
+    };
+    for (const auto &[text, urls] : cases) {
+        EXPECT_EQ(extract_urls(text), urls) << text.toStdString();
+        EXPECT_EQ(extract_first_url(text), urls.value(0));
+    }
+}
+
+TEST(ExtractUrls, AnAddressMayBeVeryLong)
+{
+    const QString url = u"https://x.com/?"_s + QString(1'000'000, u'a');
+    EXPECT_EQ(extract_first_url(url + u" b"_s), url);
+}
+
+TEST(TypedUrls, NeedNoScheme)
+{
+    EXPECT_EQ(typed_urls(u" x.com/a\n127.0.0.1:80/b localhost:8080/c https://x.com ytsearch:cats"_s),
+              (QStringList{u"http://x.com/a"_s, u"http://127.0.0.1:80/b"_s, u"http://localhost:8080/c"_s,
+                           u"https://x.com"_s, u"ytsearch:cats"_s}));
+}
+
+TEST(ExtractEmails, FindsEach)
+{
+    EXPECT_EQ(extract_emails(u"a.b+c@mail.example.com; nobody@nowhere, d@e.org"_s),
+              (QStringList{u"a.b+c@mail.example.com"_s, u"d@e.org"_s}));
+}
+
+TEST(StripUrlQuery, CutsAtTheFirstQuestionMarkBehindSomething)
+{
+    EXPECT_EQ(strip_url_query(u"https://x.com/a?b?c"_s), u"https://x.com/a"_s);
+    EXPECT_EQ(strip_url_query(u"https://x.com/a"_s), u"https://x.com/a"_s);
+    EXPECT_EQ(strip_url_query(u"?a"_s), u"?a"_s);
+}

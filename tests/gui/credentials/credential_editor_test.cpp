@@ -1,0 +1,109 @@
+#include "gui/credentials/credentials_form.h"
+#include "tests/gui/download_fixture.h"
+
+#include <QComboBox>
+#include <QKeyEvent>
+#include <QLineEdit>
+
+namespace {
+
+class CredentialEditorTest : public DownloadWindows {
+protected:
+    static void choose(const QWidget &window, ECredentialType type)
+    {
+        auto *types = child<QComboBox>(
+            window, [](const QComboBox &box) { return box.accessibleName() == "AUTHENTICATION TYPE"_L1; });
+        types->setCurrentIndex(types->findData(int(type)));
+        emit types->activated(types->currentIndex());
+    }
+    static QLineEdit &edit(const QWidget &window, const QString &prompt)
+    {
+        return *child<QLineEdit>(
+            window, [&](const QLineEdit &candidate) { return candidate.placeholderText() == prompt; });
+    }
+    static void type(const QWidget &window, const QString &prompt, const QString &text)
+    {
+        edit(window, prompt).setText(text);
+        emit edit(window, prompt).textEdited(text);
+    }
+};
+
+TEST_F(CredentialEditorTest, AnItemGetsItsPasswordEnciphered)
+{
+    Tvideo_downloader &item = add({.id = u"abc"_s});
+    std::optional<bool> is_changed;
+    edit_credentials(
+        repo_, item, [&](bool changed) { is_changed = changed; }, nullptr);
+    QDialog &form = *window();
+    choose(form, ECredentialType::ct_username_password);
+    type(form, u"Enter username"_s, u"anna"_s);
+    EXPECT_FALSE(button<QPushButton>(form, u"Apply"_s)->isEnabled());
+    type(form, u"Enter password"_s, u"secret"_s);
+    EXPECT_EQ(edit(form, u"Enter password"_s).echoMode(), QLineEdit::Password);
+    click(form, u"Apply"_s);
+    EXPECT_EQ(is_changed, true);
+    EXPECT_EQ(item.request().credential.username, u"anna"_s);
+    EXPECT_EQ(item.request().credential.password, u"#SECRET"_s);
+}
+
+TEST_F(CredentialEditorTest, ClosingTheWindowIsAnAnswerToo)
+{
+    std::optional<bool> is_changed;
+    edit_credentials(
+        repo_, add({.id = u"abc"_s}), [&](bool changed) { is_changed = changed; }, nullptr);
+    window()->close();
+    EXPECT_EQ(is_changed, false);
+}
+
+TEST_F(CredentialEditorTest, ShowsWhatIsStoredAndTakesChangesBack)
+{
+    const TCredential stored{.credential_type = ECredentialType::ct_username_password,
+                             .username = u"anna"_s,
+                             .password = u"#SECRET"_s};
+    Tframe_credential_edit editor(repo_, Tframe_credential_edit::Place::tab);
+    editor.start_item_editor(stored);
+    EXPECT_EQ(edit(editor, u"Enter password"_s).text(), u"secret"_s);
+    type(editor, u"Enter password"_s, u"other"_s);
+    EXPECT_TRUE(editor.has_unsaved_changes());
+    click(editor, u"Revert"_s);
+    EXPECT_FALSE(editor.has_unsaved_changes());
+    EXPECT_EQ(edit(editor, u"Enter password"_s).text(), u"secret"_s);
+
+    // With another key than it was made with, it has to be typed again.
+    editor.start_item_editor(
+        {.credential_type = stored.credential_type, .username = u"anna"_s, .password = u"?"_s});
+    EXPECT_EQ(editor.verdict().result, EGPCheckResult::missing_parameter);
+}
+
+TEST_F(CredentialEditorTest, TakesNoPasswordWithoutACipher)
+{
+    repo_.surroundings().storage.encrypt = [](const QString &) { return std::nullopt; };
+    const Tframe_credential_edit editor(repo_, Tframe_credential_edit::Place::tab);
+    EXPECT_FALSE(child<QLineEdit>(editor, [](const QLineEdit &candidate) {
+        return candidate.isEnabled() && candidate.accessibleName() == "Enter password"_L1;
+    }));
+}
+
+TEST_F(CredentialEditorTest, ACredentialForSitesIsAppliedOnlyWhenItIsComplete)
+{
+    QList<TCredential> applied;
+    const auto apply = [&](const TCredential &credential) { applied += credential; };
+    for (const bool is_complete : {false, true}) {
+        edit_global(repo_, {.test_address = u"https://video.example/a"_s}, apply, nullptr);
+        QDialog &form = *window();
+        type(form, u"Enter a friendly name to uniquely identify this credential"_s, u"example"_s);
+        if (is_complete)
+            type(form, u"Enter a regular expression to match URL"_s, u"video\\.example"_s);
+        QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, {});
+        QCoreApplication::sendEvent(
+            &edit(form, u"Enter a friendly name to uniquely identify this credential"_s), &enter);
+        EXPECT_EQ(form.isVisible(), !is_complete);
+        if (!is_complete)
+            click(form, u"Close"_s);
+        EXPECT_EQ(applied.size(), is_complete);
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+    EXPECT_EQ(applied.value(0).match_string, u"video\\.example"_s);
+}
+
+} // namespace

@@ -1,0 +1,135 @@
+#include "gui/settings/credential_list.h"
+#include "gui/settings/selection_list.h"
+#include "gui/settings/text_list.h"
+#include "tests/gui/children.h"
+
+#include <QCoreApplication>
+#include <QToolButton>
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+void click(const QWidget &editor, const QString &caption)
+{
+    button<QToolButton>(editor, caption)->click();
+    QCoreApplication::processEvents();
+}
+
+TEST(TextList, LeavesOutBlankTexts)
+{
+    QStringList texts;
+    TextList editor([&](const QStringList &changed) { texts = changed; });
+    editor.set_texts({u"one"_s, u"two"_s, u"three"_s});
+    auto *list = child<QListWidget>(editor);
+    list->item(1)->setText(u" "_s);
+    EXPECT_EQ(texts, (QStringList{u"one"_s, u"three"_s}));
+
+    click(editor, u"Add"_s);
+    EXPECT_EQ(editor.texts().size(), 2);
+    list->currentItem()->setText(u"four"_s);
+    EXPECT_EQ(texts, (QStringList{u"one"_s, u"three"_s, u"four"_s}));
+}
+
+TEST(TextList, RemovesWhatIsSelectedElseTheLast)
+{
+    QStringList texts;
+    TextList editor([&](const QStringList &changed) { texts = changed; });
+    editor.set_texts({u"a"_s, u"b"_s, u"c"_s, u"d"_s});
+    auto *list = child<QListWidget>(editor);
+    list->item(0)->setSelected(true);
+    list->item(2)->setSelected(true);
+    click(editor, u"Remove"_s);
+    EXPECT_EQ(texts, (QStringList{u"b"_s, u"d"_s}));
+    list->clearSelection();
+    click(editor, u"Remove"_s);
+    EXPECT_EQ(texts, QStringList{u"b"_s});
+}
+
+TEST(CredentialListEditor, EditsTheCredentialThatItShows)
+{
+    QList<TCredential> credentials;
+    const auto edit = [](QWidget *, const QList<TCredential> &all, qsizetype index, const auto &apply) {
+        apply({.friendly_name = all.value(index).friendly_name + u"+"_s});
+    };
+    CredentialListEditor editor(edit, [&](const QList<TCredential> &changed) { credentials = changed; });
+    editor.set_credentials({{.friendly_name = u"a"_s}, {.friendly_name = u"b"_s}, {.friendly_name = u"c"_s}});
+    const auto names = [&] {
+        QString result;
+        for (const TCredential &credential : credentials)
+            result += credential.friendly_name + u' ';
+        return result;
+    };
+
+    auto *list = child<QListWidget>(editor);
+    list->setCurrentRow(1);
+    click(editor, u"Remove"_s);
+    list->setCurrentRow(1);
+    click(editor, u"Edit"_s);
+    EXPECT_EQ(names(), u"a c+ "_s);
+    click(editor, u"Add"_s);
+    EXPECT_EQ(names(), u"a c+ + "_s);
+    click(editor, u"Add"_s);
+    EXPECT_EQ(names(), u"a c+ + "_s) << "a name that is taken is replaced";
+    EXPECT_EQ(list->count(), 3);
+}
+
+class Selection : public testing::Test {
+protected:
+    std::unique_ptr<SelectionList> new_editor(bool has_numbers, const SelectionList::Entries &entries)
+    {
+        const QList<TOptionChoice> choices{
+            {u"en"_s, u"English"_s, {}}, {u"fr"_s, u"French"_s, {}}, {u"de"_s, u"German"_s, {}}};
+        auto editor = std::make_unique<SelectionList>(
+            choices, has_numbers, [this](const SelectionList::Entries &changed) { entries_ = changed; });
+        editor->set_entries(entries);
+        return editor;
+    }
+    static QListWidget *list(const QWidget &editor, const QString &name)
+    {
+        return child<QListWidget>(editor, [&](const QListWidget &l) { return l.accessibleName() == name; });
+    }
+    QString ids() const
+    {
+        QString result;
+        for (const TSettingIdNumber &entry : entries_)
+            result += entry.id + u' ';
+        return result;
+    }
+
+    SelectionList::Entries entries_;
+};
+
+TEST_F(Selection, GoesToTheOtherListAndKeepsItsOrder)
+{
+    const auto editor = new_editor(false, {{.id = u"fr"_s}, {.id = u"unknown"_s}});
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(entries_.isEmpty()) << "nobody has changed anything";
+
+    list(*editor, u"Available"_s)->selectAll();
+    click(*editor, u"Add"_s);
+    EXPECT_EQ(ids(), u"fr en de "_s);
+    list(*editor, u"Selected"_s)->setCurrentRow(0);
+    click(*editor, u"Up"_s);
+    EXPECT_EQ(ids(), u"en de fr "_s);
+    click(*editor, u"Down"_s);
+    EXPECT_EQ(ids(), u"fr en de "_s);
+    click(*editor, u"Remove"_s);
+    EXPECT_EQ(ids(), u"en de "_s);
+}
+
+TEST_F(Selection, CountsWhereNumbersAreWanted)
+{
+    const auto editor = new_editor(true, {{.id = u"fr"_s}, {.id = u"de"_s, .number = 3, .enabled = false}});
+    list(*editor, u"Selected"_s)->selectAll();
+    EXPECT_EQ(list(*editor, u"Selected"_s)->item(0)->text(), u"French × ∞"_s);
+    click(*editor, u"More"_s);
+    EXPECT_EQ(entries_, (SelectionList::Entries{{u"fr"_s, 1, true}, {u"de"_s, 3, false}}));
+    click(*editor, u"Fewer"_s);
+    click(*editor, u"Fewer"_s);
+    EXPECT_EQ(entries_.first().number, 0);
+}
+
+} // namespace
