@@ -6,11 +6,13 @@
 #include <QUrl>
 
 #include <functional>
+#include <optional>
 
 struct HttpRequest {
     QByteArray method;
     QByteArray path;
     QMap<QByteArray, QByteArray> headers; // names in lower case
+    QByteArray body = {};
 };
 
 // What the server writes, byte by byte, so that it can lie, stop short and keep the client waiting.
@@ -53,25 +55,36 @@ public:
 private:
     void take(QTcpSocket &socket, const std::function<HttpAnswer(const HttpRequest &)> &answer)
     {
-        while (socket.canReadLine()) {
-            const QByteArray line = socket.readLine().trimmed();
-            if (!line.isEmpty()) {
-                heads_[&socket].append(line);
-                continue;
-            }
-            const QByteArrayList head = heads_.take(&socket);
-            HttpRequest request{head.value(0).split(' ').value(0), head.value(0).split(' ').value(1), {}};
-            for (const QByteArray &header : head.mid(1)) {
-                const qsizetype colon = header.indexOf(':');
-                request.headers.insert(header.left(colon).toLower(), header.mid(colon + 1).trimmed());
-            }
-            requests.append(request);
-            const HttpAnswer reply = answer(request);
+        QByteArray &received = received_[&socket];
+        received += socket.readAll();
+        while (const std::optional<HttpRequest> request = take_request(received)) {
+            requests.append(*request);
+            const HttpAnswer reply = answer(*request);
             socket.write(reply.bytes);
             if (reply.close)
                 socket.disconnectFromHost();
         }
     }
 
-    QMap<QTcpSocket *, QByteArrayList> heads_;
+    // Nothing until it is whole.
+    static std::optional<HttpRequest> take_request(QByteArray &received)
+    {
+        const qsizetype head_size = received.indexOf("\r\n\r\n");
+        if (head_size < 0)
+            return {};
+        const QByteArrayList head = received.first(head_size).split('\n');
+        HttpRequest request{head.value(0).split(' ').value(0), head.value(0).split(' ').value(1), {}};
+        for (const QByteArray &header : head.mid(1)) {
+            const qsizetype colon = header.indexOf(':');
+            request.headers.insert(header.left(colon).toLower(), header.mid(colon + 1).trimmed());
+        }
+        const qsizetype end = head_size + 4 + request.headers.value("content-length").toLongLong();
+        if (received.size() < end)
+            return {};
+        request.body = received.first(end).sliced(head_size + 4);
+        received.remove(0, end);
+        return request;
+    }
+
+    QMap<QTcpSocket *, QByteArray> received_;
 };
