@@ -1,7 +1,24 @@
 #include "core/streams/stream_windows.h"
 
+#include <QBuffer>
+#include <QFileDevice>
+
 #include <algorithm>
-#include <cstring>
+
+bool SetSize(QIODevice &stream, qint64 size)
+{
+    if (size < 0)
+        return false;
+    if (auto *window = dynamic_cast<StreamWindow *>(&stream))
+        return window->resize(size);
+    if (auto *file = qobject_cast<QFileDevice *>(&stream))
+        return file->resize(size);
+    auto *buffer = qobject_cast<QBuffer *>(&stream);
+    if (!buffer || !buffer->isWritable())
+        return false;
+    buffer->buffer().resize(size, '\0');
+    return buffer->seek(std::min(buffer->pos(), size));
+}
 
 StreamWindow::StreamWindow(QIODevice *source) : source_(source)
 {
@@ -29,11 +46,18 @@ qint64 StreamWindow::pass_runs(qint64 size, const Pass &pass)
 qint64 StreamWindow::readData(char *data, qint64 size)
 {
     return pass_runs(size, [&](qint64 offset, qint64 count, bool in_source) {
-        if (in_source)
-            return source_->read(data + offset, count);
-        std::memset(data + offset, 0, count);
-        return count;
+        return read_run(pos() + offset, {data + offset, size_t(count)}, in_source);
     });
+}
+
+qint64 StreamWindow::read_run(qint64, std::span<char> bytes, bool)
+{
+    return source_->read(bytes.data(), bytes.size());
+}
+
+bool StreamWindow::seek_within(qint64 position)
+{
+    return QIODevice::seek(std::clamp<qint64>(position, 0, size()));
 }
 
 qint64 StreamWindow::writeData(const char *data, qint64 size)
@@ -50,6 +74,12 @@ TsubStream::TsubStream(QIODevice *source, qint64 start, qint64 size)
 {
 }
 
+bool TsubStream::resize(qint64 size)
+{
+    size_ = std::max(size, source_->size() - start_);
+    return true;
+}
+
 TFragmented_stream::TFragmented_stream(QIODevice *source, const QList<Tfile_fragment> &fragments,
                                        quint32 first_sector)
     : StreamWindow(source), fragments_(fragments), first_sector_(first_sector)
@@ -62,6 +92,15 @@ qint64 TFragmented_stream::size() const
     for (const Tfile_fragment &fragment : fragments_)
         size += fragment.Len;
     return size;
+}
+
+bool TFragmented_stream::resize(qint64 size)
+{
+    const qint64 growth = size - this->size();
+    if (fragments_.isEmpty() || fragments_.first().Len + growth < 0)
+        return false;
+    fragments_.first().Len += growth;
+    return seek(pos());
 }
 
 StreamWindow::Run TFragmented_stream::run_at(qint64 position) const
@@ -78,8 +117,28 @@ StreamWindow::Run TFragmented_stream::run_at(qint64 position) const
 
 TSkipped_zones_Stream::TSkipped_zones_Stream(QIODevice *source, const QList<TRange> &zones,
                                              qint64 magnet_size)
-    : StreamWindow(source), zones_(normalise_ranges(zones, magnet_size))
+    : StreamWindow(source), magnet_size_(magnet_size)
 {
+    AddZones(zones);
+    set_fill('\0');
+}
+
+void TSkipped_zones_Stream::AddZones(const QList<TRange> &zones)
+{
+    zones_ = normalise_ranges(zones_ + zones, magnet_size_);
+}
+
+void TSkipped_zones_Stream::set_fill(char value)
+{
+    fill_ = [value](qint64, std::span<char> bytes) { std::ranges::fill(bytes, value); };
+}
+
+qint64 TSkipped_zones_Stream::read_run(qint64 position, std::span<char> bytes, bool in_source)
+{
+    const qint64 count = in_source ? std::max<qint64>(source_->read(bytes.data(), bytes.size()), 0) : 0;
+    if (count < std::ssize(bytes))
+        fill_(position + count, bytes.subspan(count));
+    return bytes.size();
 }
 
 StreamWindow::Run TSkipped_zones_Stream::run_at(qint64 position) const

@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <numeric>
+
 namespace {
 
 struct Source : QBuffer {
@@ -43,6 +45,20 @@ TEST(SubStream, SharesItsSourceWithOthers)
     EXPECT_EQ(source.data(), "012345abcd");
 }
 
+TEST(SubStream, StaysWithinItsBounds)
+{
+    Source source("0123456789");
+    TsubStream window(&source, 4, 3);
+    EXPECT_TRUE(window.seek(60));
+    EXPECT_EQ(window.pos(), 3);
+    EXPECT_TRUE(window.seek(-5));
+    EXPECT_EQ(window.read(9), "456");
+
+    EXPECT_TRUE(SetSize(window, 8));
+    EXPECT_EQ(window.write("abcdefgh"), 5);
+    EXPECT_EQ(source.data(), "0123456abcde");
+}
+
 TEST(FragmentedStream, PutsAFileTogether)
 {
     QByteArray disc;
@@ -57,6 +73,12 @@ TEST(FragmentedStream, PutsAFileTogether)
     EXPECT_EQ(file.write("xyz"), 3);
     EXPECT_EQ(source.data().sliced(2048, 3), "yzb");
     EXPECT_EQ(source.data().back(), 'x');
+
+    EXPECT_FALSE(file.resize(9));
+    EXPECT_TRUE(file.resize(12));
+    EXPECT_EQ(file.pos(), 12);
+    file.seek(-1);
+    EXPECT_EQ(file.read(5), "ddyzb");
 }
 
 TEST(SkippedZonesStream, HidesZonesAndLeavesThemAlone)
@@ -68,6 +90,44 @@ TEST(SkippedZonesStream, HidesZonesAndLeavesThemAlone)
     stream.seek(0);
     EXPECT_EQ(stream.write("abcdefghij"), 10);
     EXPECT_EQ(source.data(), "abc345ghij");
+}
+
+TEST(SkippedZonesStream, TakesNewZonesAndFills)
+{
+    Source source("0123456789");
+    TSkipped_zones_Stream stream(&source, {{4, 5}}, 1);
+    stream.AddZones({{1, 2}});
+    EXPECT_EQ(stream.zones(), (QList<TRange>{{1, 5}}));
+    stream.set_fill('-');
+    EXPECT_EQ(stream.read(3), "0--");
+    stream.set_fill([](qint64 position, std::span<char> bytes) {
+        std::iota(bytes.begin(), bytes.end(), 'a' + position);
+    });
+    EXPECT_EQ(stream.read(4), "def6");
+
+    stream.ClearZones();
+    EXPECT_TRUE(stream.resize(4));
+    stream.seek(0);
+    EXPECT_EQ(stream.read(20), "0123");
+}
+
+TEST(SkippedZonesStream, FillsWhatTheSourceFailsToGive)
+{
+    struct Scratched : QBuffer {
+        qint64 readData(char *data, qint64 size) override
+        {
+            return pos() >= 3 ? -1 : QBuffer::readData(data, std::min(size, 3 - pos()));
+        }
+    } source;
+    source.setData("012345");
+    source.open(QIODevice::ReadOnly | QIODevice::Unbuffered);
+    TSkipped_zones_Stream stream(&source, {});
+    stream.set_fill('-');
+    EXPECT_EQ(stream.read(5), "012--");
+    EXPECT_EQ(stream.read(5), "-");
+
+    char sector[2048];
+    EXPECT_EQ(TSectorStream(&source).read(sector, 1), -1); // and there an error is not the end
 }
 
 TEST(HookedStream, TellsWhatPasses)
@@ -95,6 +155,8 @@ TEST(SectorStream, CountsInSectors)
     EXPECT_TRUE(stream.seek(1));
     EXPECT_EQ(stream.read(sector.data(), 1), 1);
     EXPECT_EQ(source.pos(), 4096);
+    EXPECT_TRUE(stream.resize(3));
+    EXPECT_EQ(source.size(), 6144);
 }
 
 } // namespace
