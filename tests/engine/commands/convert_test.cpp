@@ -95,24 +95,24 @@ INSTANTIATE_TEST_SUITE_P(
 TEST(ConvertArguments, TakeASubtitleFromItsAddressWhileThatWorks)
 {
     const TProgressBloc progress{.final_fqpath = u"/target/My.clip.mp4"_s,
-                                 .workfile_path = u"/work/id.webm"_s};
+                                 .workfile_path = u"/temp/id.webm"_s};
     const TSubtitleFile subtitle{.is_automatic = true,
                                  .expiration_ts = 500,
                                  .sub_url = u"https://site/fr.vtt"_s,
-                                 .fq_path = u"/work/id.fr.vtt"_s};
+                                 .fq_path = u"/temp/id.fr.vtt"_s};
     TSubtitleFile unreadable = subtitle;
     unreadable.extension = u"ttml"_s;
     const auto inputs_at = [&](qint64 now) {
         const QStringList arguments = convert_arguments({}, progress, {{subtitle, unreadable}}, {}, now);
-        EXPECT_EQ(arguments.last(), u"/work/id_postprocess.mp4"_s);
+        EXPECT_EQ(arguments.last(), u"/temp/id_postprocess.mp4"_s);
         QStringList inputs;
         for (qsizetype index = 0; index < arguments.size(); ++index)
             if (arguments[index] == "-i"_L1)
                 inputs += arguments[index + 1];
         return inputs;
     };
-    EXPECT_EQ(inputs_at(400), (QStringList{u"/work/id.webm"_s, u"https://site/fr.vtt"_s}));
-    EXPECT_EQ(inputs_at(600), (QStringList{u"/work/id.webm"_s, u"/work/id.fr.vtt"_s}));
+    EXPECT_EQ(inputs_at(400), (QStringList{u"/temp/id.webm"_s, u"https://site/fr.vtt"_s}));
+    EXPECT_EQ(inputs_at(600), (QStringList{u"/temp/id.webm"_s, u"/temp/id.fr.vtt"_s}));
 }
 
 } // namespace

@@ -55,14 +55,14 @@ TEST(RecordArguments, PassOnTheHeadersOfThePage)
     Tydl_meta_information page = live_page();
     page.streams.first().http_headers = uR"({"Referer": "http://site/", "User-Agent": "Me"})"_s;
     TProgressBloc progress;
-    progress.workfile_path = u"/work/id.mkv"_s;
+    progress.workfile_path = u"/temp/id.mkv"_s;
     const QStringList arguments = record_arguments(page, progress);
     const qsizetype input = arguments.indexOf(u"-headers"_s);
     EXPECT_EQ(arguments.mid(input, 6),
               (QStringList{u"-headers"_s, u"Referer: http://site/\r\nUser-Agent: Me\r\n"_s,
                            u"-protocol_whitelist"_s, u"http,https,httpproxy,tcp,tls,crypto,data"_s, u"-i"_s,
                            page.streams.first().url}));
-    EXPECT_EQ(arguments.last(), u"/work/id.mkv"_s);
+    EXPECT_EQ(arguments.last(), u"/temp/id.mkv"_s);
 }
 
 } // namespace

@@ -31,7 +31,7 @@ std::string download(const char *document, const QString &format, const TProgres
     TProgressBloc progress = changes;
     progress.user_format = format;
     if (progress.workfile_path.isEmpty())
-        progress.workfile_path = u"/work/id.mp4"_s;
+        progress.workfile_path = u"/temp/id.mp4"_s;
     const YdlRequest ydl{.request = {.url = u"http://site/page"_s}};
     return download_arguments(ydl, options, recorded_information(document), progress, abilities)
         .join(u' ')
@@ -141,8 +141,8 @@ TEST(DownloadArguments, MakeTheWorkingFile)
 TEST(DownloadArguments, ReuseTheDocumentInPlaceOfTheAddress)
 {
     EXPECT_THAT(download("plain.json", {}), EndsWith(" -- http://site/page"));
-    const std::string reused = download("plain.json", {}, {}, {.info_json = u"/work/id.info"_s});
-    EXPECT_THAT(reused, EndsWith("|%(progress.postprocessor)s --load-info-json /work/id.info"));
+    const std::string reused = download("plain.json", {}, {}, {.info_json = u"/temp/id.info"_s});
+    EXPECT_THAT(reused, EndsWith("|%(progress.postprocessor)s --load-info-json /temp/id.info"));
     EXPECT_THAT(reused, Not(HasSubstr("http://site/page")));
 }
 

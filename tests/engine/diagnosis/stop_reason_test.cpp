@@ -60,7 +60,7 @@ constexpr Failure failures[] = {
     {"ERROR: unable to write data: [Errno 28] No space left on device\n"
      "ERROR: unable to download video data: [Errno 28] No space left on device",
      ydsr_io_error},
-    {"ERROR: unable to open for writing: [Errno 13] Permission denied: '/work/private video.mp4.part'",
+    {"ERROR: unable to open for writing: [Errno 13] Permission denied: '/temp/private video.mp4.part'",
      ydsr_io_error},
     {"ERROR: unable to create directory [Errno 2] No such file or directory: '/proc/nope'", ydsr_io_error},
 
@@ -123,7 +123,7 @@ TEST(DiagnoseError, AConversionFailsByWhatFfmpegItselfCallsAnError)
                         "[h264 @ 0x556bb2c34ec0] [error] error while decoding MB 0 7, bytestream 748",
                         source_ffmpeg),
               ydsr_ended_without_error);
-    EXPECT_EQ(reason_of("[error] Error writing trailer of /work/id.mkv: No space left on device\n"
+    EXPECT_EQ(reason_of("[error] Error writing trailer of /temp/id.mkv: No space left on device\n"
                         "[info] video:187kB audio:51kB subtitle:0kB other streams:0kB",
                         source_ffmpeg),
               ydsr_io_error);
@@ -154,7 +154,7 @@ TEST(ChooseRetry, ADeadNetworkIsTriedOnceMore)
 TEST(ChooseRetry, OnlyDamagedFilesAreDeleted)
 {
     const Retry retry = choose_retry(
-        log_of("ERROR: Postprocessing: file:/work/id.f0.mp4: Invalid data found when processing input"), 0,
+        log_of("ERROR: Postprocessing: file:/temp/id.f0.mp4: Invalid data found when processing input"), 0,
         false);
     EXPECT_EQ(retry.action, RetryAction::run_again);
     EXPECT_TRUE(retry.delete_workfiles);

@@ -7,7 +7,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const ItemPlace place{.working_folder = u"/work"_s, .item_id = u"0f"_s, .target_folder = u"/videos"_s};
+const ItemPlace place{.working_folder = u"/temp"_s, .item_id = u"0f"_s, .target_folder = u"/videos"_s};
 
 Tydl_stream_spec stream(const QString &id, const QString &ext, const QString &vcodec, const QString &acodec)
 {
@@ -59,7 +59,7 @@ TEST(PresetFormat, TheWorkingFileSuitsItsStreams)
         page.preset_format_id = u"1+2"_s;
         TProgressBloc progress;
         EXPECT_TRUE(preset_format(progress, page, place, QDateTime::currentDateTime()));
-        EXPECT_EQ(progress.workfile_path, u"/work/0f."_s + c.extension);
+        EXPECT_EQ(progress.workfile_path, u"/temp/0f."_s + c.extension);
         EXPECT_EQ(progress.final_fqpath, u"/videos/Clip."_s + c.extension);
         EXPECT_EQ(progress.streams.size(), page.streams.size());
     }

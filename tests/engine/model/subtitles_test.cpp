@@ -43,15 +43,15 @@ TEST(WantedSubtitles, ComeFromThePageInTheLanguagesOfAText)
     page.automatic_captions = {{u"fr"_s, {{u"vtt"_s, {}, u"http://a/5"_s}}}};
     const auto files = [&](QStringView languages) {
         QStringList names;
-        for (const TSubtitleFile &file : wanted_subtitles(page, languages, u"/work"_s, u"1f"_s))
+        for (const TSubtitleFile &file : wanted_subtitles(page, languages, u"/temp"_s, u"1f"_s))
             names += file.fq_path;
         return names;
     };
-    EXPECT_THAT(files(u"all"), ElementsAre(u"/work/1f.en.m3u8"_s, u"/work/1f.fr.srt"_s));
-    EXPECT_THAT(files(u"French, auto-fr"), ElementsAre(u"/work/1f.fr.srt"_s, u"/work/1f.auto.fr.vtt"_s));
+    EXPECT_THAT(files(u"all"), ElementsAre(u"/temp/1f.en.m3u8"_s, u"/temp/1f.fr.srt"_s));
+    EXPECT_THAT(files(u"French, auto-fr"), ElementsAre(u"/temp/1f.fr.srt"_s, u"/temp/1f.auto.fr.vtt"_s));
     EXPECT_THAT(files(u"de live_chat"), ElementsAre());
 
-    const TSubtitleFile french = wanted_subtitles(page, u"fr", u"/work"_s, u"1f"_s).first();
+    const TSubtitleFile french = wanted_subtitles(page, u"fr", u"/temp"_s, u"1f"_s).first();
     EXPECT_EQ(french.sub_url, u"http://a/2?expire=1800000000"_s);
     EXPECT_EQ(french.expiration_ts, 1'800'000'000);
     EXPECT_TRUE(french.is_selected);
@@ -61,8 +61,8 @@ TEST(WantedSubtitles, StayInTheWorkingFolder)
 {
     Tydl_meta_information page;
     page.subtitles = {{u"../../x/é"_s, {{u"vtt"_s, {}, u"http://a/b/c.m3u8/../../d"_s}}}};
-    const TSubtitleFile file = wanted_subtitles(page, u"all", u"/work"_s, u"1f"_s).first();
-    EXPECT_EQ(file.fq_path, u"/work/1f.______x__.vtt"_s);
+    const TSubtitleFile file = wanted_subtitles(page, u"all", u"/temp"_s, u"1f"_s).first();
+    EXPECT_EQ(file.fq_path, u"/temp/1f.______x__.vtt"_s);
     EXPECT_EQ(file.lang_code, u"../../x/é"_s);
 }
 
@@ -72,7 +72,7 @@ TEST(Subtitle, IsStoredWhole)
                                  .is_selected = true,
                                  .expiration_ts = 1'800'000'000,
                                  .sub_url = u"http://a/b"_s,
-                                 .fq_path = u"/work/1f.fr.vtt"_s,
+                                 .fq_path = u"/temp/1f.fr.vtt"_s,
                                  .bare_name = u"1f.fr"_s,
                                  .lang_code = u"fr"_s,
                                  .extension = u"vtt"_s,
