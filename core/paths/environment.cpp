@@ -1,5 +1,6 @@
 #include "core/paths/environment.h"
 
+#include "core/locale/translator.h"
 #include "core/paths/known_folders.h"
 
 #include <QStringBuilder>
@@ -11,6 +12,10 @@ std::optional<QString> TEnvironment::find_var(QStringView name)
         return TPath::GetSpecialFolderName(Tknown_folder::KF_USER_ROOT);
     if (key == u"APPDATA")
         return TPath::GetSpecialFolderName(Tknown_folder::KF_USER_APPDATA);
+    if (key == u"TRANSLATIONS") {
+        const QString folder = translations_folder();
+        return folder.isEmpty() ? std::nullopt : std::optional(folder);
+    }
     const QByteArray native = key.toUtf8();
     return qEnvironmentVariableIsSet(native) ? std::optional(qEnvironmentVariable(native)) : std::nullopt;
 }

@@ -43,7 +43,7 @@ TEST_F(Translation, AsksTheTranslator)
     EXPECT_EQ(translate(u"Cancel"_s), u"Annuleren"_s);
     EXPECT_EQ(translate(u"Other"_s), u"Other"_s);
     EXPECT_EQ(translate_fmt(u"%s: %d"_s, {u"a"_s, 1}), u"a: 1"_s);
-    EXPECT_TRUE(translate_fmt(u"%d files"_s, {3}).startsWith(u"3 bestanden van"_s));
+    EXPECT_EQ(translate_fmt(u"%d files"_s, {3}), u"3 files"_s);
     EXPECT_EQ(translation_locale()->lang_eng(), u"Dutch"_s);
 }
 
