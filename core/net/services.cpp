@@ -49,7 +49,15 @@ Services read_services(const QString &path)
             .answer_key = all["answer_key"_L1].toString().toLatin1(),
             .translation_key = all["translation_key"_L1].toString(),
             .support_page = read_address(pages, "support"_L1),
-            .forum_page = read_address(pages, "forum"_L1)};
+            .forum_page = read_address(pages, "forum"_L1),
+            .tutorials_page = read_address(pages, "tutorials"_L1),
+            .guide_page = read_address(pages, "guide"_L1),
+            .history_page = read_address(pages, "history"_L1),
+            .facebook_page = read_address(pages, "facebook"_L1),
+            .youtube_page = read_address(pages, "youtube"_L1),
+            .twitter_page = read_address(pages, "twitter"_L1),
+            .reddit_page = read_address(pages, "reddit"_L1),
+            .discord_page = read_address(pages, "discord"_L1)};
 }
 
 bool is_safe_address(const QUrl &address)

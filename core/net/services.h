@@ -17,6 +17,14 @@ struct Services {
 
     QUrl support_page;
     QUrl forum_page;
+    QUrl tutorials_page;
+    QUrl guide_page;
+    QUrl history_page;
+    QUrl facebook_page;
+    QUrl youtube_page;
+    QUrl twitter_page;
+    QUrl reddit_page;
+    QUrl discord_page;
 };
 
 // "services.json" beside the program, and so trusted as far as the program itself.

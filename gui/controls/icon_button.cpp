@@ -15,6 +15,15 @@ QToolButton *icon_button(const QString &icon, const QString &text)
     return button;
 }
 
+QToolButton *menu_button(const QString &icon, const QString &text, QMenu *menu)
+{
+    QToolButton *button = icon_button(icon, text);
+    button->setMenu(menu);
+    button->setPopupMode(QToolButton::InstantPopup);
+    leave_with_menu(button, menu);
+    return button;
+}
+
 void leave_with_menu(QWidget *button, const QMenu *menu)
 {
     QObject::connect(menu, &QMenu::aboutToHide, button, [button] {

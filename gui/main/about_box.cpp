@@ -4,11 +4,11 @@
 #include "core/text/html.h"
 #include "gui/controls/html_label.h"
 #include "gui/controls/label.h"
+#include "gui/main/logo.h"
 #include "gui/theme/frameless.h"
 
 #include <QBoxLayout>
 #include <QCoreApplication>
-#include <QIcon>
 #include <QPushButton>
 
 using namespace Qt::StringLiterals;
@@ -50,8 +50,6 @@ TAboutForm::TAboutForm(const QString &yt_dlp_version, const QString &ffmpeg_vers
     new Frameless(this, Frameless::Edges::fixed);
     setWindowTitle(translate(u"About"_s));
 
-    auto *logo = new QLabel;
-    logo->setPixmap(QIcon(u":/icons/fetchora.svg"_s).pixmap(64));
     auto *versions =
         new TCSSLookupHtLabel(translate_fmt(u"<div id=\"splash-version\">Engine Version: %s</div>"_s,
                                             {html_encode(yt_dlp_version)}) +
@@ -67,7 +65,7 @@ TAboutForm::TAboutForm(const QString &yt_dlp_version, const QString &ffmpeg_vers
     product->addWidget(versions);
     auto *top = new QHBoxLayout;
     top->setSpacing(18);
-    top->addWidget(logo, 0, Qt::AlignTop);
+    top->addWidget(new Logo(64), 0, Qt::AlignTop);
     top->addLayout(product, 1);
 
     auto *thanks = new TCSSLookupHtLabel(credits());

@@ -16,6 +16,7 @@
 #include <QBoxLayout>
 #include <QContextMenuEvent>
 #include <QDialog>
+#include <QGuiApplication>
 #include <QLabel>
 #include <QMenu>
 #include <QMimeData>
@@ -43,12 +44,13 @@ protected:
 
 } // namespace
 
-MainWindow::MainWindow(TAppSettings &settings, TDownloadRepo &repo, TnotificationService &questions,
-                       const RowHost &rows, const MainWindowActions &actions)
+MainWindow::MainWindow(TAppSettings &settings, const Services &services, TDownloadRepo &repo,
+                       TnotificationService &questions, const RowHost &rows, const MainWindowActions &actions)
     : settings_(settings),
       repo_(repo),
       questions_(questions),
       actions_(actions),
+      side_bar_(new SideBar(services, actions.open_settings)),
       status_(new StatusLine),
       list_(new DownloadList(rows)),
       downloads_(settings, repo, questions, *list_, *status_),
@@ -57,6 +59,7 @@ MainWindow::MainWindow(TAppSettings &settings, TDownloadRepo &repo, Tnotificatio
       shade_(new Shade(this))
 {
     new Frameless(this, Frameless::Edges::resizable);
+    setWindowTitle(QGuiApplication::applicationDisplayName());
     setProperty("role", u"window"_s);
     setAttribute(Qt::WA_StyledBackground);
     setAcceptDrops(true);
@@ -84,13 +87,12 @@ MainWindow::MainWindow(TAppSettings &settings, TDownloadRepo &repo, Tnotificatio
     content->addLayout(entry_);
     content->addWidget(list_, 1);
     content->addWidget(foot);
-    QWidget *side = make_side_bar();
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setSpacing(0);
-    layout->addWidget(side);
+    layout->addWidget(side_bar_);
     layout->addLayout(content, 1);
-    hidden_when_compact_ += {side, folder, list_, foot};
+    hidden_when_compact_ += {side_bar_, folder, list_, foot};
 
     for (QAbstractButton *button : findChildren<QAbstractButton *>()) {
         button->setStatusTip(button->toolTip());
@@ -108,37 +110,14 @@ MainWindow::MainWindow(TAppSettings &settings, TDownloadRepo &repo, Tnotificatio
     });
     refresh_.start(500ms);
     connect(modes_, &Modes::chosen, this, &MainWindow::show_mode);
-    modes_->start();
     setMinimumSize(least_size.boundedTo(screen()->availableSize()));
     resize(usual_size);
     shade_->hide();
 }
 
-QWidget *MainWindow::make_side_bar()
+void MainWindow::post_init_start()
 {
-    auto *logo = new QLabel;
-    logo->setPixmap(QIcon(u":/icons/fetchora.svg"_s).pixmap(scaled(36)));
-    QToolButton *settings = icon_button(u"settings"_s, translate(u"Open Settings Panel"_s));
-    QToolButton *help = icon_button(u"help"_s, translate(u"Help, About, Support"_s));
-    auto *menu = new QMenu(help);
-    menu->addAction(translate(u"Open Log"_s), this, actions_.show_log);
-    menu->addAction(translate(u"About"_s), this, actions_.show_about);
-    help->setMenu(menu);
-    help->setPopupMode(QToolButton::InstantPopup);
-    leave_with_menu(help, menu);
-    connect(settings, &QToolButton::clicked, this, actions_.open_settings);
-
-    auto *side = new QWidget;
-    side->setProperty("role", u"side"_s);
-    side->setAttribute(Qt::WA_StyledBackground);
-    auto *layout = new QVBoxLayout(side);
-    layout->setContentsMargins(10, 12, 10, edge);
-    layout->setSpacing(12);
-    layout->addWidget(logo);
-    layout->addStretch();
-    layout->addWidget(settings, 0, Qt::AlignHCenter);
-    layout->addWidget(help, 0, Qt::AlignHCenter);
-    return side;
+    modes_->start();
 }
 
 QBoxLayout *MainWindow::make_heading()

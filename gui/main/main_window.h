@@ -2,6 +2,7 @@
 
 #include "core/settings/fetchora_settings.h"
 #include "gui/main/new_downloads.h"
+#include "gui/main/side_bar.h"
 #include "gui/main/status_line.h"
 #include "gui/rows/download_list.h"
 
@@ -14,15 +15,16 @@ class QToolButton;
 struct MainWindowActions {
     std::function<void()> open_settings;
     std::function<void()> add_in_detail;
-    std::function<void()> show_log;
-    std::function<void()> show_about;
 };
 
 class MainWindow : public QWidget {
 public:
-    MainWindow(TAppSettings &settings, TDownloadRepo &repo, TnotificationService &questions,
-               const RowHost &rows, const MainWindowActions &actions);
+    MainWindow(TAppSettings &settings, const Services &services, TDownloadRepo &repo,
+               TnotificationService &questions, const RowHost &rows, const MainWindowActions &actions);
 
+    void post_init_start(); // once it is on the screen: goes into the mode that the settings ask for
+
+    SideBar &side_bar() { return *side_bar_; }
     StatusLine &status() { return *status_; }
     NewDownloads &downloads() { return downloads_; }
 
@@ -35,7 +37,6 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent *event) override;
 
 private:
-    QWidget *make_side_bar();
     QBoxLayout *make_heading();
     QWidget *make_foot();
     QToolButton *make_sort_button();
@@ -52,6 +53,7 @@ private:
     TnotificationService &questions_;
     const MainWindowActions actions_;
 
+    SideBar *const side_bar_;
     StatusLine *const status_;
     DownloadList *const list_;
     NewDownloads downloads_;

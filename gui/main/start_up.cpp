@@ -1,10 +1,11 @@
 #include "gui/main/start_up.h"
 
 #include "core/locale/translation.h"
-#include "core/log/log.h"
 #include "core/text/html.h"
+#include "gui/main/splash.h"
+#include "gui/main/windows.h"
 
-#include <QtConcurrent>
+#include <QCoreApplication>
 
 using namespace Qt::StringLiterals;
 
@@ -19,76 +20,89 @@ QString engine_line(const QString &found, const QString &missing, const TBinary 
 
 } // namespace
 
-StartUp::StartUp(TDownloadRepo &repo, TnotificationService &questions, MainWindow &window,
-                 const std::function<void()> &open_settings)
-    : repo_(repo), questions_(questions), window_(window), open_settings_(open_settings)
+StartUp::StartUp(TSplashForm &splash, Windows &windows, TDownloadRepo &repo, TnotificationService &questions)
+    : splash_(splash), windows_(windows), repo_(repo), questions_(questions)
 {
-    connect(&repo, &TDownloadRepo::OnCachedBegin, this, [this](int count) {
-        if (count > 0)
-            window_.status().show_message(translate_fmt(u"Reading %d entries from cache ..."_s, {count}));
-    });
-    connect(&repo, &TDownloadRepo::OnCachedMedia, this,
-            [this](int, int, Tvideo_downloader *item) { window_.downloads().add_stored(*item); });
-    connect(&folders_, &QFutureWatcherBase::finished, this, &StartUp::take_folders);
-    check_folders();
-    check_engines();
+    questions.set_parent_window(&splash);
 }
 
-void StartUp::check_folders()
+void StartUp::run(const QList<StartStep> &first_steps, const std::function<void()> &done)
 {
-    const ItemStorage &storage = repo_.surroundings().storage;
-    folders_.setFuture(QtConcurrent::run(::check_folders, storage.working_folder, storage.target_folder));
+    steps_ = first_steps;
+    steps_ += [this](const std::function<void()> &go_on) {
+        launch_engine_check(go_on);
+        load_cache(); // meanwhile, and for as long as it takes
+    };
+    // A question that stands over the splash window would go with it.
+    steps_ += [this](const std::function<void()> &go_on) { questions_.call_when_none_active(go_on); };
+    done_ = done;
+    QTimer::singleShot(0, this, &StartUp::next_step); // exit() works only once the event loop runs
 }
 
-void StartUp::take_folders()
+void StartUp::next_step()
 {
-    if (!is_loaded_)
-        is_loaded_ = repo_.load_cache(); // later, where the folder isn't there yet
-    const std::optional<FolderProblem> problem = folders_.result();
-    if (!problem)
-        return;
-    static const ObjectLog log(u".check_access"_s, u"Check write access"_s);
-    TLogEvent event(LK_ERROR, problem->message);
-    event.AddLogTextArray({}, {problem->reason, problem->solution});
-    log.AddLog(event);
-    const QStringList lines{translate(u"Write access check failed"_s), problem->message, problem->reason,
-                            problem->solution};
-    QString body;
-    for (const QString &line : lines)
-        body += html_div(html_encode(line));
-    questions_.PushNotification({
-        .uid = u"touch_check"_s,
-        .title = translate(u"Error"_s),
-        .body = body,
-        .dialog_buttons = {standard_button(answer::Close), standard_button(answer::OpenLog)},
-        .completed = [this](const TAnswer &) { open_settings_(); },
+    if (steps_.isEmpty())
+        return switch_to_mainform();
+    const StartStep step = steps_.takeFirst();
+    step([start_up = QPointer(this), is_called = std::make_shared<bool>()] {
+        if (start_up && !std::exchange(*is_called, true))
+            start_up->next_step();
     });
 }
 
-void StartUp::check_engines()
+void StartUp::load_cache()
 {
-    window_.status().show_message(translate(u"Checking download engine ..."_s));
-    // The window may be closed before they answer.
-    repo_.surroundings().engines.find_engines(true, [start_up = QPointer(this)](bool found) {
-        if (start_up)
-            start_up->take_engines(found);
+    connect(&repo_, &TDownloadRepo::OnCachedBegin, this, [this](int count) {
+        if (count == 0)
+            return;
+        const QString text = translate_fmt(u"Reading %d entries from cache ..."_s, {count});
+        splash_.update_current_step(text);
+        splash_.show_progress(0, count);
+    });
+    connect(&repo_, &TDownloadRepo::OnCachedMedia, this,
+            [this](int index, int count, Tvideo_downloader *item) {
+                if (!splash_.isVisible())
+                    return;
+                splash_.update_status_caption(loading_caption(*item));
+                splash_.show_progress(index, count);
+            });
+    connect(&repo_, &TDownloadRepo::OnCachedEnd, this, [this] {
+        const bool is_last = repo_.surroundings().engines.engines_available(true);
+        splash_.update_current_step(is_last ? translate(u"Cache loaded. Switching to main ..."_s)
+                                            : translate(u"Checking download engine ..."_s));
+        splash_.show_progress(1, 1);
+    });
+    windows_.folders().check();
+}
+
+void StartUp::launch_engine_check(const std::function<void()> &go_on)
+{
+    splash_.update_current_step(translate(u"Checking download engine ..."_s));
+    Engines &engines = repo_.surroundings().engines;
+    engines.find_engines(true, [this, is_there = QPointer(this), &engines, go_on](bool found) {
+        if (!is_there) // the program may end before they answer
+            return;
+        if (!found)
+            return ask_about_engines(go_on);
+        splash_.update_status_caption(html_encode(
+            translate_fmt(u"engines: dl:%s - cvt:%s"_s,
+                          {engines.download_engine().version(), engines.conversion_engine().version()})));
+        go_on();
     });
 }
 
-void StartUp::take_engines(bool found)
+void StartUp::ask_about_engines(const std::function<void()> &go_on)
 {
+    splash_.update_status_caption(translate(u"Engines not available ..."_s));
     const Engines &engines = repo_.surroundings().engines;
     const TBinary &download = engines.download_engine();
     const TBinary &conversion = engines.conversion_engine();
-    if (found)
-        return window_.status().show_message(
-            translate_fmt(u"engines: dl:%s - cvt:%s"_s, {download.version(), conversion.version()}));
-
-    const QString engine_lines = engine_line(u"download module: <strong>%s</strong> [%s]"_s,
-                                             u"download module: <strong>NOT FOUND</strong>"_s, download) +
-                                 u"<br>"_s +
-                                 engine_line(u"convert module: <strong>%s</strong> [%s]"_s,
-                                             u"Convert module: <strong>NOT FOUND</strong>"_s, conversion);
+    const QString engine_lines =
+        engine_line(translatable(u"download module: <strong>%s</strong> [%s]"_s),
+                    translatable(u"download module: <strong>NOT FOUND</strong>"_s), download) +
+        u"<br>"_s +
+        engine_line(translatable(u"convert module: <strong>%s</strong> [%s]"_s),
+                    translatable(u"Convert module: <strong>NOT FOUND</strong>"_s), conversion);
     questions_.PushNotification({
         .uid = u"engine_error"_s,
         .title = translate(u"Download engine is not available"_s),
@@ -101,11 +115,19 @@ void StartUp::take_engines(bool found)
         .dialog_buttons = {standard_button(answer::Retry), standard_button(answer::Close),
                            standard_button(answer::OpenLog)},
         .completed =
-            [this](const TAnswer &answer) {
+            [this, go_on](const TAnswer &answer) {
                 if (answer.modal_result == answer::Retry)
-                    check_engines();
+                    launch_engine_check(go_on);
                 else
-                    window_.close();
+                    QCoreApplication::exit();
             },
     });
+}
+
+void StartUp::switch_to_mainform()
+{
+    splash_.give_way_to(windows_.main_window());
+    windows_.post_init_start();
+    if (done_)
+        done_();
 }

@@ -1,28 +1,38 @@
 #pragma once
 
-#include "gui/main/folder_check.h"
-#include "gui/main/main_window.h"
+#include <QObject>
 
-#include <QFutureWatcher>
+#include <functional>
 
-// What happens once the window is there: the folders are tried, the downloads of the last run come back, and
-// yt-dlp and ffmpeg are looked for. Nothing of it keeps the user waiting.
+class TDownloadRepo;
+class TnotificationService;
+class TSplashForm;
+class Windows;
+
+// One step of the start. It calls `go_on` when the next may follow, now or later; only the first call counts.
+// A step after which the program can't go on calls QCoreApplication::exit() instead.
+using StartStep = std::function<void(const std::function<void()> &go_on)>;
+
+// The way from the splash window to the main window.
 class StartUp : public QObject {
 public:
-    StartUp(TDownloadRepo &repo, TnotificationService &questions, MainWindow &window,
-            const std::function<void()> &open_settings);
+    StartUp(TSplashForm &splash, Windows &windows, TDownloadRepo &repo, TnotificationService &questions);
 
-    void check_folders();
+    // Runs these steps, one after the other, and then its own: the downloads of the last run begin to come
+    // back, yt-dlp and ffmpeg are looked for, and the main window opens as soon as they have answered.
+    void run(const QList<StartStep> &first_steps, const std::function<void()> &done = {});
 
 private:
-    void take_folders();
-    void check_engines();
-    void take_engines(bool found);
+    void next_step();
+    void load_cache();
+    void launch_engine_check(const std::function<void()> &go_on);
+    void ask_about_engines(const std::function<void()> &go_on);
+    void switch_to_mainform();
 
+    TSplashForm &splash_;
+    Windows &windows_;
     TDownloadRepo &repo_;
     TnotificationService &questions_;
-    MainWindow &window_;
-    const std::function<void()> open_settings_;
-    QFutureWatcher<std::optional<FolderProblem>> folders_;
-    bool is_loaded_ = false;
+    QList<StartStep> steps_; // still to come
+    std::function<void()> done_;
 };

@@ -31,8 +31,8 @@ QList<TOptionChoice> browser_choices()
 
 } // namespace
 
-Windows::Windows(TAppSettings &settings, TDownloadRepo &repo, TnotificationService &questions,
-                 const std::function<void()> &show_log)
+Windows::Windows(TAppSettings &settings, const Services &services, TDownloadRepo &repo,
+                 TnotificationService &questions, const std::function<void()> &show_log)
     : settings_(settings),
       repo_(repo),
       questions_(questions),
@@ -44,25 +44,35 @@ Windows::Windows(TAppSettings &settings, TDownloadRepo &repo, TnotificationServi
             .open_settings = [this] { open_settings(); },
             .show_information = [this](Tvideo_downloader &item) { show_information(item); },
             .edit_credentials = [this](Tvideo_downloader &item) { edit_credentials(item); }},
-      main_(settings, repo, questions, rows_,
-            {.open_settings = rows_.open_settings,
-             .add_in_detail = [this] { add_in_detail(); },
-             .show_log = show_log,
-             .show_about =
-                 [this] {
-                     const Engines &engines = repo_.surroundings().engines;
-                     open(new TAboutForm(engines.download_engine().version(),
-                                         engines.conversion_engine().version(), &main_));
-                 }}),
-      start_up_(repo, questions, main_, rows_.open_settings)
+      main_(settings, services, repo, questions, rows_,
+            {.open_settings = rows_.open_settings, .add_in_detail = [this] { add_in_detail(); }}),
+      folders_(repo, questions, rows_.open_settings)
 {
-    questions.set_parent_window(&main_);
-    main_.show();
+    main_.side_bar().offer(SideBar::Help::log, show_log);
+    main_.side_bar().offer(SideBar::Help::about, [this] {
+        const Engines &engines = repo_.surroundings().engines;
+        open(new TAboutForm(engines.download_engine().version(), engines.conversion_engine().version(),
+                            &main_));
+    });
+    QObject::connect(&repo, &TDownloadRepo::OnCachedMedia, &main_,
+                     [this](int, int, Tvideo_downloader *item) { main_.downloads().add_stored(*item); });
+}
+
+void Windows::post_init_start()
+{
+    is_started_ = true;
+    questions_.set_parent_window(&main_);
+    main_.post_init_start();
+    if (opens_settings_)
+        open_settings();
 }
 
 // As a question, so that those that come meanwhile wait until the window is closed.
 void Windows::open_settings()
 {
+    opens_settings_ = !is_started_;
+    if (!is_started_)
+        return;
     questions_.PushNotification({
         .uid = u"settings"_s,
         .dialog = [this](QWidget *) { return make_settings(); },
@@ -78,7 +88,10 @@ QDialog *Windows::make_settings()
         edit_global(repo_, {.list = credentials, .index = index}, apply, parent);
     };
     auto *window = new TSettingsForm(settings_, browser_choices(), edit_credential, &main_);
-    QObject::connect(window, &QDialog::accepted, &start_up_, &StartUp::check_folders);
+    QObject::connect(window, &QDialog::accepted, &folders_, [this] {
+        settings_.save(); // now, so that a failure is told while the user still thinks of it
+        folders_.check();
+    });
     return window;
 }
 

@@ -1,13 +1,17 @@
 #pragma once
 
+#include "gui/main/folders.h"
 #include "gui/main/main_window.h"
-#include "gui/main/start_up.h"
 
 // The main window, and those that open from it.
 class Windows {
 public:
-    Windows(TAppSettings &settings, TDownloadRepo &repo, TnotificationService &questions,
-            const std::function<void()> &show_log);
+    Windows(TAppSettings &settings, const Services &services, TDownloadRepo &repo,
+            TnotificationService &questions, const std::function<void()> &show_log);
+
+    MainWindow &main_window() { return main_; }
+    Folders &folders() { return folders_; }
+    void post_init_start(); // the main window has come on the screen
 
 private:
     void open_settings();
@@ -21,6 +25,8 @@ private:
     TnotificationService &questions_;
     const RowHost rows_;
     MainWindow main_;
-    StartUp start_up_;
+    Folders folders_;
+    bool is_started_ = false;
+    bool opens_settings_ = false;                                     // asked for before the start was over
     QHash<const Tvideo_downloader *, QPointer<QDialog>> information_; // its window, while that is open
 };

@@ -47,10 +47,10 @@ public:
 
     bool shows(const QByteArray &title) const
     {
-        QProcess list;
-        list.start(u"xwininfo"_s, {u"-display"_s, name_, u"-root"_s, u"-tree"_s});
-        list.waitForFinished();
-        return list.readAllStandardOutput().contains("\"" + title + "\"");
+        QProcess search;
+        search.start(u"env"_s, {"DISPLAY="_L1 + name_, u"xdotool"_s, u"search"_s, u"--onlyvisible"_s,
+                                u"--name"_s, u"^%1$"_s.arg(QString::fromUtf8(title))});
+        return search.waitForFinished() && search.exitCode() == 0;
     }
 
 private:

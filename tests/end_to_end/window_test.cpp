@@ -78,7 +78,7 @@ protected:
         fetchora.start(QStringLiteral(PROGRAM_DIR "/fetchora"), QStringList());
         // There is no window manager that would give it the focus.
         ASSERT_TRUE(run(u"xdotool"_s,
-                        u"search --sync --onlyvisible --class fetchora windowfocus --sync"_s.split(u' ')));
+                        u"search --sync --onlyvisible --name ^Fetchora.6$ windowfocus --sync"_s.split(u' ')));
     }
 
     void TearDown() override { end(); }

@@ -6,7 +6,11 @@
 // The main window, with nothing behind it that could download.
 class MainWindowTest : public DownloadWindows {
 protected:
-    MainWindowTest() { window_.show(); }
+    MainWindowTest()
+    {
+        window_.show();
+        window_.post_init_start();
+    }
 
     QStringList addresses() const
     {
@@ -17,5 +21,5 @@ protected:
     }
 
     const RowHost rows_{.settings = settings_};
-    MainWindow window_{settings_, repo_, questions_, rows_, {}};
+    MainWindow window_{settings_, {}, repo_, questions_, rows_, {}};
 };

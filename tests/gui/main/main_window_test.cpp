@@ -45,7 +45,8 @@ TEST_F(MainWindowTest, TheModeIsTheLatestOneIfTheSettingsSaySo)
     clipboard_mode(window_)->click();
     EXPECT_EQ(settings_.value(setting::runtime_download_mode_state), EGUIDownloadModeState::Clipboard);
     const auto is_first_mode = [&] {
-        const MainWindow next(settings_, repo_, questions_, rows_, {});
+        MainWindow next(settings_, {}, repo_, questions_, rows_, {});
+        next.post_init_start();
         return clipboard_mode(next)->isChecked();
     };
     EXPECT_FALSE(is_first_mode());

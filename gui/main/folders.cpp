@@ -1,0 +1,44 @@
+#include "gui/main/folders.h"
+
+#include "core/locale/translation.h"
+#include "core/text/html.h"
+#include "engine/repository/download_repo.h"
+#include "gui/questions/notification_service.h"
+
+#include <QtConcurrent>
+
+using namespace Qt::StringLiterals;
+
+Folders::Folders(TDownloadRepo &repo, TnotificationService &questions,
+                 const std::function<void()> &open_settings)
+    : repo_(repo), questions_(questions), open_settings_(open_settings)
+{
+    connect(&check_, &QFutureWatcherBase::finished, this, &Folders::take_result);
+}
+
+void Folders::check()
+{
+    const ItemStorage &storage = repo_.surroundings().storage;
+    check_.setFuture(QtConcurrent::run(check_folders, storage.working_folder, storage.target_folder));
+}
+
+void Folders::take_result()
+{
+    if (!is_loaded_)
+        is_loaded_ = repo_.load_cache(); // later, where the folder isn't there yet
+    const std::optional<FolderProblem> problem = check_.result();
+    if (!problem)
+        return;
+    const QStringList lines{translate(u"Write access check failed"_s), problem->message, problem->reason,
+                            problem->solution};
+    QString body;
+    for (const QString &line : lines)
+        body += html_div(html_encode(line));
+    questions_.PushNotification({
+        .uid = u"touch_check"_s,
+        .title = translate(u"Error"_s),
+        .body = body,
+        .dialog_buttons = {standard_button(answer::Close), standard_button(answer::OpenLog)},
+        .completed = [this](const TAnswer &) { open_settings_(); },
+    });
+}

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "engine/repository/download_repo.h"
+
+// How passwords and cookies are stored: with a key that is this user's own. Where there is no such key, both
+// answer nothing, and no secret is stored.
+struct Secrets {
+    TextCipher encrypt;
+    TextCipher decrypt;
+};
+Secrets open_secrets(const QString &key_path);
