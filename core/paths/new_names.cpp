@@ -18,15 +18,23 @@ using namespace Qt::StringLiterals;
 
 QString TPath::SuggestNewFileName(QStringView path, bool new_filename_can_exist)
 {
-    static const QRegularExpression counted(u"^((?:.*/)?[^/]*?\\()(\\d{1,9})(\\)\\.[^/]*)$"_s,
+    const auto is_taken = [](const QString &name) {
+        return PathAttributes(name, false) != ESimplePathAttribute::spaNotAPath;
+    };
+    static const QRegularExpression counted(uR"(^(.*[^\s/])\(([1-9]\d{0,8})\)$)"_s,
                                             QRegularExpression::DotMatchesEverythingOption);
-    const QRegularExpressionMatch match = counted.match(path.toString());
     const QString extension = ExtractExtension(path, Dot::Last);
-    const QString before = match.hasMatch() ? match.captured(1) : path.chopped(extension.size()) % u'(';
-    const QString after = match.hasMatch() ? match.captured(3) : u')' + extension;
-    for (int count = match.captured(2).toInt() + 1;; ++count) {
-        QString candidate = before + QString::number(count) + after;
-        if (new_filename_can_exist || PathAttributes(candidate, false) == ESimplePathAttribute::spaNotAPath)
+    QString stem = path.chopped(extension.size()).toString();
+    int count = 0;
+    // A number is ours only in our own form and beside the file that it tells apart; a year is no count.
+    const QRegularExpressionMatch match = counted.match(stem);
+    if (match.hasMatch() && (new_filename_can_exist || is_taken(match.captured(1) + extension))) {
+        count = match.captured(2).toInt();
+        stem = match.captured(1);
+    }
+    for (;;) {
+        QString candidate = stem % u'(' % QString::number(++count) % u')' % extension;
+        if (new_filename_can_exist || !is_taken(candidate))
             return candidate;
     }
 }

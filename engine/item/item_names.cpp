@@ -32,6 +32,17 @@ QString merged_extension(const QList<Tydl_stream_spec> &streams)
     return first == second || (first == "mp4"_L1 && second == "m4a"_L1) ? first : u"mkv"_s;
 }
 
+// The signs that file names replace; those inside a word keep its letters and digits apart.
+QStringView without_outer_signs(QStringView word)
+{
+    const auto is_sign = [](QChar character) { return TPath::HomoglyphForFileName(character) != character; };
+    while (!word.isEmpty() && is_sign(word.front()))
+        word = word.sliced(1);
+    while (!word.isEmpty() && is_sign(word.back()))
+        word.chop(1);
+    return word;
+}
+
 } // namespace
 
 QString suggest_reasonable_name(const QString &full_name, qsizetype max_length, bool is_playlist)
@@ -45,10 +56,10 @@ QString suggest_reasonable_name(const QString &full_name, qsizetype max_length, 
     for (const QString &word : words.mid(1)) {
         if (name.size() >= max_length)
             break;
-        const qsizetype end = TPath::HomoglyphCandidateIndex(word);
-        if (end != 0)
-            name += u' ' + word.left(end);
-        if (end >= 0 && is_playlist && name.size() > 11)
+        const QStringView bare = without_outer_signs(word);
+        if (!bare.isEmpty())
+            name.append(u' ').append(bare);
+        if (bare.size() < word.size() && is_playlist && name.size() > 11)
             break; // what follows tells of the site more often than of the playlist
     }
     return name;

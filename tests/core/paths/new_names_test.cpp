@@ -19,6 +19,7 @@ TEST(SuggestNewFileName, CountsInTheNameOnly)
         {u"/d/a(1)b(2).txt", u"/d/a(1)b(3).txt"},
         {u"/d(2).x/a.tar.gz", u"/d(2).x/a.tar(1).gz"},
         {u"/d/a(99999999999).b", u"/d/a(99999999999)(1).b"},
+        {u"/d/Blade Runner (1982).mp4", u"/d/Blade Runner (1982)(1).mp4"},
         {u"a", u"a(1)"},
     };
     for (const auto &[path, next] : cases)
@@ -31,6 +32,14 @@ TEST_F(NewNames, SkipWhatIsThere)
     ASSERT_TRUE(QFile::link(u"nowhere"_s, path(u"a(2).b"_s)));
     ASSERT_TRUE(QDir().mkdir(path(u"a(3).b"_s)));
     EXPECT_EQ(SuggestNewFileName(path(u"a.b"_s)), path(u"a(4).b"_s));
+}
+
+TEST_F(NewNames, CountOnOnlyBesideTheFirstFile)
+{
+    put(path(u"f(2).b"_s), "");
+    EXPECT_EQ(SuggestNewFileName(path(u"f(2).b"_s)), path(u"f(2)(1).b"_s));
+    put(path(u"f.b"_s), "");
+    EXPECT_EQ(SuggestNewFileName(path(u"f(2).b"_s)), path(u"f(3).b"_s));
 }
 
 TEST_F(NewNames, TemporaryFilesAreTheUsersOwn)

@@ -51,7 +51,7 @@ TEST_F(EngineTest, EveryKindOfPageEndsAsItShould)
         {u"hostile.html"_s,
          tgc_mov,
          {},
-         u"Trial and Error 50\uFF05 \uFF5Eroot (1).mov"_s,
+         u"Trial and Error 50\uFF05 b\uFF1Eoff\uFF1C\uFF0Fb \uFF5Eroot (1).mov"_s,
          u"video:h264 audio:aac"_s},
     };
     repo.surroundings().download_queue.set_running_max(0);
