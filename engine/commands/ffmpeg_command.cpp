@@ -15,6 +15,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+constexpr qsizetype longest_tag = 1000; // the system refuses to start a program with a huge argument
+
 bool is_http(const QString &address)
 {
     const QString scheme = QUrl(address).scheme();
@@ -80,12 +82,44 @@ QStringList video_arguments(const Tydl_meta_information &information, const TPro
         progress.video_codec(), video == streams.end() ? Tydl_stream_spec() : *video, abilities.encoders);
 }
 
+// The encoder for a sound that changes while it stays in a container that doesn't take the usual ones.
+QString own_audio_encoder(const QString &extension, const QString &codec)
+{
+    constexpr std::pair<QStringView, QStringView> encoders[] = {
+        {u".wav", u"pcm_s16le"}, {u".aiff", u"pcm_s16be"}, {u".ogg", u"libvorbis"}, {u".oga", u"libvorbis"},
+        {u".ogv", u"libvorbis"}, {u".ac3", u"ac3"},        {u".wma", u"wmav2"},     {u".wmv", u"wmav2"},
+        {u".asf", u"wmav2"},     {u".mpg", u"mp2"},        {u".mpeg", u"mp2"},      {u".vob", u"ac3"}};
+    if (codec == "opus"_L1 || codec == "flac"_L1) // Ogg takes these too
+        return {};
+    for (const auto &[known, encoder] : encoders)
+        if (extension == known)
+            return encoder.toString();
+    return {};
+}
+
+// loudnorm answers at 192 kHz. Mixed with a silent copy of the source, it has to come back to the source's
+// rate, which most pages don't tell.
+QStringList at_source_rate(QStringList arguments)
+{
+    const qsizetype filter = arguments.indexOf(u"-af"_s) + 1;
+    if (filter > 0 && filter < arguments.size())
+        arguments[filter] = u"aresample,asplit[rate][sound];[sound]aresample,%1,aresample[even];"
+                            "[rate][even]amix=weights=0 1:normalize=0"_s.arg(arguments[filter]);
+    return arguments;
+}
+
 QStringList audio_arguments(const TProgressBloc &progress)
 {
     const TConvertBloc &conversion = progress.conversion;
     const QString codec = progress.audio_codec();
     if (conversion.target_container == tgc_mp3)
         return conversion.ffmpeg_audioparams(codec, u"mp3"_s);
+    if (conversion.target_container == tgc_remux && !conversion.audio_loudness.isEmpty()) {
+        const QString extension = TPath::ExtractExtension(postprocess_path(progress), TPath::Dot::Last);
+        if (const QString encoder = own_audio_encoder(extension, codec); !encoder.isEmpty())
+            return QStringList{u"-c:a"_s, encoder} +
+                   conversion.audio_loudness.split(u' ', Qt::SkipEmptyParts);
+    }
     // yt-dlp calls AAC "mp4a".
     if (conversion.audio_format == "aac"_L1 && conversion.audio_loudness.isEmpty() && mp4_takes_audio(codec))
         return {u"-c:a"_s, u"copy"_s};
@@ -154,7 +188,7 @@ QStringList metadata(const Tydl_meta_information &information)
     QStringList arguments;
     for (const auto &[name, value] : tags)
         if (!value.isEmpty())
-            arguments << u"-metadata"_s << name + u'=' + value;
+            arguments << u"-metadata"_s << name + u'=' + value.left(longest_tag).remove(u'\0');
     return arguments;
 }
 
@@ -184,7 +218,7 @@ QStringList record_arguments(const Tydl_meta_information &information, const TPr
             command.add_input((headers.isEmpty() ? QStringList() : QStringList{u"-headers"_s, headers}) +
                               web_input(stream.url, {})));
     }
-    command.options = {u"-c"_s, u"copy"_s, u"-f"_s, u"matroska"_s};
+    command.options = {u"-dn"_s, u"-c"_s, u"copy"_s, u"-f"_s, u"matroska"_s}; // which takes no data tracks
     return command.arguments(progress.workfile_path);
 }
 
@@ -211,7 +245,7 @@ QStringList convert_arguments(const Tydl_meta_information &information, const TP
     const QString source = command.add_input(file_input(workfile));
     if (has_video)
         command.options += video_arguments(information, progress, abilities);
-    command.options += audio_arguments(progress);
+    command.options += at_source_rate(audio_arguments(progress));
     if (keeps_subtitles)
         command.options << u"-c:s"_s << u"copy"_s;
 

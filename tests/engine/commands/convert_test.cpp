@@ -92,6 +92,30 @@ INSTANTIATE_TEST_SUITE_P(
                     Conversion{"clip.mkv", tgc_remux, ".mkv", "h264 aac subrip:por subrip:fra png"},
                     Conversion{"clip.mkv", tgc_mp4, ".mp4", "h264 aac mov_text:por png", "avc1.64"}));
 
+TEST(Loudness, KeepsWhatTheContainerTakesAndTheRate)
+{
+    const QTemporaryDir folder;
+    const std::pair<QString, QString> cases[] = {
+        {u"wav"_s, u"pcm_s16le,44100"_s}, {u"ogg"_s, u"vorbis,44100"_s}, {u"flac"_s, u"flac,44100"_s},
+        {u"m4a"_s, u"aac,44100"_s},       {u"mp3"_s, u"mp3,44100"_s},    {u"opus"_s, u"opus,48000"_s}};
+    Tydl_meta_information page;
+    page.title = QString(200'000, u'x'); // more than an argument can hold
+    for (const auto &[extension, result] : cases) {
+        TProgressBloc progress{.final_fqpath = u"/target/Tone."_s + extension,
+                               .workfile_path = folder.filePath(u"tone."_s + extension)};
+        progress.conversion.audio_loudness = QString::fromUtf8(loudnorm);
+        run(u"ffmpeg"_s, u"-v error -f lavfi -i sine=d=4:r=44100"_s.split(u' ') << progress.workfile_path);
+        run(u"ffmpeg"_s, convert_arguments(page, progress, {}, {}, 0));
+
+        const QString made = postprocess_path(progress);
+        const QString probe = u"-v error -of csv=p=0 -show_entries stream=codec_name,sample_rate"_s;
+        EXPECT_EQ(run(u"ffprobe"_s, probe.split(u' ') << made).trimmed(), result);
+        const QString measure = u"-af ebur128=metadata=1,ametadata=print:lavfi.r128.I:file=- -f null -"_s;
+        const QString values = run(u"ffmpeg"_s, QStringList{u"-i"_s, made} + measure.split(u' '));
+        EXPECT_NEAR(values.section(u'=', -1).toDouble(), -16, 1) << extension.toStdString();
+    }
+}
+
 TEST(ConvertArguments, TakeASubtitleFromItsAddressWhileThatWorks)
 {
     const TProgressBloc progress{.final_fqpath = u"/target/My.clip.mp4"_s,
