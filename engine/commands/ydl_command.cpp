@@ -119,6 +119,21 @@ QStringList format_arguments(const QList<Tydl_stream_spec> &streams)
     return arguments;
 }
 
+// A short outage is waited out. A piece that stays away ends the run, but no recording, which can't wait.
+QStringList piece_arguments(const YdlDownload &download, bool is_live, const EngineAbilities &abilities)
+{
+    if (is_live)
+        return {};
+    QStringList arguments{u"--no-skip-unavailable-fragments"_s, u"--keep-fragments"_s}; // see stream_pieces.h
+    // 15 seconds; yt-dlp then asks the site anew, and the download has a second run: a minute in all.
+    if (abilities.ydl_knows(u"--retry-sleep"_s))
+        arguments << u"--retries=4"_s << u"--fragment-retries=4"_s << u"--retry-sleep=http:exp=1:8"_s
+                  << u"--retry-sleep=fragment:exp=1:8"_s;
+    if (download.limit_rate.isEmpty()) // each connection would get the whole rate
+        arguments << u"--concurrent-fragments=4"_s;
+    return arguments;
+}
+
 } // namespace
 
 QList<Tydl_stream_spec> wanted_streams(const Tydl_meta_information &information,
@@ -179,8 +194,10 @@ QStringList download_arguments(const YdlRequest &ydl, const YdlDownload &downloa
                   << (extension == ".mkv"_L1 ? u"mkv"_s : extension.mid(1) + "/mkv"_L1);
     if (!download.limit_rate.isEmpty())
         arguments << u"--limit-rate"_s << download.limit_rate;
+    arguments += piece_arguments(download, information.is_live, abilities);
     arguments += ydl_progress_template(abilities.ydl_knows(u"--progress-delta"_s));
-    if (!download.info_json.isEmpty())
+    // A current yt-dlp binds a cookie header to the address that it is given, and sends none without one.
+    if (!download.info_json.isEmpty() && !have_cookie_in_headers(ydl.request.headers))
         return arguments << u"--load-info-json"_s << download.info_json;
     return arguments + address(ydl.request);
 }

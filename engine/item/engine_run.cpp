@@ -64,7 +64,8 @@ void EngineRun::stop(std::chrono::milliseconds patience, const std::function<voi
     const auto run = queued_->runapp();
     run->GenerateCtrlC();
     run->schedule_kill(
-        patience, [done](bool killed) { done(killed ? ysr_stop_killed : ysr_stop_cooperative); }, 1);
+        std::min(patience, job_.longest_stop),
+        [done](bool killed) { done(killed ? ysr_stop_killed : ysr_stop_cooperative); }, 1);
 }
 
 void EngineRun::take_lines(const QByteArrayList &lines, bool from_stderr)

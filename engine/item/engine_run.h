@@ -26,6 +26,8 @@ public:
         elog_source source = source_ydl;
         std::chrono::milliseconds delay = {};   // before it may begin
         std::chrono::milliseconds silence = {}; // after which it counts as dead
+        // For a program that has nothing to finish when it is stopped, but may linger.
+        std::chrono::milliseconds longest_stop = std::chrono::milliseconds::max();
         // Gives back what belongs into the raw log.
         std::function<QStringList(const QByteArray &line)> take_line = {};
         PrivateFiles private_files = {};

@@ -7,6 +7,7 @@
 #include "core/paths/path_parts.h"
 #include "core/tasks/worker.h"
 #include "engine/commands/ffmpeg_command.h"
+#include "engine/item/stream_pieces.h"
 #include "engine/item/video_downloader.h"
 #include "engine/model/ffmpeg_progress.h"
 #include "engine/model/item_files.h"
@@ -56,6 +57,8 @@ void Tvideo_downloader::download()
     storage_.prepare(record_, playlist_title());
     const LiveCheck live = check_live(metainfo(), progress);
     progress.live_stream = live.is_live;
+    if (!live.is_live && !forget_joined_pieces(storage_.working_folder, record_.id))
+        return fail(ItemEvent::run_failed, qt_error_string(errno));
 
     EngineRun::Job job{.tag = u"download"_s,
                        .phase = yst_downloading,
@@ -69,6 +72,8 @@ void Tvideo_downloader::download()
         job.command = QStringList{ffmpeg} + record_arguments(metainfo(), progress);
     } else {
         job.source = source_ydl;
+        if (!live.is_live) // yt-dlp would wait for every piece that is on its way
+            job.longest_stop = std::chrono::seconds(2);
         const YdlDownload options{
             .ffmpeg = ffmpeg, .limit_rate = limit_rate_, .info_json = information_file()};
         job.command = QStringList{engines.download_engine().fq_path()} +

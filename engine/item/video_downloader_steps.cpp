@@ -6,6 +6,7 @@
 #include "core/paths/file_system.h"
 #include "core/paths/path_join.h"
 #include "engine/diagnosis/stop_reason.h"
+#include "engine/item/stream_pieces.h"
 #include "engine/item/video_downloader.h"
 #include "engine/model/item_files.h"
 
@@ -196,6 +197,10 @@ void Tvideo_downloader::start_run(TRunQueue &queue, EngineRun::Job job)
 void Tvideo_downloader::end_run(EngineRunEnd end)
 {
     raw_log_ = run_->raw_log();
+    if (in_download_queue() && end == EngineRunEnd::succeeded)
+        remove_pieces(storage_.working_folder, record_.id);
+    else if (in_download_queue() && !record_.progress.live_stream)
+        forget_joined_pieces(storage_.working_folder, record_.id);
     if (end == EngineRunEnd::failed && document_.isEmpty() && try_again())
         return;
     const EngineRun::Job job = run_->job();

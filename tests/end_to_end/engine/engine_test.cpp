@@ -93,7 +93,7 @@ Tvideo_downloader &EngineTest::add(const QString &file)
 bool EngineTest::reaches(const Tvideo_downloader &item, eydl_state state)
 {
     const bool reached = wait_for([&] { return item.state() == state || in_error_state(item.state()); },
-                                  std::chrono::seconds(60));
+                                  std::chrono::seconds(120)); // an outage is waited out for a minute
     EXPECT_EQ(item.state(), state) << story(item);
     return reached && item.state() == state;
 }

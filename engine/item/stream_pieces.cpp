@@ -1,0 +1,39 @@
+#include "engine/item/stream_pieces.h"
+
+#include <QDir>
+#include <QRegularExpression>
+#include <QSet>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Of "id.mp4", "id.mp4.part" is the joined file, "id.mp4.ytdl" the note, and "id.mp4.part-Frag7" a piece.
+QStringList files_of(const QDir &folder, const QString &id, const QString &ending)
+{
+    return folder.entryList({id + ".*"_L1 + ending}, QDir::Files, QDir::Unsorted);
+}
+
+} // namespace
+
+bool forget_joined_pieces(const QString &folder_path, const QString &id)
+{
+    static const QRegularExpression ending(uR"(\.(ytdl|part-Frag[^/]*)$)"_s);
+    QDir folder(folder_path);
+    const QStringList notes = files_of(folder, id, u".ytdl"_s);
+    QSet<QString> joined;
+    for (QString name : notes + files_of(folder, id, u".part-Frag*"_s))
+        joined += name.remove(ending) + ".part"_L1;
+
+    // The notes last: they tell that a joined file is one.
+    const QStringList stale = joined.values() + files_of(folder, id, u".part-Frag*.part"_s) + notes;
+    return std::ranges::all_of(
+        stale, [&](const QString &name) { return folder.remove(name) || !folder.exists(name); });
+}
+
+void remove_pieces(const QString &folder_path, const QString &id)
+{
+    QDir folder(folder_path);
+    for (const QString &name : files_of(folder, id, u".part-Frag*"_s))
+        folder.remove(name);
+}
