@@ -54,10 +54,15 @@ int PerformActions(const ActionTable &actions, const QString &script)
     return count;
 }
 
+QStringList quoted_script_words(const QString &script)
+{
+    return join_quoted(script_words(script));
+}
+
 bool PerformActionsChecked(const ActionTable &actions, const QString &script)
 {
     bool succeeded = true;
-    perform(actions, join_quoted(script_words(script)), [&](EActionResult result) {
+    perform(actions, quoted_script_words(script), [&](EActionResult result) {
         succeeded = result != EActionResult::action_error;
         return succeeded;
     });

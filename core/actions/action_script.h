@@ -23,6 +23,8 @@ using ActionTable = std::map<QString, ActionFunction>;
 // Goes on after failures; tells how many actions did their work.
 int PerformActions(const ActionTable &actions, const QString &script);
 
-// Stops at the first action_error, and is false then. A parameter may have blanks between double quotes, and
-// keeps the quotes.
+// A word may have blanks between double quotes, and keeps the quotes.
+QStringList quoted_script_words(const QString &script);
+
+// Of such words. Stops at the first action_error, and is false then.
 bool PerformActionsChecked(const ActionTable &actions, const QString &script);

@@ -7,6 +7,7 @@
 #include <QRegularExpression>
 #include <QtConcurrent>
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <utility>
@@ -144,6 +145,7 @@ void TFileDownloader::begin(bool resume)
     resumed_ = resume;
     received_ = 0;
     overlap_.clear();
+    hash_.clear();
     if (resume) {
         received_ = part_->size() - overlap_size;
         part_->seek(received_);
@@ -281,9 +283,12 @@ void TFileDownloader::check_content()
 
 void TFileDownloader::check_hash(const QByteArray &hash)
 {
+    hash_ = hash.toHex();
     if (hash != QByteArray::fromHex(options_.target_hash))
-        return reject(u"Download finished but hash (%1) mismatch."_s.arg(QString::fromLatin1(hash.toHex())));
+        return reject(u"Download finished but hash (%1) mismatch."_s.arg(QString::fromLatin1(hash_)));
     if (part_) {
+        if (options_.permissions != 0 && ::fchmod(part_->handle(), options_.permissions) != 0)
+            return end(false, qt_error_string(errno));
         if (const int error = TFile::Rename_err(part_->fileName(), file_name_))
             return end(false, qt_error_string(error));
     }

@@ -16,6 +16,7 @@ struct DownloadOptions {
     qint64 size_limit = 64 << 20;
     qint64 target_size = 0;      // the only right one; 0 is any
     QByteArray target_hash = {}; // SHA-1 in hexadecimal; empty is any
+    mode_t permissions = 0;      // what a file has from the moment it takes its name; 0 is the usual
 
     // A server that is silent for longer counts as gone.
     std::chrono::milliseconds silence = std::chrono::seconds(15);
@@ -47,7 +48,8 @@ public:
     bool Success() const { return success_; }
     int StatusCode() const { return status_code_; } // HTTP's, or 600 when no server answered
     const QString &StatusText() const { return status_text_; }
-    const QByteArray &DataStream() const { return data_; } // what DownloadToStream fetched
+    const QByteArray &ContentHash() const { return hash_; } // as target_hash, once it was compared with that
+    const QByteArray &DataStream() const { return data_; }  // what DownloadToStream fetched
 
 signals:
     // The length is that of the whole resource, -1 when the server doesn't tell it. The start is told again
@@ -77,6 +79,7 @@ private:
     bool success_ = false;
     int status_code_ = 0;
     QString status_text_;
+    QByteArray hash_;
 
     QPointer<QNetworkReply> reply_;
     int redirects_left_ = 0;

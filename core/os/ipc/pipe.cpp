@@ -2,114 +2,247 @@
 
 #include "core/os/ipc/runtime_path.h"
 
-#include <QDataStream>
+#include <QDeadlineTimer>
+#include <QFileInfo>
+#include <QUuid>
 
 #include <sys/socket.h>
+#include <sys/stat.h>
+#include <sys/un.h>
 #include <unistd.h>
 
 #include <cerrno>
 #include <utility>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
-QString socket_path(const QString &name)
+constexpr qint64 longest_message = 16 << 20;
+
+QString socket_path(const QString &name, const PipeOptions &options)
 {
-    return runtime_path(name + ".sock"_L1);
+    const QString file_name = QFileInfo(name).completeBaseName() + ".sock"_L1;
+    return options.socket_dir.isEmpty() ? runtime_path(file_name) : options.socket_dir + u'/' + file_name;
 }
 
-bool is_same_user(const QLocalSocket &peer)
+std::optional<uid_t> user_of(const QLocalSocket &peer)
 {
     ucred credentials = {};
     socklen_t size = sizeof(credentials);
-    return ::getsockopt(int(peer.socketDescriptor()), SOL_SOCKET, SO_PEERCRED, &credentials, &size) == 0 &&
-           credentials.uid == ::geteuid();
+    if (::getsockopt(int(peer.socketDescriptor()), SOL_SOCKET, SO_PEERCRED, &credentials, &size) != 0)
+        return std::nullopt;
+    return credentials.uid;
 }
 
-// The length goes ahead of the message, since the system may deliver it in pieces.
 void send(QLocalSocket &socket, const QByteArray &message)
 {
-    QDataStream stream(&socket);
-    stream << message;
+    socket.write(message);
     socket.flush(); // the program may end before its event loop gets to it
 }
 
-// Nothing until the whole message is there.
-std::optional<QByteArray> receive(QLocalSocket &socket)
+// Nothing until a whole message is there.
+std::optional<QByteArray> receive(QLocalSocket &socket, const PipeOptions &options)
 {
-    QDataStream stream(&socket);
-    QByteArray message;
-    stream.startTransaction();
-    stream >> message;
-    return stream.commitTransaction() ? std::optional(message) : std::nullopt;
+    const QByteArray bytes = socket.peek(socket.bytesAvailable());
+    if (bytes.isEmpty())
+        return std::nullopt;
+    if (const qsizetype length = options.message_length ? options.message_length(bytes) : bytes.size())
+        return socket.read(length);
+    if (bytes.size() > longest_message)
+        socket.abort();
+    return std::nullopt;
+}
+
+int error_number(QLocalSocket::LocalSocketError error)
+{
+    switch (error) {
+    case QLocalSocket::ServerNotFoundError:
+        return ENOENT;
+    case QLocalSocket::ConnectionRefusedError:
+        return ECONNREFUSED;
+    case QLocalSocket::SocketAccessError:
+        return EACCES;
+    default:
+        return EIO;
+    }
 }
 
 } // namespace
 
-TPipeServer::TPipeServer(const QString &name, const MessageHandler &handler) : name_(name), handler_(handler)
+TPipeServer::TPipeServer(const QString &name, const MessageHandler &handler, const PipeOptions &options)
+    : name_(name.isEmpty() ? QUuid::createUuid().toString().toUpper() : name),
+      handler_(handler),
+      options_(options)
 {
-    server_.setSocketOptions(QLocalServer::UserAccessOption);
+    // The owner of a folder that was named has to reach the socket too; who connects is looked at anyway.
+    server_.setSocketOptions(options.socket_dir.isEmpty() ? QLocalServer::UserAccessOption
+                                                          : QLocalServer::WorldAccessOption);
     connect(&server_, &QLocalServer::newConnection, this, &TPipeServer::take_connections);
+}
+
+TPipeServer::~TPipeServer()
+{
+    blockSignals(true); // its clients are about to be disconnected
 }
 
 int TPipeServer::start()
 {
-    if (server_.isListening())
+    if (running())
         return 0;
+    const QString path = socket_path(name_, options_);
+    if (QFile::encodeName(path).size() >= qsizetype(sizeof(sockaddr_un::sun_path)))
+        return ENAMETOOLONG;
     if (const int error = lock_.take(object_name(u"sem_"_s + name_)))
         return error;
-    const QString path = socket_path(name_);
     QLocalServer::removeServer(path); // of a process that was killed
-    if (server_.listen(path))
-        return 0;
+    if (!server_.listen(path)) {
+        lock_.release();
+        return EADDRNOTAVAIL;
+    }
+    emit started();
+    return 0;
+}
+
+bool TPipeServer::stop()
+{
+    if (!running())
+        return false;
+    server_.close();
     lock_.release();
-    return EADDRNOTAVAIL;
+    emit stopped();
+    return true;
+}
+
+void TPipeServer::wait(std::chrono::milliseconds inactivity_timeout,
+                       const std::function<void(EPipeServerWaitResult)> &done)
+{
+    if (!running())
+        return done(EPipeServerWaitResult::WrServerNotStarted);
+    auto *idle = new QTimer(this);
+    const auto end = [this, idle, done](EPipeServerWaitResult result) {
+        disconnect(idle);
+        idle->stop();
+        idle->deleteLater();
+        done(result);
+    };
+    connect(this, &TPipeServer::stopped, idle, [end] { end(EPipeServerWaitResult::WrServerStopped); });
+    connect(this, &TPipeServer::client_disconnected, idle, qOverload<>(&QTimer::start));
+    connect(idle, &QTimer::timeout, this, [this, end] {
+        if (clients_ == 0)
+            end(EPipeServerWaitResult::WrServerNoClient);
+    });
+    idle->start(inactivity_timeout);
 }
 
 void TPipeServer::take_connections()
 {
     while (QLocalSocket *client = server_.nextPendingConnection()) {
         connect(client, &QLocalSocket::disconnected, client, &QObject::deleteLater);
-        connect(client, &QLocalSocket::readyRead, this, [this, client] {
-            if (const auto message = receive(*client))
-                if (const QByteArray reply = handler_(*message); !reply.isEmpty())
-                    send(*client, reply);
-        });
-        if (!is_same_user(*client))
+        const std::optional<uid_t> user = user_of(*client);
+        const bool owns_folder =
+            !options_.socket_dir.isEmpty() && user == QFileInfo(options_.socket_dir).ownerId();
+        if (user != ::geteuid() && !owns_folder) {
             client->abort();
+            continue;
+        }
+        const int id = next_client_id_++;
+        connect(client, &QLocalSocket::readyRead, this, [this, client] { serve(*client); });
+        connect(client, &QLocalSocket::disconnected, this, [this, id] {
+            --clients_;
+            emit client_disconnected(id);
+        });
+        ++clients_;
+        emit client_connected(id);
     }
 }
 
-TPipeClient::TPipeClient(const QString &name) : name_(name)
+void TPipeServer::serve(QLocalSocket &client)
+{
+    while (const std::optional<QByteArray> message = receive(client, options_)) {
+        std::optional<QByteArray> reply;
+        try {
+            reply = handler_(*message);
+        } catch (const std::exception &error) {
+            qWarning("A message to %s was not served: %s", qPrintable(name_), error.what());
+        }
+        if (!reply)
+            return client.abort();
+        send(client, *reply);
+    }
+}
+
+TPipeClient::TPipeClient(const QString &name, const PipeOptions &options) : name_(name), options_(options)
 {
     timeout_.setSingleShot(true);
-    // A reply that comes too late must not pass for that to the next message.
-    connect(&timeout_, &QTimer::timeout, &socket_, &QLocalSocket::abort);
-    connect(&socket_, &QLocalSocket::disconnected, this, [this] { finish(std::nullopt); });
-    connect(&socket_, &QLocalSocket::readyRead, this, [this] {
-        if (const auto reply = receive(socket_))
+    QObject::connect(&timeout_, &QTimer::timeout, [this] {
+        last_error_ = ETIMEDOUT;
+        socket_.abort(); // a reply that comes too late must not pass for that to the next message
+    });
+    QObject::connect(&socket_, &QLocalSocket::disconnected, [this] { finish(std::nullopt); });
+    QObject::connect(&socket_, &QLocalSocket::readyRead, [this] {
+        if (const auto reply = receive(socket_, options_))
             finish(reply);
     });
 }
 
-bool TPipeClient::connect_to_server()
+bool TPipeClient::find_server() const
 {
-    if (socket_.state() == QLocalSocket::UnconnectedState) {
-        socket_.connectToServer(socket_path(name_));
-        if (!is_same_user(socket_))
-            socket_.abort();
+    struct stat status = {};
+    return ::stat(QFile::encodeName(socket_path(name_, options_)), &status) == 0 && S_ISSOCK(status.st_mode);
+}
+
+bool TPipeClient::connect_once()
+{
+    if (connected())
+        return true;
+    socket_.connectToServer(socket_path(name_, options_));
+    if (!connected()) {
+        const bool is_busy = socket_.state() == QLocalSocket::ConnectingState;
+        last_error_ = is_busy ? ECONNREFUSED : error_number(socket_.error());
+        socket_.abort();
+        return false;
     }
-    return socket_.state() == QLocalSocket::ConnectedState;
+    const std::optional<uid_t> user = user_of(socket_);
+    server_is_root_ = user == uid_t(0);
+    last_error_ = server_is_root_ || user == ::geteuid() ? 0 : EACCES;
+    if (last_error_ != 0)
+        socket_.abort();
+    return connected();
+}
+
+void TPipeClient::connect(std::chrono::milliseconds timeout, const std::function<void(bool connected)> &done)
+{
+    const auto attempt = [this, done, deadline = QDeadlineTimer(timeout)] {
+        const bool may_come = !connect_once() && (last_error_ == ENOENT || last_error_ == ECONNREFUSED);
+        if (may_come && !deadline.hasExpired())
+            return;
+        retry_.stop();
+        done(connected());
+    };
+    retry_.disconnect();
+    retry_.callOnTimeout(attempt);
+    retry_.start(32ms);
+    attempt();
+}
+
+bool TPipeClient::disconnect()
+{
+    const bool was_connected = connected();
+    socket_.abort();
+    return was_connected;
 }
 
 bool TPipeClient::send_message(const QByteArray &message, std::chrono::milliseconds timeout,
                                const ReplyHandler &handler)
 {
-    if (handler_ || !connect_to_server())
+    if (message.isEmpty() || handler_ || !connect_once())
         return false;
+    socket_.readAll();   // nobody asked for that
+    last_error_ = EPIPE; // unless a reply comes
     send(socket_, message);
-    if (socket_.state() != QLocalSocket::ConnectedState) // the server has just gone
+    if (!connected()) // the server has just gone
         return false;
     handler_ = handler;
     timeout_.start(timeout);
@@ -119,6 +252,8 @@ bool TPipeClient::send_message(const QByteArray &message, std::chrono::milliseco
 void TPipeClient::finish(const std::optional<QByteArray> &reply)
 {
     timeout_.stop();
+    if (reply)
+        last_error_ = 0;
     if (const ReplyHandler handler = std::exchange(handler_, nullptr))
         handler(reply);
 }

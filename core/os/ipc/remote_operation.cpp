@@ -1,103 +1,123 @@
 #include "core/os/ipc/remote_operation.h"
 
-#include "core/locale/translation.h"
+#include "core/streams/record_store.h"
 
+#include <QDeadlineTimer>
+#include <QTimer>
 #include <QUuid>
 
-#include <algorithm>
-
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
-bool TRemoteOpRecord::start_op(qint64 min, qint64 max, THRTimeStamp now)
+namespace {
+
+constexpr ERTTISaveOptions stored_form{ERTTISaveOption::rso_utf8_strings, ERTTISaveOption::rso_add_hash};
+constexpr auto refresh_interval = 250ms;
+
+} // namespace
+
+TRemoteOperation::TRemoteOperation(bool pausable, bool cancelable) : is_mirror_(false)
 {
-    if (started)
+    record_.uid = QUuid::createUuid().toString().toUpper();
+    record_.pausable = pausable;
+    record_.cancelable = cancelable;
+}
+
+bool TRemoteOperation::change(const std::function<void(TRemoteOpRecord &)> &how)
+{
+    if (is_mirror_)
         return false;
-    started = true;
-    uid = QUuid::createUuid().toString();
-    error = 11; // no result yet
-    min_value = cur_value = min;
-    max_value = max;
-    start_ticks = now.Ticks;
+    how(record_);
+    emit changed();
     return true;
 }
 
-bool TRemoteOpRecord::stop_op(quint32 err_code)
+void TRemoteOperation::SaveToStream(QIODevice &stream) const
 {
-    if (completed)
+    save_record_to_stream(record_, stream, stored_form);
+}
+
+bool TRemoteOperation::LoadFromStream(QIODevice &stream)
+{
+    try {
+        record_ = load_record_from_stream<TRemoteOpRecord>(stream, stored_form);
+    } catch (const EReadError &) {
         return false;
-    started = completed = true;
-    error = err_code;
+    }
+    emit changed();
     return true;
 }
 
-bool TRemoteOpRecord::pause()
+bool TRemoteOperation::pause()
 {
-    if (!pausable || paused || completed)
+    return pass_on(record_.pause(), u"pause"_s);
+}
+
+bool TRemoteOperation::resume()
+{
+    return pass_on(record_.resume(), u"resume"_s);
+}
+
+bool TRemoteOperation::user_cancel()
+{
+    if (!pass_on(record_.user_cancel(), u"cancel"_s))
         return false;
-    paused = true;
+    emit cancel_requested();
     return true;
 }
 
-bool TRemoteOpRecord::resume()
+void TRemoteOperation::error_cancel()
 {
-    if (!paused || completed)
+    if (!record_.is_running())
+        return;
+    record_.paused = false;
+    emit changed();
+    emit cancel_requested();
+}
+
+bool TRemoteOperation::pass_on(bool applies, const QString &action)
+{
+    if (!applies)
         return false;
-    paused = false;
+    if (action_client_)
+        action_client_(record_.uid, action);
+    emit changed();
     return true;
 }
 
-bool TRemoteOpRecord::user_cancel()
+void TRemoteOperation::wait_completed(std::chrono::milliseconds timeout,
+                                      const std::function<void(bool completed)> &done)
 {
-    if (!is_running())
+    wait_until([this] { return record_.completed; }, timeout, done);
+}
+
+void TRemoteOperation::wait_paused(std::chrono::milliseconds timeout,
+                                   const std::function<void(bool still_paused)> &done)
+{
+    wait_until([this] { return !record_.paused; }, timeout, [done](bool goes_on) { done(!goes_on); });
+}
+
+void TRemoteOperation::wait_until(const std::function<bool()> &condition, std::chrono::milliseconds timeout,
+                                  const std::function<void(bool holds)> &done)
+{
+    if (condition())
+        return done(true);
+    auto *tick = new QTimer(this);
+    const auto look = [this, tick, condition, done, deadline = QDeadlineTimer(timeout)] {
+        if (!condition() && !deadline.hasExpired())
+            return true;
+        disconnect(tick);
+        tick->stop();
+        tick->deleteLater();
+        done(condition());
         return false;
-    user_cancelled = true;
-    paused = false;
-    return true;
-}
-
-QString TRemoteOpRecord::Getparams(const QString &name) const
-{
-    const auto found = std::ranges::find(parameters, name, &TRemoteParameter::key);
-    return found == parameters.end() ? QString() : found->value;
-}
-
-void TRemoteOpRecord::Setparams(const QString &name, const QString &value)
-{
-    const auto found = std::ranges::find(parameters, name, &TRemoteParameter::key);
-    if (found == parameters.end())
-        parameters.append({name, value});
-    else
-        found->value = value;
-}
-
-double TRemoteOpRecord::cur_normalized() const
-{
-    if (min_value >= max_value)
-        return 0;
-    const double length = double(max_value) - double(min_value);
-    return std::clamp((double(cur_value) - double(min_value)) / length, 0.0, 1.0);
-}
-
-THRTimeStamp TRemoteOpRecord::Elapsed(THRTimeStamp now) const
-{
-    return is_running() ? now - THRTimeStamp{start_ticks} : THRTimeStamp{};
-}
-
-std::optional<THRTimeStamp> TRemoteOpRecord::Remaining(THRTimeStamp now) const
-{
-    const double done = cur_normalized();
-    if (!is_running() || done == 0)
-        return std::nullopt;
-    return THRTimeStamp::InitSeconds(Elapsed(now).AsSeconds() * (1 - done) / done);
-}
-
-QString TRemoteOpRecord::description() const
-{
-    if (!started)
-        return translate_fmt(u"%s waiting to start"_s, {op_name});
-    if (completed)
-        return translate_fmt(u"%s completed with error code %d"_s, {op_name, error});
-    if (min_value >= max_value)
-        return translate_fmt(u"%s in progress..."_s, {op_name});
-    return translate_fmt(u"%s: working %.2f%%"_s, {op_name, cur_normalized() * 100});
+    };
+    connect(this, &TRemoteOperation::changed, tick, look);
+    connect(tick, &QTimer::timeout, this, [this, look] {
+        if (look() && refresher_)
+            refresher_(*this);
+    });
+    tick->start(std::min(timeout, refresh_interval));
+    if (refresher_)
+        refresher_(*this);
 }

@@ -1,56 +1,59 @@
 #pragma once
 
-#include "core/time/time_stamp.h"
+#include "core/os/ipc/remote_op_record.h"
 
-#include <QStringList>
+#include <QObject>
 
-#include <boost/describe/class.hpp>
+#include <chrono>
+#include <functional>
 
-#include <optional>
+class QIODevice;
 
-struct TRemoteParameter {
-    QString key;
-    QString value;
-};
-BOOST_DESCRIBE_STRUCT(TRemoteParameter, (), (key, value))
+// A long operation as one of two programs sees it. The one that performs it changes its record; the one that
+// watches has a mirror, which is filled with what the first has saved.
+class TRemoteOperation : public QObject {
+    Q_OBJECT
 
-// A long operation that one program runs and another one watches. The first keeps the record and sends it, as
-// save_record_to_stream() writes it; the other one only reads.
-struct TRemoteOpRecord {
-    QString uid; // made by start_op
-    QString op_name;
-    QString source;
-    QString target;
-    QStringList reports;
-    QList<TRemoteParameter> parameters;
-    quint32 error = 0;
-    qint64 min_value = 0;
-    qint64 cur_value = 0;
-    qint64 max_value = 0;
-    qint64 start_ticks = 0; // of THRTimeStamp, whose clock all programs share
-    bool user_cancelled = false;
-    bool pausable = false;
-    bool started = false;
-    bool paused = false;
-    bool completed = false;
+public:
+    TRemoteOperation() = default; // a mirror
+    TRemoteOperation(bool pausable, bool cancelable);
 
-    // False when it changes nothing.
-    bool start_op(qint64 min, qint64 max, THRTimeStamp now = THRTimeStamp::Now());
-    bool stop_op(quint32 err_code); // the first code counts
+    const TRemoteOpRecord &record() const { return record_; }
+    // Does nothing to a mirror, and is false then.
+    bool change(const std::function<void(TRemoteOpRecord &)> &how);
+
+    void SaveToStream(QIODevice &stream) const;
+    bool LoadFromStream(QIODevice &stream); // what is damaged changes nothing
+
+    // The user's wishes; false where one doesn't apply.
     bool pause();
     bool resume();
-    bool user_cancel(); // the operation itself has to notice, and to stop
+    bool user_cancel();
+    void error_cancel(); // the performer's own
 
-    QString Getparams(const QString &name) const; // empty without such a parameter
-    void Setparams(const QString &name, const QString &value);
+    // Passes those wishes on to the program that performs: "cancel", "pause" or "resume".
+    using ActionClient = std::function<void(const QString &uid, const QString &action)>;
+    void SetActionClient(const ActionClient &client) { action_client_ = client; }
 
-    bool is_running() const { return started && !completed; }
-    double cur_normalized() const; // from 0 to 1
-    THRTimeStamp Elapsed(THRTimeStamp now = THRTimeStamp::Now()) const;
-    // Nothing until some progress was made.
-    std::optional<THRTimeStamp> Remaining(THRTimeStamp now = THRTimeStamp::Now()) const;
-    QString description() const; // "Copy: working 12.50%"
+    // Fetches the present state and loads it into the mirror, now or later.
+    using Refresher = std::function<void(TRemoteOperation &mirror)>;
+    void RegisterRefresher(const Refresher &refresher) { refresher_ = refresher; }
+
+    // Each calls `done` once, perhaps at once, and refreshes a mirror four times a second until then.
+    void wait_completed(std::chrono::milliseconds timeout, const std::function<void(bool completed)> &done);
+    void wait_paused(std::chrono::milliseconds timeout, const std::function<void(bool still_paused)> &done);
+
+signals:
+    void changed();
+    void cancel_requested(); // the performer has to stop
+
+private:
+    bool pass_on(bool applies, const QString &action);
+    void wait_until(const std::function<bool()> &condition, std::chrono::milliseconds timeout,
+                    const std::function<void(bool holds)> &done);
+
+    bool is_mirror_ = true;
+    TRemoteOpRecord record_;
+    ActionClient action_client_;
+    Refresher refresher_;
 };
-BOOST_DESCRIBE_STRUCT(TRemoteOpRecord, (),
-                      (uid, op_name, source, target, reports, parameters, error, min_value, cur_value,
-                       max_value, start_ticks, user_cancelled, pausable, started, paused, completed))

@@ -22,6 +22,14 @@ QByteArray to_message(const QJsonObject &object)
     return QJsonDocument(object).toJson(QJsonDocument::Compact);
 }
 
+// Each side sends one object. What doesn't begin as one won't become one.
+PipeOptions json_messages()
+{
+    return {.message_length = [](const QByteArray &bytes) {
+        return bytes.startsWith('{') && QJsonDocument::fromJson(bytes).isNull() ? 0 : bytes.size();
+    }};
+}
+
 // An empty object when the running copy does not answer.
 QJsonObject ask_running_copy(const QString &uid, std::chrono::milliseconds timeout)
 {
@@ -29,7 +37,7 @@ QJsonObject ask_running_copy(const QString &uid, std::chrono::milliseconds timeo
                               {u"params"_s, QJsonArray::fromStringList(QCoreApplication::arguments())}};
     QJsonObject answer;
     QEventLoop loop;
-    TPipeClient client(uid);
+    TPipeClient client(uid, json_messages());
     const auto take_answer = [&](const std::optional<QByteArray> &reply) {
         answer = QJsonDocument::fromJson(reply.value_or(QByteArray())).object();
         loop.quit();
@@ -49,7 +57,9 @@ void wait_a_moment()
 } // namespace
 
 TAppInstanceControl::TAppInstanceControl(const QString &uid)
-    : uid_(uid), server_(uid, [this](const QByteArray &request) { return answer(request); })
+    : uid_(uid),
+      server_(
+          uid, [this](const QByteArray &request) { return answer(request); }, json_messages())
 {
 }
 

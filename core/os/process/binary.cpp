@@ -3,7 +3,9 @@
 #include "core/os/process/process_table.h"
 #include "core/text/versions.h"
 
+#include <QCryptographicHash>
 #include <QFileInfo>
+#include <QtConcurrentRun>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -18,6 +20,22 @@ bool is_program(const QString &path)
 {
     const QFileInfo file(path);
     return file.isFile() && file.isExecutable();
+}
+
+QString date_version(const QString &path)
+{
+    const QDateTime changed = QFileInfo(path).lastModified();
+    return changed.toString(u"yyyy.MM.dd."_s) +
+           QString::number(changed.time().msecsSinceStartOfDay() / 60'000);
+}
+
+QString file_hash(const QString &path)
+{
+    QFile file(path);
+    QCryptographicHash sha1(QCryptographicHash::Sha1);
+    if (path.isEmpty() || !file.open(QIODevice::ReadOnly) || !sha1.addData(&file))
+        return {};
+    return QString::fromLatin1(sha1.result().toHex());
 }
 
 } // namespace
@@ -58,6 +76,7 @@ void TBinary::which(const std::function<void(bool available)> &done)
     if (is_program(fq_path()))
         return finish();
     found_ = {};
+    hash_.reset();
     binaries_.clear();
     for (const QString &file_name : file_names_)
         for (const QString &path : TPath::TryCombineAll(search_pathes_, file_name))
@@ -69,23 +88,27 @@ void TBinary::probe(qsizetype index)
 {
     if (index == binaries_.size())
         return finish();
+    const QString path = binaries_[index].fq_path;
     if (version_cmdline_.isEmpty())
-        return judge(index, is_program(binaries_[index].fq_path), {});
+        return judge(index, is_program(path), date_version(path));
 
-    probe_ = new_runapp_from_args({binaries_[index].fq_path, version_cmdline_});
+    probe_ = new_runapp_from_args({path, version_cmdline_});
     connect(probe_.get(), &TRunApp::on_job_stopped, this, [this, index](TRunApp *run) {
-        judge(index, run->exit_code() == 0, QString::fromUtf8(run->stdout_rec()));
+        const QString answer = QString::fromUtf8(run->stdout_rec());
+        const bool is_whole = version_capture_.pattern().isEmpty();
+        judge(index, run->exit_code() == 0,
+              is_whole ? answer : version_capture_.match(answer).captured(capture_group_));
     });
     probe_->run();
     probe_->schedule_kill(longest_probe, {}, 1);
 }
 
-void TBinary::judge(qsizetype index, bool runs, const QString &answer)
+void TBinary::judge(qsizetype index, bool runs, const QString &version)
 {
     TBinaryEntry &entry = binaries_[index];
-    entry.version = version_capture_.match(answer).captured(capture_group_);
+    entry.version = version;
     if (!runs)
-        entry.check_result = bcr_cant_run;
+        entry.check_result = QFileInfo(entry.fq_path).isFile() ? bcr_cant_run : bcr_not_found;
     else if (!entry.version.isEmpty() && !minimum_.isEmpty() && compare_versions(entry.version, minimum_) < 0)
         entry.check_result = bcr_found_too_old;
     else if (!entry.version.isEmpty() && !maximum_.isEmpty() && compare_versions(entry.version, maximum_) > 0)
@@ -93,10 +116,13 @@ void TBinary::judge(qsizetype index, bool runs, const QString &answer)
     else
         entry.check_result = bcr_found;
 
-    if (entry.check_result != bcr_found)
-        return probe(index + 1);
-    found_ = entry;
-    finish();
+    if (entry.check_result == bcr_found && !available()) {
+        found_ = entry;
+        hash_.reset();
+    }
+    if (available() && !check_all_)
+        return finish();
+    probe(index + 1);
 }
 
 void TBinary::finish()
@@ -106,8 +132,20 @@ void TBinary::finish()
         done(available());
 }
 
+QString TBinary::fq_dir() const
+{
+    return available() ? QFileInfo(fq_path()).path() : QString();
+}
+
+QFuture<QString> TBinary::SHA1hash() const
+{
+    if (!hash_)
+        hash_ = std::make_shared<QFuture<QString>>(QtConcurrent::run(file_hash, fq_path()));
+    return *hash_;
+}
+
 std::optional<int> TBinary::is_running() const
 {
-    const auto processes = find_processes(available() ? fq_path() : file_names_.first());
+    const auto processes = find_processes(available() ? fq_path() : bin_name());
     return processes.isEmpty() ? std::nullopt : std::optional(processes.first().pid);
 }

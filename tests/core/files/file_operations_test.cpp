@@ -107,6 +107,26 @@ TEST_F(FileOperations, ACopyThatFailsLeavesTheTarget)
     EXPECT_EQ(names_in(path()), (QStringList{u"a"_s, u"b"_s}));
 }
 
+TEST_F(FileOperations, ACopyTakesThePlaceOfARunningOrReadOnlyFile)
+{
+    put(path(u"new"_s), "new");
+    ASSERT_TRUE(QFile::copy(u"/bin/cat"_s, path(u"running"_s)));
+    QProcess program;
+    program.start(path(u"running"_s), QStringList());
+    ASSERT_TRUE(program.waitForStarted());
+    EXPECT_EQ(TFile::Copy_err(path(u"new"_s), path(u"running"_s)), 0);
+    EXPECT_EQ(content(path(u"running"_s)), "new");
+    program.closeWriteChannel();
+    program.waitForFinished();
+
+    put(path(u"read-only"_s), "old");
+    ASSERT_TRUE(QFile::setPermissions(path(u"read-only"_s), QFile::Permissions(0x4444)));
+    ASSERT_TRUE(QFile::setPermissions(path(), QFile::Permissions(0x7777)));
+    const AsNobody nobody;
+    EXPECT_EQ(TFile::Copy_err(path(u"new"_s), path(u"read-only"_s)), 0);
+    EXPECT_EQ(content(path(u"read-only"_s)), "new");
+}
+
 TEST_F(FileOperations, AFileCopiedOntoItselfStays)
 {
     put(path(u"a"_s), "content");

@@ -3,6 +3,7 @@
 #include "tests/core/os/ipc_fixture.h"
 
 #include <QFile>
+#include <QTemporaryDir>
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
@@ -26,17 +27,85 @@ QByteArray exchange(TPipeClient &client, const QByteArray &message, std::chrono:
     return result;
 }
 
-TEST(Pipe, EachMessageGetsItsOwnReplyHoweverLongItIs)
+TEST(Pipe, EachMessageGetsItsOwnReplyHoweverItArrives)
 {
     const QString name = new_name();
-    TPipeServer server(name, [](const QByteArray &message) { return message + '!'; });
+    const PipeOptions lines{
+        .message_length = [](const QByteArray &bytes) { return bytes.indexOf('\n') + 1; }};
+    TPipeServer server(
+        name, [](const QByteArray &message) { return '!' + message; }, lines);
+    ASSERT_EQ(server.start(), 0);
+    TPipeClient client(name, lines);
+    const QByteArray long_message = QByteArray(3'000'000, 'x') + '\n';
+    EXPECT_EQ(exchange(client, "one\n"), "!one\n");
+    EXPECT_EQ(exchange(client, long_message), '!' + long_message);
+
+    QLocalSocket other;
+    other.connectToServer(runtime_path(name + u".sock"_s));
+    other.write("two\nthree\n");
+    EXPECT_TRUE(wait_for([&] { return other.peek(100) == "!two\n!three\n"; }));
+}
+
+TEST(Pipe, AHandlerThatFailsCostsOneConnection)
+{
+    const QString name = new_name();
+    TPipeServer server(name, [](const QByteArray &message) {
+        return message == "bad" ? throw std::runtime_error("as the test wants") : message;
+    });
     ASSERT_EQ(server.start(), 0);
     TPipeClient client(name);
-    TPipeClient other(name);
-    const QByteArray long_message(3'000'000, 'x');
-    EXPECT_EQ(exchange(client, "one"), "one!");
-    EXPECT_EQ(exchange(other, long_message), long_message + '!');
-    EXPECT_EQ(exchange(client, "two"), "two!");
+    EXPECT_EQ(exchange(client, "bad"), "(nothing)");
+    EXPECT_EQ(client.last_error(), EPIPE);
+    EXPECT_EQ(exchange(client, "good"), "good");
+}
+
+TEST(Pipe, AClientWaitsForItsServerAndTheServerForItsLastClient)
+{
+    const QTemporaryDir folder;
+    const PipeOptions options{.socket_dir = folder.path()};
+    TPipeServer server({}, {}, options);
+    TPipeClient client(server.name(), options);
+    std::optional<bool> connected;
+    client.connect(50ms, [&](bool is) { connected = is; });
+    ASSERT_TRUE(wait_for([&] { return connected == false; }));
+    EXPECT_EQ(client.last_error(), ENOENT);
+
+    client.connect(20s, [&](bool is) { connected = is; });
+    ASSERT_EQ(server.start(), 0);
+    EXPECT_TRUE(client.find_server());
+    ASSERT_TRUE(wait_for([&] { return *connected && server.nb_instances() == 1; }));
+
+    QList<EPipeServerWaitResult> results;
+    server.wait(10ms, [&](EPipeServerWaitResult result) { results += result; });
+    EXPECT_FALSE(wait_for([&] { return !results.isEmpty(); }, 100ms));
+    EXPECT_TRUE(client.disconnect());
+    EXPECT_TRUE(wait_for([&] { return !results.isEmpty(); }));
+    server.wait(1h, [&](EPipeServerWaitResult result) { results += result; });
+    EXPECT_TRUE(server.stop());
+    EXPECT_EQ(results,
+              (QList{EPipeServerWaitResult::WrServerNoClient, EPipeServerWaitResult::WrServerStopped}));
+    EXPECT_FALSE(client.find_server());
+}
+
+TEST(Pipe, RootServesTheUserInWhoseFolderItListens)
+{
+    if (::geteuid() != 0)
+        GTEST_SKIP() << "only root can become somebody else";
+    const QTemporaryDir folder;
+    ASSERT_EQ(::chown(QFile::encodeName(folder.path()), 65534, 0), 0);
+    ASSERT_EQ(::chmod(QFile::encodeName(folder.path()), 0755), 0); // so that the server itself has to refuse
+    const PipeOptions options{.socket_dir = folder.path()};
+    TPipeServer server(
+        {}, [](const QByteArray &message) { return message; }, options);
+    ASSERT_EQ(server.start(), 0);
+    for (const uid_t user : {65534u, 65533u}) {
+        TPipeClient client(server.name(), options);
+        ASSERT_EQ(::seteuid(user), 0);
+        client.connect(0ms, [](bool connected) { EXPECT_TRUE(connected); });
+        ASSERT_EQ(::seteuid(0), 0);
+        EXPECT_TRUE(client.server_is_root());
+        EXPECT_EQ(exchange(client, "hello"), user == 65534 ? "hello" : "(nothing)");
+    }
 }
 
 TEST(Pipe, ANameHasOneServer)

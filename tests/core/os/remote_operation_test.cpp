@@ -1,11 +1,12 @@
 #include "core/os/ipc/remote_operation.h"
-#include "core/streams/record_store.h"
+#include "tests/core/wait_for.h"
 
 #include <QBuffer>
 
 #include <gtest/gtest.h>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -39,26 +40,61 @@ TEST(RemoteOperation, EstimatesTheRestFromWhatIsDone)
     EXPECT_EQ(operation.description(), u"Copy: working 25.00%"_s);
 }
 
-TEST(RemoteOperation, ArrivesWholeInAnotherProgram)
+TEST(RemoteOperation, JsonKeepsEveryField)
 {
     TRemoteOpRecord operation;
-    operation.reports = {u"one"_s, u"two"_s};
-    operation.start_op(0, 100);
-    operation.Setparams(u"a"_s, u"1"_s);
-    operation.Setparams(u"a"_s, u"2"_s);
+    operation.uid = u"{1}"_s;
+    operation.op_name = u"Télécharger"_s;
+    operation.reports = {u" one "_s, u"two"_s};
+    operation.tag = qint64(1) << 60;
+    operation.log = {{.uid = 1, .code = -2, .text = u"text"_s, .values = {u"value"_s}}};
+    operation.start_op(0, 100, THRTimeStamp{0xAB01});
+    operation.Setparams(u"a.b"_s, u"1"_s);
+    operation.Setparams_asbool(u"a.b"_s, true);
+    operation.Setparams(u"ab"_s, u"no"_s);
+    operation.user_cancel();
 
-    QBuffer wire;
-    wire.open(QIODevice::ReadWrite);
-    const ERTTISaveOptions options{ERTTISaveOption::rso_utf8_strings, ERTTISaveOption::rso_add_hash};
-    save_record_to_stream(operation, wire, options);
-    wire.seek(0);
-    const auto copy = load_record_from_stream<TRemoteOpRecord>(wire, options);
-    EXPECT_EQ(copy.uid, operation.uid);
-    EXPECT_EQ(copy.reports, operation.reports);
-    EXPECT_EQ(copy.parameters.size(), 1);
-    EXPECT_EQ(copy.Getparams(u"a"_s), u"2"_s);
-    EXPECT_EQ(copy.start_ticks, operation.start_ticks);
-    EXPECT_TRUE(copy.is_running());
+    const QByteArray text = operation.JSONencode();
+    EXPECT_TRUE(text.contains(R"("parameters":["a.b","-1","ab","no"])")) << text.data();
+    EXPECT_TRUE(text.contains(R"("chrono":"01AB00000000000000000000000000000100000000000000")"));
+    EXPECT_EQ(TRemoteOpRecord::JSONdecode(text), operation);
+    EXPECT_EQ(TRemoteOpRecord::JSONdecode("{}"), TRemoteOpRecord());
+    EXPECT_EQ(TRemoteOpRecord::JSONdecode("{"), std::nullopt);
+    EXPECT_EQ(operation.GetParamList(u"a."_s), (QList<TRemoteParameter>{{u"b"_s, u"-1"_s}}));
+    EXPECT_EQ(operation.report(), u"one\r\ntwo\r\n"_s);
+}
+
+TEST(RemoteOperation, AMirrorFollowsThePerformerAndPassesOnACancel)
+{
+    TRemoteOperation performer(false, true);
+    performer.change([](TRemoteOpRecord &record) { record.start_op(0, 100); });
+    QObject::connect(&performer, &TRemoteOperation::cancel_requested,
+                     [&] { performer.change([](TRemoteOpRecord &record) { record.stop_op(125); }); });
+    TRemoteOperation mirror;
+    mirror.RegisterRefresher([&](TRemoteOperation &stale) {
+        QBuffer wire;
+        wire.open(QIODevice::ReadWrite);
+        performer.SaveToStream(wire);
+        wire.seek(0);
+        EXPECT_TRUE(stale.LoadFromStream(wire));
+        wire.seek(1);
+        EXPECT_FALSE(stale.LoadFromStream(wire));
+    });
+    mirror.SetActionClient([&](const QString &uid, const QString &action) {
+        if (uid == performer.record().uid && action == u"cancel")
+            performer.user_cancel();
+    });
+
+    QList<bool> results;
+    mirror.wait_completed(10ms, [&](bool completed) { results += completed; });
+    ASSERT_TRUE(wait_for([&] { return !results.isEmpty(); }));
+    mirror.wait_completed(1h, [&](bool completed) { results += completed; });
+    EXPECT_FALSE(mirror.change([](TRemoteOpRecord &record) { record.stop_op(0); }));
+    EXPECT_FALSE(mirror.pause());
+    EXPECT_TRUE(mirror.user_cancel());
+    EXPECT_TRUE(wait_for([&] { return results == QList{false, true}; }));
+    EXPECT_EQ(mirror.record(), performer.record());
+    EXPECT_EQ(mirror.record().error, 125u);
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "core/os/process/binary.h"
 #include "tests/core/process/fixture.h"
 
+#include <QFuture>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
@@ -109,6 +110,21 @@ TEST_F(BinarySearch, TheCurrentFolderIsNotSearched)
     binary.add_search(Tknown_folder::KF_SEARCH_PATH);
     EXPECT_FALSE(find(binary));
     QDir::setCurrent(before);
+}
+
+TEST_F(BinarySearch, AProgramThatIsNotAskedIsKnownByItsTimeAndHash)
+{
+    write(u"mute"_s, "exit 1");
+    QFile file(folder_.filePath(u"mute"_s));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    file.setFileTime(QDateTime({2024, 3, 9}, {10, 15}), QFile::FileModificationTime);
+    TBinary binary(u"mute"_s);
+    binary.set_version_cmdline({});
+    binary.add_search(Tknown_folder::KF_SEARCH_PATH);
+    EXPECT_EQ(binary.SHA1hash().result(), QString());
+    EXPECT_TRUE(find(binary));
+    EXPECT_EQ(binary.version(), u"2024.03.09.615");
+    EXPECT_EQ(binary.SHA1hash().result(), first_line({u"sha1sum"_s, binary.fq_path()}).first(40));
 }
 
 } // namespace

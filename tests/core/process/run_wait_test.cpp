@@ -33,7 +33,49 @@ TEST(DetachedRun, ItsEndAndExitCodeAreTold)
     EXPECT_EQ(content(folder.filePath(u"here"_s)).trimmed(), QDir(folder.path()).canonicalPath().toUtf8());
     EXPECT_EQ(run_args_detached({}), nullptr);
     EXPECT_EQ(run_args_detached({u"/no/such/program"_s}), nullptr);
+    EXPECT_EQ(errno, ENOENT);
     EXPECT_EQ(run_args_detached({u"true"_s}, u"/no/such/folder"_s), nullptr);
+}
+
+TEST(DetachedRun, ItsOutputIsCapturedHoweverMuchItIs)
+{
+    const QString command = uR"(sh -c "head -c 300000 /dev/zero | tr '\0' x; echo oh >&2; kill -STOP $$")"_s;
+    TRunWait *run = run_command_line_detached(command, {}, false, true);
+    ASSERT_TRUE(run);
+    EXPECT_EQ(run->command_line(), command);
+    ASSERT_TRUE(wait_for([&] { return run->state() == eProcessTermState::ptsStopped; }));
+    EXPECT_FALSE(run->wait_end(0ms));
+    EXPECT_EQ(run->read_stdout(), QString(300'000, u'x'));
+    EXPECT_EQ(run->read_stderr(), u"oh\n"_s);
+    run->send_signal(SIGKILL);
+    EXPECT_TRUE(run->wait_end(20s));
+    EXPECT_EQ(run->state(), eProcessTermState::ptsKilled);
+}
+
+TEST(ElevatedRun, TheAdministratorsAnswerIsToldAsSoonAsItIsGiven)
+{
+    const QTemporaryDir folder;
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", QFile::encodeName(folder.path()) + ':' + path);
+    const struct {
+        QByteArray pkexec;
+        bool agreed;
+    } cases[] = {{"sleep 0.3; exit 126", false},
+                 {"exit 127", false},
+                 {"sleep 0.3; [ $1 = --keep-cwd ] && shift && exec \"$@\"", true}};
+    for (const auto &[pkexec, agreed] : cases) {
+        write_program(folder.filePath(u"pkexec"_s), pkexec);
+        const QPointer<TRunWait> run = run_args_detached({u"sleep"_s, u"1000"_s}, folder.path(), true);
+        QList<bool> answers;
+        QObject::connect(run, &TRunWait::on_authorization, [&](bool answer) {
+            answers += answer;
+            EXPECT_EQ(run->state(), answer ? eProcessTermState::ptsRunning : eProcessTermState::ptsError);
+            run->terminate();
+        });
+        exit_code_of(run);
+        EXPECT_EQ(answers, QList{agreed}) << pkexec.data();
+    }
+    qputenv("PATH", path);
 }
 
 TEST(Glue, ARunFollowsAndKillsAProcessThatItDidNotStart)
@@ -86,16 +128,21 @@ TEST(InstallPackage, OnlyTheCheckedPackageIsInstalledAndOnlyAfterTheEndOfTheProc
     qputenv("INSTALLED", QFile::encodeName(installed));
 
     write_program(package, "checked");
-    const auto digest = QCryptographicHash::hash(content(package), QCryptographicHash::Sha256).toHex();
-    const auto install = [&, old = old_version->handle()] {
-        return exit_code_of(install_pkg_as_admin(package, QString::fromLatin1(digest), old));
+    const QByteArray checked = content(package);
+    const auto digest = QCryptographicHash::hash(checked, QCryptographicHash::Sha1).toHex().toUpper();
+    const auto install = [&](int after) {
+        return exit_code_of(install_pkg_as_admin(package, QString::fromLatin1(digest), after));
     };
-    EXPECT_EQ(install(), 0);
-    EXPECT_EQ(content(installed), content(package));
+    for (const int after : {old_version->handle(), 0}) {
+        write_program(package, "checked");
+        EXPECT_EQ(install(after), 0);
+        EXPECT_EQ(content(installed), checked);
+        EXPECT_FALSE(QFile::exists(package));
+        ASSERT_TRUE(QFile::remove(installed));
+    }
 
-    ASSERT_TRUE(QFile::remove(installed));
     write_program(package, "swapped");
-    EXPECT_NE(install(), 0);
+    EXPECT_NE(install(0), 0);
     EXPECT_FALSE(QFile::exists(installed));
     qputenv("PATH", path);
 }
