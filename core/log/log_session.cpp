@@ -33,8 +33,8 @@ QString name_of_run(const QString &name, const QDateTime &start)
 
 } // namespace
 
-LogSession::LogSession(const QString &name)
-    : file_name_(name_of_run(name, start_.when)), file_(program_log().log_group(), file_name_)
+LogSession::LogSession(const QString &name, QStringConverter::Encoding encoding)
+    : file_name_(name_of_run(name, start_.when)), file_(program_log().log_group(), file_name_, encoding)
 {
     log_event(LK_DECORATION, preprocess(start_, session_start_text, false));
     print_message = qInstallMessageHandler(log_message);

@@ -12,7 +12,7 @@ inline constexpr QStringView session_stop_text = u"{module}:{pid} Log session st
 class LogSession {
 public:
     // "Fetchora6.log" becomes Fetchora6.20261215.013535.123.log in the user's folder for logs.
-    explicit LogSession(const QString &name);
+    explicit LogSession(const QString &name, QStringConverter::Encoding encoding = QStringConverter::Utf8);
     ~LogSession();
     Q_DISABLE_COPY_MOVE(LogSession)
 

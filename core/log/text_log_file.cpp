@@ -35,10 +35,11 @@ QString file_header(const QString &file_name)
 
 } // namespace
 
-TextLogFile::TextLogFile(LogGroupPtr log, const QString &file_name)
+TextLogFile::TextLogFile(LogGroupPtr log, const QString &file_name, QStringConverter::Encoding encoding)
     : log_(std::move(log)),
       file_(file_name),
-      text_(file_header(file_name).toUtf8()),
+      encode_(encoding, QStringConverter::Flag::Stateless),
+      text_(encode_(file_header(file_name))),
       thread_(&TextLogFile::run, this)
 {
     log_->register_observer(this);
@@ -88,7 +89,7 @@ void TextLogFile::write(const LogEventPtr &event)
         if (parent && open_groups_.value(parent->depth - 1) != parent)
             write(parent);
     }
-    text_ += print_line(*event).toUtf8();
+    text_ += QByteArray(encode_(print_line(*event)));
     if (const auto group = std::dynamic_pointer_cast<const TLogGroup>(event)) {
         open_groups_.resize(group->depth - 1);
         open_groups_ += group;

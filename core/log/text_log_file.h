@@ -3,6 +3,7 @@
 #include "core/log/log_group.h"
 
 #include <QFile>
+#include <QStringEncoder>
 
 #include <condition_variable>
 #include <thread>
@@ -14,7 +15,8 @@
 // one, the group's own line is written again first.
 class TextLogFile final : private LogObserver {
 public:
-    TextLogFile(LogGroupPtr log, const QString &file_name);
+    TextLogFile(LogGroupPtr log, const QString &file_name,
+                QStringConverter::Encoding encoding = QStringConverter::Utf8);
     ~TextLogFile() override; // once everything is written
     Q_DISABLE_COPY_MOVE(TextLogFile)
 
@@ -36,6 +38,7 @@ private:
 
     // The thread's own.
     QFile file_;
+    QStringEncoder encode_;
     QByteArray text_;                // not yet in the file
     QList<LogGroupPtr> open_groups_; // the last ones written, each in the one before it
     bool failed_ = false;

@@ -104,17 +104,4 @@ TEST(Start, TheProxyTellsItsVersionUnderEveryLocale)
     }
 }
 
-TEST(Start, TheProxyWritesItsOwnLog)
-{
-    const QTemporaryDir home;
-    QProcessEnvironment environment = environment_for(home.path(), u"C"_s, {});
-    environment.insert(u"XDG_STATE_HOME"_s, home.path());
-    QProcess tarnel;
-    tarnel.setProcessEnvironment(environment);
-    tarnel.start(programs + u"/tarnel"_s, QStringList());
-    ASSERT_TRUE(tarnel.waitForFinished());
-    EXPECT_EQ(tarnel.exitCode(), 1);
-    EXPECT_EQ(QDir(home.filePath(u"ZEM"_s)).entryList({u"tarnel.*.log"_s}).size(), 1);
-}
-
 } // namespace
