@@ -142,7 +142,7 @@ TAppSettingGroup download()
                 user_folder(QStandardPaths::GenericDataLocation, u"/ZEM/Fetchora/6/temp"_s),
                 settingexpertise_expert, Folder, u"IconWorkingFolder"_s, u"Working folder"_s,
                 u"Set the directory where to store the temporary data and files."_s),
-            row(setting::autostart_download, true, settingexpertise_intermediate, CheckBox,
+            row(setting::autostart_download, false, settingexpertise_intermediate, CheckBox,
                 u"IconAutoStart"_s, u"Auto start"_s,
                 u"Automatically start to download a source as soon as its analysis is completed without error."_s,
                 {.editor_text = u"Automatically start to download"_s}),

@@ -65,3 +65,9 @@ QString strip_url_query(const QString &url)
     const qsizetype query = url.indexOf(u'?');
     return query > 0 ? url.first(query) : url;
 }
+
+QString without_login(QString text)
+{
+    static const QRegularExpression login(u"(?<=://)[^\\s/?#]*@"_s);
+    return text.remove(login);
+}

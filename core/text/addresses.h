@@ -12,5 +12,8 @@ QStringList typed_urls(const QString &text);
 
 QStringList extract_emails(const QString &text);
 
+// A text in which no address has a "name:password@" any more.
+QString without_login(QString text);
+
 // An address up to its "?".
 QString strip_url_query(const QString &url);

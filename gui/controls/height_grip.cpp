@@ -5,9 +5,10 @@
 #include <QMouseEvent>
 #include <QPainter>
 
-HeightGrip::HeightGrip(QWidget *target) : target_(target)
+HeightGrip::HeightGrip(QWidget *target, int least, int most) : target_(target), least_(least), most_(most)
 {
     setFixedHeight(9);
+    setAttribute(Qt::WA_Hover);
     setCursor(Qt::SizeVerCursor);
 }
 
@@ -18,11 +19,13 @@ void HeightGrip::mousePressEvent(QMouseEvent *event)
 
 void HeightGrip::mouseMoveEvent(QMouseEvent *event)
 {
-    target_->setFixedHeight(qBound(100, offset_ + event->globalPosition().toPoint().y(), 500));
+    target_->setFixedHeight(
+        qBound(least_, offset_ + event->globalPosition().toPoint().y(), qMax(least_, most_)));
 }
 
 void HeightGrip::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
-    painter.fillRect(QRect(width() / 2 - 14, 4, 28, 2), theme_color(ThemeRole::hover));
+    painter.fillRect(QRect(width() / 2 - 14, 4, 28, 2),
+                     theme_color(underMouse() ? ThemeRole::soft : ThemeRole::hover));
 }

@@ -9,7 +9,7 @@
 
 using namespace Qt::StringLiterals;
 
-PathEdit::PathEdit(Kind kind, const QString &title)
+PathEdit::PathEdit(Kind kind, const QString &title) : ElidedEdit(Qt::ElideMiddle)
 {
     auto *button = icon_button(u"folder"_s, title);
     connect(button, &QToolButton::clicked, this, [=, this] { choose(kind, title); });

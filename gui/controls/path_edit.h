@@ -1,9 +1,9 @@
 #pragma once
 
-#include <QLineEdit>
+#include "gui/controls/elided_edit.h"
 
 // A field for the path of a file or folder that is there, with a button to look for it.
-class PathEdit : public QLineEdit {
+class PathEdit : public ElidedEdit {
 public:
     enum class Kind : quint8 { file, folder };
 

@@ -1,6 +1,7 @@
 #include "gui/controls/window_parts.h"
 
 #include "core/locale/translation.h"
+#include "gui/controls/elided_edit.h"
 #include "gui/controls/icon_button.h"
 
 #include <QBoxLayout>
@@ -49,7 +50,8 @@ QPushButton *make_button(const QString &caption, const QString &role)
 
 QLineEdit *make_value(const QString &text, const QString &name)
 {
-    auto *value = new QLineEdit(text);
+    auto *value = new ElidedEdit(Qt::ElideMiddle); // a path keeps its file name
+    value->setText(text);
     value->setProperty("role", u"value"_s);
     value->setReadOnly(true);
     value->setCursorPosition(0);

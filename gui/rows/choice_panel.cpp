@@ -23,6 +23,7 @@ void fill(QComboBox &box, const RowChoices &choices)
         box.setItemData(box.count() - 1, Qt::convertFromPlainText(choice.hint), Qt::ToolTipRole);
     }
     box.setVisible(!choices.isEmpty());
+    box.setSizeAdjustPolicy(QComboBox::AdjustToContents);
 }
 
 } // namespace
@@ -37,8 +38,10 @@ ChoicePanel::ChoicePanel(Tvideo_downloader &item, const RowHost &host)
 {
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
-    for (QWidget *widget : {(QWidget *)formats_, (QWidget *)subtitles_, (QWidget *)containers_})
-        layout->addWidget(widget);
+    for (QComboBox *box : QList<QComboBox *>{formats_, subtitles_, containers_})
+        layout->addWidget(box);
+    layout->addStretch();
+    formats_->setPlaceholderText(translate(u"Automatic"_s)); // for a format that has a better twin
     formats_->setAccessibleName(translate(u"Format"_s));
     subtitles_->setAccessibleName(translate(u"Subtitles"_s));
     containers_->setAccessibleName(translate(u"Conversion"_s));
@@ -50,6 +53,14 @@ ChoicePanel::ChoicePanel(Tvideo_downloader &item, const RowHost &host)
     connect(formats_, &QComboBox::activated, this,
             [this] { item_.select_download_ids(formats_->currentData().toString(), false); });
     connect(containers_, &QComboBox::activated, this, &ChoicePanel::choose_container);
+
+    const auto follow_fetch = [this](bool is_fetching) {
+        is_fetching_subtitles_ = is_fetching;
+        fill_subtitles();
+    };
+    connect(&item_, &Tvideo_downloader::OnYdlSubtitlesStart, this, [=] { follow_fetch(true); });
+    connect(&item_, &Tvideo_downloader::OnYdlSubtitleReceived, this, [=] { follow_fetch(true); });
+    connect(&item_, &Tvideo_downloader::OnYdlSubtitlesDone, this, [=] { follow_fetch(false); });
 }
 
 void ChoicePanel::fill_formats()
@@ -57,7 +68,9 @@ void ChoicePanel::fill_formats()
     if (!item_.is_playlist()) {
         const RowChoices formats = format_choices(item_.metainfo(), item_.is_mp3());
         fill(*formats_, formats);
-        return formats_->setCurrentIndex(chosen_format(formats, item_.metainfo(), item_.format()));
+        const auto sound = item_.is_mp3() ? item_.selected_audio_stream() : std::nullopt;
+        return formats_->setCurrentIndex(
+            chosen_format(formats, item_.metainfo(), sound ? sound->format_id : item_.format()));
     }
     fill(*formats_, resolution_choices(host_.settings));
     const int chosen = formats_->findData(item_.format());
@@ -67,9 +80,9 @@ void ChoicePanel::fill_formats()
 void ChoicePanel::fill_subtitles()
 {
     const bool with_automatic = host_.settings.value(setting::automatic_subtitles);
-    const RowChoices choices = item_.is_playlist()
-                                   ? subtitle_choices_of_playlists()
-                                   : subtitle_choices(item_.metainfo(), item_.progress(), with_automatic);
+    const RowChoices choices = item_.is_playlist() ? subtitle_choices_of_playlists()
+                                                   : subtitle_choices(item_.metainfo(), item_.progress(),
+                                                                      with_automatic, is_fetching_subtitles_);
     subtitles_->show_choices(choices, item_.subtitle_languages());
     subtitles_->setVisible(!choices.isEmpty());
 }

@@ -24,4 +24,5 @@ private:
     QComboBox *const formats_;
     SubtitlePicker *const subtitles_;
     QComboBox *const containers_;
+    bool is_fetching_subtitles_ = false;
 };

@@ -7,6 +7,8 @@
 #include "engine/model/format_selection.h"
 #include "engine/model/item_files.h"
 
+#include <QFileInfo>
+
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -120,27 +122,36 @@ RowChoices setting_choices(const TAppSettings &settings, QLatin1StringView key, 
     return choices;
 }
 
-struct SubtitleHints {
-    QLatin1StringView subtitle;
-    QLatin1StringView automatic;
-};
-
-SubtitleHints subtitle_hints(eydl_subtitle_state state)
+QString subtitle_hint(const QString &name, eydl_subtitle_state state, bool is_automatic)
 {
-    switch (state) {
-    case ysubs_downloading:
-        return {"%s subtitle (downloading ...)"_L1, "%s automatic caption (downloading ...)"_L1};
-    case ysubs_available:
-        return {"%s subtitle (local)"_L1, "%s automatic caption (local)"_L1};
-    case ysubs_unavailable:
-        return {"%s subtitle (unavailable)"_L1, "%s automatic caption (unavailable)"_L1};
-    default:
-        return {"%s subtitle (online)"_L1, "%s automatic caption (online)"_L1};
-    }
+    struct Hints {
+        QStringView subtitle;
+        QStringView automatic;
+    };
+    // In the order of the states.
+    static constexpr Hints hints[] = {
+        {translatable(u"%s subtitle (online)"), translatable(u"%s automatic caption (online)")},
+        {translatable(u"%s subtitle (downloading ...)"),
+         translatable(u"%s automatic caption (downloading ...)")},
+        {translatable(u"%s subtitle (local)"), translatable(u"%s automatic caption (local)")},
+        {translatable(u"%s subtitle (unavailable)"), translatable(u"%s automatic caption (unavailable)")},
+    };
+    const Hints &hint = hints[int(state)];
+    return translate_fmt((is_automatic ? hint.automatic : hint.subtitle).toString(), {name});
+}
+
+eydl_subtitle_state shown_state(const TSubtitleFile *file, bool is_fetching)
+{
+    if (!file)
+        return ysubs_online;
+    if (is_fetching && file->download_res == 0 && !QFileInfo::exists(file->fq_path))
+        return ysubs_downloading;
+    return subtitle_state(*file, QDateTime::currentSecsSinceEpoch());
 }
 
 // `prefix` is that of automatic captions.
-RowChoice subtitle_choice(const QString &language, const QString &prefix, const TProgressBloc &progress)
+RowChoice subtitle_choice(const QString &language, const QString &prefix, const TProgressBloc &progress,
+                          bool is_fetching)
 {
     const TLocaleItem *locale = find_language(language);
     QString text = locale ? u"%1 - %2"_s.arg(language, locale->lang_usr()) : language;
@@ -150,23 +161,21 @@ RowChoice subtitle_choice(const QString &language, const QString &prefix, const 
         text = translate_fmt(u"%s (ai)"_s, {text});
 
     const QString id = prefix + language;
-    const TSubtitleFile *file = progress.subtitle_select(id);
-    const auto state = file ? subtitle_state(*file, QDateTime::currentSecsSinceEpoch()) : ysubs_online;
-    const SubtitleHints hints = subtitle_hints(state);
-    return {id, text, translate_fmt(prefix.isEmpty() ? hints.subtitle : hints.automatic, {text}),
-            state != ysubs_unavailable};
+    const eydl_subtitle_state state = shown_state(progress.subtitle_select(id), is_fetching);
+    return {id, text, subtitle_hint(text, state, !prefix.isEmpty()), state};
 }
 
 void add_subtitles(RowChoices &choices, const QList<Tydl_subtitle> &subtitles, const QString &prefix,
-                   const TProgressBloc &progress)
+                   const TProgressBloc &progress, bool is_fetching)
 {
     QStringList languages;
     for (const Tydl_subtitle &subtitle : subtitles)
         languages += subtitle.lang.trimmed();
     languages.sort();
+    languages.removeDuplicates();
     for (const QString &language : languages)
         if (!language.isEmpty() && language != "live_chat"_L1)
-            choices += subtitle_choice(language, prefix, progress);
+            choices += subtitle_choice(language, prefix, progress, is_fetching);
 }
 
 } // namespace
@@ -194,9 +203,9 @@ int chosen_format(const RowChoices &choices, const Tydl_meta_information &page, 
         return found == choices.end() ? -1 : int(found - choices.begin());
     };
     const int same = index_of([&](const RowChoice &choice) { return choice.value == ids.join(u'+'); });
-    // Another sound for the same video will do.
+    // Another sound for the same video will do, and so will the sound alone.
     return same >= 0 ? same : index_of([&](const RowChoice &choice) {
-        return choice.value.section(u'+', 0, 0) == ids.value(0);
+        return ids.contains(choice.value.section(u'+', 0, 0));
     });
 }
 
@@ -211,12 +220,12 @@ RowChoices container_choices(const TAppSettings &settings)
 }
 
 RowChoices subtitle_choices(const Tydl_meta_information &page, const TProgressBloc &progress,
-                            bool with_automatic)
+                            bool with_automatic, bool is_fetching)
 {
     RowChoices choices;
-    add_subtitles(choices, page.subtitles, {}, progress);
+    add_subtitles(choices, page.subtitles, {}, progress, is_fetching);
     if (with_automatic || progress.subtitles_wanted.contains(automatic))
-        add_subtitles(choices, page.automatic_captions, automatic, progress);
+        add_subtitles(choices, page.automatic_captions, automatic, progress, is_fetching);
     return choices;
 }
 
@@ -232,6 +241,18 @@ RowChoices subtitle_choices_of_playlists()
     return choices;
 }
 
+QString subtitle_picker_hint(const RowChoices &choices)
+{
+    if (!choices.isEmpty() && !choices.first().state)
+        return translate(u"Select the subtitle languages to include, if available"_s);
+    const int captions = int(std::ranges::count_if(
+        choices, [](const RowChoice &choice) { return choice.value.startsWith(automatic); }));
+    if (captions == 0)
+        return translate_fmt(u"Select the subtitle(s) to include (%d available(s))"_s, {choices.size()});
+    return translate_fmt(u"Select the subtitle(s) to include (%d available(s) - %d normal, %d automatic)"_s,
+                         {choices.size(), choices.size() - captions, captions});
+}
+
 bool is_subtitle_chosen(const RowChoice &choice, const QString &languages)
 {
     const bool is_automatic = choice.value.startsWith(automatic);
@@ -240,6 +261,7 @@ bool is_subtitle_chosen(const RowChoice &choice, const QString &languages)
                                  is_automatic ? choice.value.sliced(automatic.size()) : choice.value};
     const QStringList chosen = languages.split(u' ', Qt::SkipEmptyParts);
     return std::ranges::any_of(chosen, [&](const QString &id) {
-        return file.match_id(id, true) || (id == "all"_L1 && !is_automatic);
+        // For a playlist "all" is a choice of its own.
+        return file.match_id(id, true) || (id == "all"_L1 && choice.state && !is_automatic);
     });
 }

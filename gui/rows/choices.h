@@ -10,7 +10,9 @@ struct RowChoice {
     QString value; // as the download takes it
     QString text;
     QString hint = {};
-    bool is_offered = true; // else it is listed, but can't be had
+    std::optional<eydl_subtitle_state> state = {}; // of a subtitle that a page has
+
+    bool is_offered() const { return state != ysubs_unavailable; } // else it is listed, but can't be had
 };
 using RowChoices = QList<RowChoice>;
 
@@ -25,7 +27,8 @@ RowChoices resolution_choices(const TAppSettings &settings);
 RowChoices container_choices(const TAppSettings &settings);
 
 RowChoices subtitle_choices(const Tydl_meta_information &page, const TProgressBloc &progress,
-                            bool with_automatic);
+                            bool with_automatic, bool is_fetching = false);
 RowChoices subtitle_choices_of_playlists();
+QString subtitle_picker_hint(const RowChoices &choices);
 // Whether a text like "fr auto-en" means that choice.
 bool is_subtitle_chosen(const RowChoice &choice, const QString &languages);

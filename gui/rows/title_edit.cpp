@@ -3,12 +3,10 @@
 #include "core/locale/translation.h"
 
 #include <QKeyEvent>
-#include <QStyleOptionFrame>
-#include <QStylePainter>
 
 using namespace Qt::StringLiterals;
 
-TitleEdit::TitleEdit(const std::function<void(const QString &)> &rename)
+TitleEdit::TitleEdit(const std::function<void(const QString &)> &rename) : ElidedEdit(Qt::ElideRight)
 {
     setProperty("role", u"title"_s);
     setAcceptDrops(false); // an address that is dropped here is no name
@@ -27,21 +25,6 @@ void TitleEdit::show_title(const QString &title)
     title_ = title;
     if (title != text())
         setText(title);
-}
-
-void TitleEdit::paintEvent(QPaintEvent *event)
-{
-    if (hasFocus())
-        return QLineEdit::paintEvent(event);
-    QStylePainter painter(this);
-    QStyleOptionFrame option;
-    initStyleOption(&option);
-    painter.drawPrimitive(QStyle::PE_PanelLineEdit, option);
-    const QRect place =
-        style()->subElementRect(QStyle::SE_LineEditContents, &option, this).adjusted(2, 0, -2, 0);
-    const QString shown = fontMetrics().elidedText(text(), Qt::ElideRight, place.width());
-    painter.drawItemText(place, Qt::AlignVCenter | Qt::AlignLeft, palette(), isEnabled(), shown,
-                         QPalette::Text);
 }
 
 void TitleEdit::keyPressEvent(QKeyEvent *event)

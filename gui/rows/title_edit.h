@@ -1,11 +1,11 @@
 #pragma once
 
-#include <QLineEdit>
+#include "gui/controls/elided_edit.h"
 
 #include <functional>
 
 // The name of a download. It looks like a text until the user changes it.
-class TitleEdit : public QLineEdit {
+class TitleEdit : public ElidedEdit {
 public:
     static constexpr int indent = 5; // of the text
 
@@ -15,7 +15,6 @@ public:
     void show_title(const QString &title);
 
 protected:
-    void paintEvent(QPaintEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
 
 private:

@@ -7,7 +7,9 @@
 
 #include <QBoxLayout>
 #include <QLabel>
+#include <QStyledItemDelegate>
 
+#include <algorithm>
 #include <set>
 
 using namespace Qt::StringLiterals;
@@ -21,9 +23,24 @@ constexpr int highest_number = 99;
 
 void move_selected(QListWidget *from, QListWidget *to)
 {
-    for (const QListWidgetItem *item : from->selectedItems())
+    QList<QListWidgetItem *> items = from->selectedItems();
+    std::ranges::sort(items, {}, [from](const QListWidgetItem *item) { return from->row(item); });
+    for (const QListWidgetItem *item : items)
         to->addItem(from->takeItem(from->row(item)));
 }
+
+// Puts "#1", "#2", ... before the items, wherever they move.
+class PositionDelegate : public QStyledItemDelegate {
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+protected:
+    void initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const override
+    {
+        QStyledItemDelegate::initStyleOption(option, index);
+        option->text.prepend(u"#%1  "_s.arg(index.row() + 1));
+    }
+};
 
 QLabel *caption(const QString &text, QWidget *list)
 {
@@ -34,7 +51,7 @@ QLabel *caption(const QString &text, QWidget *list)
 } // namespace
 
 SelectionList::SelectionList(const QList<TOptionChoice> &choices, bool has_numbers,
-                             const std::function<void(const Entries &)> &changed)
+                             const std::function<void(const Entries &)> &changed, const Describe &describe)
     : choices_(choices),
       has_numbers_(has_numbers),
       changed_(changed),
@@ -44,6 +61,7 @@ SelectionList::SelectionList(const QList<TOptionChoice> &choices, bool has_numbe
 {
     for (QListWidget *list : {available_, selected_}) {
         list->setUniformItemSizes(true); // measuring languages in all scripts would take seconds
+        list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         list->setSelectionMode(QAbstractItemView::ExtendedSelection);
         list->setDragDropMode(QAbstractItemView::DragDrop);
         list->setDefaultDropAction(Qt::MoveAction);
@@ -56,6 +74,13 @@ SelectionList::SelectionList(const QList<TOptionChoice> &choices, bool has_numbe
         connect(list->model(), &QAbstractItemModel::rowsMoved, this, take_later);
         connect(list->model(), &QAbstractItemModel::dataChanged, this, take_later);
     }
+
+    selected_->setItemDelegate(new PositionDelegate(selected_));
+    const auto describe_item = [describe](const QListWidgetItem *item) {
+        describe(item ? item->toolTip() : QString());
+    };
+    connect(selected_, &QListWidget::currentItemChanged, this, describe_item);
+    connect(selected_, &QListWidget::itemClicked, this, describe_item);
 
     buttons_->setSpacing(2);
     buttons_->addStretch();

@@ -24,9 +24,10 @@ BOOST_DESCRIBE_STRUCT(TSettingIdNumber, (), (id, number, enabled))
 class SelectionList : public QWidget {
 public:
     using Entries = QList<TSettingIdNumber>;
+    using Describe = std::function<void(const QString &hint)>; // of the chosen item that the user is at
 
     SelectionList(const QList<TOptionChoice> &choices, bool has_numbers,
-                  const std::function<void(const Entries &)> &changed);
+                  const std::function<void(const Entries &)> &changed, const Describe &describe);
 
     void set_entries(const Entries &entries);
 

@@ -4,7 +4,6 @@
 #include "core/files/write_probe.h"
 #include "core/locale/translation.h"
 #include "core/paths/environment.h"
-#include "core/settings/fetchora_settings.h"
 #include "core/text/html.h"
 
 #include <QRegularExpression>
@@ -14,6 +13,16 @@ using enum EAccessCheckResult;
 using enum EAppSettingAcceptState;
 
 namespace {
+
+// As HTML, and short enough for one line. Its ends tell the most.
+QString shown_path(const QString &path)
+{
+    constexpr int each_end = 22;
+    const bool is_long = path.size() > 2 * each_end + 1;
+    return html_encode(is_long ? path.first(each_end) + u'…' + path.last(each_end) : path);
+}
+
+} // namespace
 
 SettingVerdict check_folder(const QString &text)
 {
@@ -28,7 +37,7 @@ SettingVerdict check_folder(const QString &text)
             acceptstate_ok,
             translate_fmt(
                 u"<span style=\"color:MediumSpringGreen; font-weight: bold;\">Ok:</span> \"%s\" can be used."_s,
-                {html_encode(path)})};
+                {shown_path(path)})};
     if (access.contains(access_check_file))
         return {
             acceptstate_error,
@@ -43,26 +52,14 @@ SettingVerdict check_folder(const QString &text)
         acceptstate_warn,
         translate_fmt(
             u"<b>Note</b>: Directory <a style=\"color:MediumBlue; font-weight: bold;\">\"%s\"</a> don't exist, it will be created."_s,
-            {html_encode(path)})};
+            {shown_path(path)})};
 }
 
-SettingVerdict check_patterns(const QStringList &patterns)
+SettingVerdict check_pattern(const QString &pattern)
 {
-    for (const QString &pattern : patterns)
-        if (const QRegularExpression expression(pattern); !expression.isValid())
-            return {acceptstate_warn,
-                    translate_fmt(u"Invalid regular expression: %s.</br>It will be ignored"_s,
-                                  {html_encode(pattern + " - "_L1 + expression.errorString())})};
-    return {};
-}
-
-} // namespace
-
-SettingVerdict check_setting(const SettingDescription &setting, const TValue &value)
-{
-    if (setting.editor == SettingEditor::Folder)
-        return check_folder(*value.get<QString>());
-    if (setting.key == setting::fragment_blacklist.name)
-        return check_patterns(*value.get<QStringList>());
-    return {};
+    const QRegularExpression expression(pattern);
+    if (expression.isValid())
+        return {};
+    return {acceptstate_warn, translate_fmt(u"Invalid regular expression: %s.</br>It will be ignored"_s,
+                                            {html_encode(expression.errorString())})};
 }

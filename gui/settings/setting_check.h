@@ -1,14 +1,17 @@
 #pragma once
 
-#include "core/settings/setting_description.h"
+#include <QString>
 
 enum class EAppSettingAcceptState : quint8 { acceptstate_ok, acceptstate_warn, acceptstate_error };
 
-// What there is to say of a value that the user chose. It is kept all the same.
+// What there is to say of a value that the user chose.
 struct SettingVerdict {
     EAppSettingAcceptState accept = EAppSettingAcceptState::acceptstate_ok;
     QString description = {}; // HTML
 };
 
 // Any thread may ask: a folder on a sleeping disk takes its time.
-SettingVerdict check_setting(const SettingDescription &setting, const TValue &value);
+SettingVerdict check_folder(const QString &text);
+
+// An entry of a list of regular expressions.
+SettingVerdict check_pattern(const QString &pattern);

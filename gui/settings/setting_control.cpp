@@ -1,6 +1,7 @@
 #include "gui/settings/setting_control.h"
 
 #include "core/locale/translation.h"
+#include "core/settings/fetchora_settings.h"
 #include "gui/controls/path_edit.h"
 #include "gui/controls/switch.h"
 #include "gui/settings/credential_list.h"
@@ -11,6 +12,8 @@
 #include <QEvent>
 #include <QSignalBlocker>
 #include <QSpinBox>
+
+#include <cmath>
 
 using namespace Qt::StringLiterals;
 
@@ -51,7 +54,7 @@ SettingControl list_control(QWidget *editor, const std::function<void(const TVal
     return {editor, show, true};
 }
 
-SettingControl make_choice(const SettingDescription &setting, const Changed &changed)
+SettingControl make_choice(const SettingDescription &setting, const ControlEvents &events)
 {
     auto *box = new QComboBox;
     box->setFixedWidth(field_width);
@@ -61,13 +64,27 @@ SettingControl make_choice(const SettingDescription &setting, const Changed &cha
         box->setItemData(box->count() - 1, translate(choice.hint), Qt::ToolTipRole);
     }
     QObject::connect(box, &QComboBox::activated, box,
-                     [=, choices = setting.choices](int index) { changed(choices[index].value); });
+                     [=, choices = setting.choices](int index) { events.changed(choices[index].value); });
+    for (const auto signal : {&QComboBox::activated, &QComboBox::highlighted})
+        QObject::connect(box, signal, box, [=](int index) {
+            events.describe(box->itemData(index, Qt::ToolTipRole).toString());
+        });
     return {box, [=, choices = setting.choices](const TValue &value) {
                 const auto chosen = std::ranges::find_if(choices, [&](const TOptionChoice &choice) {
                     return tvalue_equals(choice.value, value, false);
                 });
                 box->setCurrentIndex(chosen == choices.end() ? -1 : int(chosen - choices.begin()));
             }};
+}
+
+// About a hundredth of the range: 0.01, 0.02, 0.05, 0.1 and so on.
+double round_step(double range)
+{
+    const double decade = std::pow(10, std::floor(std::log10(range / 100)));
+    for (const int factor : {1, 2, 5})
+        if (factor * decade * 100 >= range)
+            return factor * decade;
+    return 10 * decade;
 }
 
 // A spin box for whole numbers or for others.
@@ -82,7 +99,7 @@ SettingControl make_number(const SettingDescription &setting, const Changed &cha
         const auto maximum = Number(setting.limits->maximum.value);
         box->setRange(minimum, maximum);
         if constexpr (std::is_floating_point_v<Number>)
-            box->setSingleStep((maximum - minimum) / 100);
+            box->setSingleStep(round_step(maximum - minimum));
     }
     QObject::connect(box, &SpinBox::valueChanged, box, [=](Number number) { changed(TValue(number)); });
     return {box, [=](const TValue &value) {
@@ -99,10 +116,7 @@ SettingControl make_text(const SettingDescription &setting, const Changed &chang
     edit->setFixedWidth(field_width);
     edit->setPlaceholderText(translate(setting.editor_text));
     QObject::connect(edit, &QLineEdit::textEdited, edit, [=](const QString &text) { changed(TValue(text)); });
-    return {edit, [=](const TValue &value) {
-                edit->setText(*value.get<QString>());
-                edit->setCursorPosition(0); // of a long path its start tells more
-            }};
+    return {edit, [=](const TValue &value) { edit->setText(*value.get<QString>()); }};
 }
 
 SettingControl make_check_box(const SettingDescription &setting, const Changed &changed)
@@ -113,24 +127,30 @@ SettingControl make_check_box(const SettingDescription &setting, const Changed &
     return {box, [=](const TValue &value) { box->setChecked(*value.get<bool>()); }};
 }
 
-SettingControl make_text_list(const Changed &changed)
+SettingControl make_text_list(const SettingDescription &setting, const ControlEvents &events)
 {
-    auto *list = new TextList([=](const QStringList &texts) { changed(TValue(texts)); });
+    const auto changed = [=](const QStringList &texts, const SettingVerdict &refusal) {
+        events.changed(TValue(texts));
+        events.criticise(refusal);
+    };
+    const bool has_patterns = setting.key == setting::fragment_blacklist.name;
+    auto *list = new TextList(changed, has_patterns ? &check_pattern : nullptr);
     return list_control(list, [=](const TValue &value) { list->set_texts(*value.get<QStringList>()); });
 }
 
-SettingControl make_selection(const SettingDescription &setting, const Changed &changed)
+SettingControl make_selection(const SettingDescription &setting, const ControlEvents &events)
 {
     using Entries = SelectionList::Entries;
     const bool has_numbers = setting.default_value.get<Entries>();
-    auto *list = new SelectionList(setting.choices, has_numbers, [=](const Entries &entries) {
+    const auto changed = [=](const Entries &entries) {
         if (has_numbers)
-            return changed(TValue(entries));
+            return events.changed(TValue(entries));
         QStringList ids;
         for (const TSettingIdNumber &entry : entries)
             ids += entry.id;
-        changed(TValue(ids));
-    });
+        events.changed(TValue(ids));
+    };
+    auto *list = new SelectionList(setting.choices, has_numbers, changed, events.describe);
     return list_control(list, [=](const TValue &value) {
         if (has_numbers)
             return list->set_entries(*value.get<Entries>());
@@ -151,9 +171,10 @@ SettingControl make_credentials(const Changed &changed, const CredentialEditor &
 
 } // namespace
 
-SettingControl make_setting_control(const SettingDescription &setting, const Changed &changed,
+SettingControl make_setting_control(const SettingDescription &setting, const ControlEvents &events,
                                     const CredentialEditor &edit_credential)
 {
+    const Changed &changed = events.changed;
     switch (setting.editor) {
     case SettingEditor::Text:
         return make_text(setting, changed, new QLineEdit);
@@ -167,14 +188,14 @@ SettingControl make_setting_control(const SettingDescription &setting, const Cha
         return make_text(setting, changed,
                          new PathEdit(PathEdit::Kind::folder, translate(u"Choose a folder"_s)));
     case SettingEditor::TextList:
-        return make_text_list(changed);
+        return make_text_list(setting, events);
     case SettingEditor::LanguageList:
-        return make_selection(setting, changed);
+        return make_selection(setting, events);
     case SettingEditor::CredentialList:
         return make_credentials(changed, edit_credential);
     case SettingEditor::Choice:
     case SettingEditor::ProgramLanguage:
         break;
     }
-    return make_choice(setting, changed);
+    return make_choice(setting, events);
 }

@@ -1,7 +1,5 @@
 #include "gui/settings/setting_icon.h"
 
-#include "gui/theme/icon.h"
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -22,9 +20,13 @@ constexpr SettingIcon setting_icons[] = {
     {"IconCookie"_L1, "cookie"},
     {"IconCredential"_L1, "key"},
     {"IconCustomTranslation"_L1, "language"},
-    {"IconDownload"_L1, "cursor"},
+    {"IconDownload"_L1, "download"},
     {"IconDownloadMax"_L1, "download"},
     {"IconFilter"_L1, "filter"},
+    {"IconGroupAccessibility"_L1, "people"},
+    {"IconGroupAppearance"_L1, "settings"},
+    {"IconGroupConversion"_L1, "convert"},
+    {"IconGroupUpdate"_L1, "sliders"},
     {"IconHeuristic"_L1, "radar"},
     {"IconLang"_L1, "globe"},
     {"IconMaxAnalysis"_L1, "search"},
@@ -34,6 +36,7 @@ constexpr SettingIcon setting_icons[] = {
     {"IconPlaylist"_L1, "playlist"},
     {"IconPreferSpeed"_L1, "speed"},
     {"IconPurgeFinished"_L1, "broom"},
+    {"IconRadar"_L1, "radar"},
     {"IconRedownload"_L1, "retry"},
     {"IconSubtitleLang"_L1, "subtitles"},
     {"IconTargetResolution"_L1, "monitor"},
@@ -45,10 +48,10 @@ constexpr SettingIcon setting_icons[] = {
 
 } // namespace
 
-QIcon setting_icon(QStringView name)
+QIcon setting_icon(QStringView name, QPalette::ColorRole color)
 {
     for (const SettingIcon &icon : setting_icons)
         if (icon.name == name)
-            return theme_icon(QString::fromLatin1(icon.file));
+            return theme_icon(QString::fromLatin1(icon.file), color);
     return {};
 }

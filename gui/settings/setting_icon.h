@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QIcon>
+#include "gui/theme/icon.h"
 
 // The picture for what the settings table calls "IconLang".
-QIcon setting_icon(QStringView name);
+QIcon setting_icon(QStringView name, QPalette::ColorRole color = ThemeRole::soft);

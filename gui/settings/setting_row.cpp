@@ -3,11 +3,13 @@
 #include "core/locale/translation.h"
 #include "gui/controls/html_label.h"
 #include "gui/controls/icon_button.h"
+#include "gui/controls/icon_label.h"
+#include "gui/controls/label.h"
 #include "gui/settings/setting_icon.h"
 #include "gui/theme/theme.h"
 
+#include <QApplication>
 #include <QGridLayout>
-#include <QPainter>
 #include <QtConcurrentRun>
 
 using namespace Qt::StringLiterals;
@@ -23,21 +25,19 @@ TCSSLookupHtLabel *second_line()
     return label;
 }
 
-// Draws an icon in the colours that the theme has now.
-class IconLabel : public QWidget {
-public:
-    explicit IconLabel(const QIcon &icon) : icon_(icon) { setFixedSize(18, 18); }
+// Of a control that is made of several widgets, the one that holds the value.
+QWidget &field(QWidget &control)
+{
+    return control.focusProxy() ? *control.focusProxy() : control;
+}
 
-protected:
-    void paintEvent(QPaintEvent *) override
-    {
-        QPainter painter(this);
-        icon_.paint(&painter, rect());
-    }
-
-private:
-    const QIcon icon_;
-};
+// Also in a list that the control opens.
+bool has(const QWidget &control, const QWidget *widget)
+{
+    while (widget && widget != &control)
+        widget = widget->parentWidget();
+    return widget;
+}
 
 } // namespace
 
@@ -47,18 +47,28 @@ SettingRow::SettingRow(TAppSettings &settings, const SettingDescription &setting
       settings_(settings),
       setting_(setting),
       control_(make_setting_control(
-          setting, [this](const TValue &value) { take(value); }, edit_credential)),
+          setting,
+          {.changed = [this](const TValue &value) { take(value); },
+           .describe = [this](const QString &hint) { describe(hint); },
+           .criticise = [this](const SettingVerdict &verdict) { show_verdict(verdict); }},
+          edit_credential)),
       description_(second_line()),
       verdict_(second_line()),
       reset_(icon_button(u"undo"_s, translate(u"Reset to default"_s)))
 {
-    auto *title = new QLabel(translate(setting.title));
-    title->setProperty("role", u"title"_s);
-    title->setTextFormat(Qt::PlainText);
+    QLabel *title = make_label(translate(setting.title), u"title"_s);
     QWidget *control = control_.widget;
-    (control->focusProxy() ? control->focusProxy() : control)->setAccessibleName(title->text());
+    field(*control).setAccessibleName(title->text());
     reset_->setAccessibleDescription(title->text());
     connect(reset_, &QToolButton::clicked, this, &SettingRow::reset);
+    connect(description_, &QLabel::linkActivated, this, [this](const QString &link) {
+        if (link == "reset"_L1)
+            reset();
+    });
+    connect(qApp, &QApplication::focusChanged, control, [this](const QWidget *before, const QWidget *now) {
+        if (has(*control_.widget, before) && !has(*control_.widget, now))
+            describe({});
+    });
 
     auto *layout = new QGridLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
@@ -69,20 +79,19 @@ SettingRow::SettingRow(TAppSettings &settings, const SettingDescription &setting
     layout->addWidget(new IconLabel(setting_icon(setting.icon)), 0, 0);
     layout->addWidget(title, 0, 1);
     layout->addWidget(description_, 1, 1);
-    layout->addWidget(verdict_, 2, 1);
-    layout->addWidget(reset_, 0, 3, 3, 1, Qt::AlignVCenter);
+    layout->addWidget(reset_, 0, 3, 2, 1, Qt::AlignVCenter);
     if (control_.is_wide) {
-        layout->setRowMinimumHeight(3, 6);
-        layout->addWidget(control, 4, 1, 1, 2);
+        layout->setRowMinimumHeight(2, 6);
+        layout->addWidget(control, 3, 1, 1, 2);
     } else {
-        layout->addWidget(control, 0, 2, 3, 1, Qt::AlignVCenter | Qt::AlignRight);
+        layout->addWidget(control, 0, 2, 2, 1, Qt::AlignVCenter | Qt::AlignRight);
     }
+    layout->addWidget(verdict_, 4, 1, 1, 3);
 
-    verdict_->hide();
     check_delay_.setSingleShot(true);
     check_delay_.setInterval(300ms);
     check_delay_.callOnTimeout(this, &SettingRow::check);
-    connect(&checked_, &QFutureWatcherBase::finished, this, [this] { show_verdict(checked_.result()); });
+    connect(&check_, &QFutureWatcherBase::finished, this, &SettingRow::take_check);
     refresh();
 }
 
@@ -91,47 +100,64 @@ void SettingRow::refresh()
     const TValue &value = settings_.edit_value(setting_.key);
     control_.show(value);
     reset_->setEnabled(!tvalue_equals(value, setting_.default_value, false));
-    describe(setting_.hint);
-    check();
+    describe({});
+    show_verdict({});
+    if (setting_.editor == SettingEditor::Folder)
+        check();
+}
+
+bool SettingRow::is_edited() const
+{
+    return !tvalue_equals(settings_.edit_value(setting_.key), settings_.current_value(setting_.key), false);
 }
 
 void SettingRow::take(const TValue &value)
 {
     settings_.set_edit_value(setting_.key, value);
-    const TValue &edited = settings_.edit_value(setting_.key);
-    reset_->setEnabled(!tvalue_equals(edited, setting_.default_value, false));
-    for (const TOptionChoice &choice : setting_.choices)
-        if (tvalue_equals(choice.value, edited, false))
-            describe(choice.hint);
-    check_delay_.start();
+    reset_->setEnabled(!tvalue_equals(settings_.edit_value(setting_.key), setting_.default_value, false));
+    if (setting_.editor == SettingEditor::Folder) {
+        is_check_due_ = true;
+        check_delay_.start();
+    }
 }
 
-void SettingRow::describe(const QString &hint)
+// Without a choice to tell of, the setting's own hint comes back.
+void SettingRow::describe(const QString &choice_hint)
 {
-    description_->set_html(translate(hint));
+    const QString hint = choice_hint.isEmpty() ? translate(setting_.hint) : choice_hint;
+    description_->set_html(hint);
     description_->setVisible(!hint.isEmpty());
 }
 
 void SettingRow::reset()
 {
+    if (reset_->hasFocus())
+        focus_control(); // the button is about to be switched off
     settings_.set_edit_value(setting_.key, setting_.default_value);
     refresh();
 }
 
 void SettingRow::check()
 {
-    if (setting_.editor != SettingEditor::Folder && setting_.editor != SettingEditor::TextList)
-        return; // nothing else can be wrong
-    checked_.setFuture(QtConcurrent::run(check_setting, setting_, settings_.edit_value(setting_.key)));
+    is_check_due_ = true;
+    check_.setFuture(QtConcurrent::run(check_folder, *settings_.edit_value(setting_.key).get<QString>()));
+}
+
+void SettingRow::take_check()
+{
+    is_check_due_ = check_delay_.isActive(); // the user has typed on
+    show_verdict(check_.result());
+    emit checked();
 }
 
 void SettingRow::show_verdict(const SettingVerdict &verdict)
 {
+    accept_ = verdict.accept;
     const QString state = verdict.accept == acceptstate_error  ? u"error"_s
                           : verdict.accept == acceptstate_warn ? u"warning"_s
                                                                : QString();
     verdict_->set_html(verdict.description);
     verdict_->setVisible(!verdict.description.isEmpty());
     set_style_property(*verdict_, "state", state);
-    set_style_property(*control_.widget, "state", state);
+    set_style_property(field(*control_.widget), "state", state);
 }

@@ -12,6 +12,8 @@ class TCSSLookupHtLabel;
 
 // One setting in the settings window. What the user does here stays an edit value until it is applied.
 class SettingRow : public QWidget {
+    Q_OBJECT
+
 public:
     SettingRow(TAppSettings &settings, const SettingDescription &setting,
                const CredentialEditor &edit_credential, QWidget *parent);
@@ -21,11 +23,20 @@ public:
     void refresh(); // the edit value has changed elsewhere
     void focus_control() { control_.widget->setFocus(); }
 
+    // Whether what the user changed can't be applied. That is known only when it is no longer being checked.
+    bool is_refused() const { return accept_ == EAppSettingAcceptState::acceptstate_error && is_edited(); }
+    bool is_being_checked() const { return is_check_due_ && is_edited(); }
+
+signals:
+    void checked();
+
 private:
+    bool is_edited() const;
     void take(const TValue &value);
-    void describe(const QString &hint);
+    void describe(const QString &choice_hint);
     void reset();
     void check();
+    void take_check();
     void show_verdict(const SettingVerdict &verdict);
 
     TAppSettings &settings_;
@@ -34,6 +45,9 @@ private:
     TCSSLookupHtLabel *const description_;
     TCSSLookupHtLabel *const verdict_;
     QToolButton *const reset_;
+
+    EAppSettingAcceptState accept_ = EAppSettingAcceptState::acceptstate_ok;
+    bool is_check_due_ = false;
     QTimer check_delay_;
-    QFutureWatcher<SettingVerdict> checked_;
+    QFutureWatcher<SettingVerdict> check_;
 };

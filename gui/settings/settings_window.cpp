@@ -2,10 +2,13 @@
 
 #include "core/locale/translation.h"
 #include "core/settings/fetchora_settings.h"
+#include "gui/controls/edit_menu.h"
 #include "gui/controls/icon_button.h"
+#include "gui/controls/icon_label.h"
+#include "gui/controls/note.h"
 #include "gui/controls/window_parts.h"
+#include "gui/settings/setting_icon.h"
 #include "gui/settings/setting_row.h"
-#include "gui/settings/working_settings.h"
 #include "gui/theme/frameless.h"
 #include "gui/theme/icon.h"
 
@@ -16,14 +19,17 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QPushButton>
+#include <QScopedValueRollback>
 #include <QScrollArea>
 #include <QScrollBar>
+#include <QSplitter>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
 constexpr int edge = 18;
+constexpr int side_width = 216;
 
 void set_bold(QListWidgetItem *entry, bool bold)
 {
@@ -34,6 +40,18 @@ void set_bold(QListWidgetItem *entry, bool bold)
     entry->setFont(font);
 }
 
+QWidget *make_group_title(const TAppSettingGroup &group)
+{
+    auto *title = new QWidget;
+    auto *layout = new QHBoxLayout(title);
+    layout->setContentsMargins(2, 10, 0, 0);
+    layout->setSpacing(8);
+    layout->addWidget(new IconLabel(setting_icon(group.icon, ThemeRole::accent)));
+    layout->addWidget(make_label(translate(group.title), u"title"_s), 1);
+    title->setToolTip(translate(group.hint));
+    return title;
+}
+
 } // namespace
 
 TSettingsForm::TSettingsForm(TAppSettings &settings, const QList<TOptionChoice> &browsers,
@@ -42,14 +60,40 @@ TSettingsForm::TSettingsForm(TAppSettings &settings, const QList<TOptionChoice> 
       settings_(settings),
       search_(new QLineEdit),
       entries_(new QListWidget),
-      scroll_(new QScrollArea)
+      scroll_(new QScrollArea),
+      nothing_found_(make_paragraph({})),
+      problem_count_(new Note),
+      problem_(make_problem())
 {
     new Frameless(this, Frameless::Edges::resizable);
     setWindowTitle(translate(u"Preferences"_s));
 
+    auto *splitter = new QSplitter;
+    auto *layout = new QHBoxLayout(this);
+    layout->setContentsMargins(1, 1, 1, 1);
+    layout->addWidget(splitter);
+    QWidget *content = make_content();
+    splitter->addWidget(make_side());
+    splitter->addWidget(content);
+    splitter->setChildrenCollapsible(false);
+    splitter->setStretchFactor(1, 1);
+    setMinimumSize(640, 360);
+    resize(840, 504);
+    splitter->setSizes({side_width, width() - side_width});
+
+    make_sections(browsers, edit_credential);
+    // After the settings, where the Tab key looks for them.
+    static_cast<QBoxLayout *>(content->layout())->addLayout(make_buttons());
+    refresh_visibility();
+    search_->setFocus();
+}
+
+QWidget *TSettingsForm::make_content()
+{
     scroll_->setWidgetResizable(true);
     scroll_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     scroll_->setFocusPolicy(Qt::NoFocus);
+    connect(scroll_->verticalScrollBar(), &QScrollBar::valueChanged, this, &TSettingsForm::follow_scrolling);
 
     auto *close = icon_button(u"close"_s, translate(u"Close"_s));
     connect(close, &QToolButton::clicked, this, &QDialog::reject);
@@ -57,34 +101,37 @@ TSettingsForm::TSettingsForm(TAppSettings &settings, const QList<TOptionChoice> 
     heading->setContentsMargins(0, 0, edge, 0);
     heading->addWidget(make_label(windowTitle(), u"heading"_s));
     heading->addStretch();
+    heading->addWidget(problem_);
     heading->addWidget(close);
 
-    auto *content = new QVBoxLayout;
-    content->setContentsMargins(edge, 12, 0, 14);
-    content->setSpacing(6);
-    content->addLayout(heading);
-    content->addWidget(scroll_, 1);
+    auto *content = new QWidget;
+    auto *layout = new QVBoxLayout(content);
+    layout->setContentsMargins(edge - 4, 12, 0, 14);
+    layout->setSpacing(6);
+    layout->addLayout(heading);
+    layout->addWidget(scroll_, 1);
+    return content;
+}
 
-    auto *layout = new QHBoxLayout(this);
-    layout->setContentsMargins(1, 1, 1, 1);
-    layout->setSpacing(0);
-    layout->addWidget(make_side());
-    layout->addLayout(content, 1);
-    setMinimumSize(640, 360);
-    resize(840, 504);
-
-    make_sections(browsers, edit_credential);
-    content->addLayout(make_buttons()); // after the settings, where the Tab key looks for them
-    refresh_visibility();
-    const auto first =
-        std::ranges::find_if(sections_, [](const Section &section) { return !section.entry->isHidden(); });
-    entries_->setCurrentItem(first->entry);
+QWidget *TSettingsForm::make_problem()
+{
+    auto *verify = make_button(translate(u"Verify"_s), u"small"_s);
+    connect(verify, &QPushButton::clicked, this, &TSettingsForm::inspect);
+    problem_count_->setWordWrap(false);
+    auto *problem = new QWidget(this);
+    auto *layout = new QHBoxLayout(problem);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(problem_count_, 0, Qt::AlignVCenter);
+    layout->addWidget(verify);
+    problem->hide();
+    return problem;
 }
 
 QWidget *TSettingsForm::make_side()
 {
     search_->setPlaceholderText(translate(u"search in settings"_s));
     search_->addAction(theme_icon(u"search"_s), QLineEdit::TrailingPosition);
+    give_edit_menu(*search_);
     connect(search_, &QLineEdit::textChanged, this, &TSettingsForm::refresh_visibility);
 
     entries_->setProperty("role", u"side"_s);
@@ -94,7 +141,8 @@ QWidget *TSettingsForm::make_side()
             [this](QListWidgetItem *entry, QListWidgetItem *previous) {
                 set_bold(previous, false);
                 set_bold(entry, true);
-                jump_to(entry, false);
+                if (!is_in_step_)
+                    jump_to(entry, false);
             });
     connect(entries_, &QListWidget::itemClicked, this,
             [this](const QListWidgetItem *entry) { jump_to(entry, false); });
@@ -102,8 +150,8 @@ QWidget *TSettingsForm::make_side()
             [this](const QListWidgetItem *entry) { jump_to(entry, true); });
 
     auto *level = new QComboBox;
-    for (const QString &name : {u"Basic"_s, u"Intermediate"_s, u"Advanced"_s, u"Expert"_s})
-        level->addItem(translate(name));
+    level->addItems({translate(u"Basic"_s), translate(u"Intermediate"_s), translate(u"Advanced"_s),
+                     translate(u"Expert"_s)});
     level->setCurrentIndex(int(settings_.value(setting::settings_expertise)));
     connect(level, &QComboBox::activated, this, [this](int index) {
         settings_.commit_value(setting::settings_expertise, EAppSettingExpertise(index));
@@ -115,7 +163,7 @@ QWidget *TSettingsForm::make_side()
     auto *side = new QWidget;
     side->setProperty("role", u"side"_s);
     side->setAttribute(Qt::WA_StyledBackground);
-    side->setFixedWidth(200);
+    side->setMinimumWidth(120);
     auto *layout = new QVBoxLayout(side);
     layout->setContentsMargins(12, 14, 12, 14);
     layout->setSpacing(10);
@@ -134,12 +182,11 @@ QLayout *TSettingsForm::make_buttons()
     auto *ok = make_button(translate(u"Ok"_s), u"primary"_s);
     connect(defaults, &QPushButton::clicked, this, [this] {
         settings_.editing_set_defaults();
-        for (const Section &section : sections_)
-            for (const Row &row : section.rows)
-                row.row->refresh();
+        for (SettingRow *row : rows())
+            row->refresh();
     });
     connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
-    connect(apply, &QPushButton::clicked, this, [this] { settings_.editing_apply(); });
+    connect(apply, &QPushButton::clicked, this, [this] { fulfil(Wish::apply); });
     connect(ok, &QPushButton::clicked, this, &QDialog::accept);
 
     auto *buttons = new QHBoxLayout;
@@ -169,11 +216,15 @@ void TSettingsForm::make_sections(const QList<TOptionChoice> &browsers,
     connect(bar, &QScrollBar::rangeChanged, layout, leave_margin);
     leave_margin(0, 0);
 
-    for (const TAppSettingGroup &group : working_settings(settings_.groups())) {
-        Section section{make_label(translate(group.title), u"title"_s), new QFrame,
-                        new QListWidgetItem(translate(group.title), entries_)};
+    QPixmap blank(16, 16);
+    blank.fill(Qt::transparent);
+    const QIcon no_icon(blank); // keeps a setting in line with its group
+    for (const TAppSettingGroup &group : settings_.groups()) {
+        if (group.title.isEmpty())
+            continue;
+        Section section{make_group_title(group), new QFrame,
+                        new QListWidgetItem(setting_icon(group.icon), translate(group.title), entries_)};
         section.entry->setToolTip(translate(group.hint));
-        section.title->setContentsMargins(0, 8, 0, 0);
         section.card->setProperty("role", u"card"_s);
         layout->addWidget(section.title);
         layout->addWidget(section.card);
@@ -185,7 +236,8 @@ void TSettingsForm::make_sections(const QList<TOptionChoice> &browsers,
             if (setting.key == setting::cookie_from_browser.name)
                 setting.choices += browsers;
             auto *row = new SettingRow(settings_, setting, edit_credential, section.card);
-            auto *entry = new QListWidgetItem("   "_L1 + translate(setting.title), entries_);
+            connect(row, &SettingRow::checked, this, [this] { fulfil(wish_); });
+            auto *entry = new QListWidgetItem(no_icon, translate(setting.title), entries_);
             QFont small;
             small.setPixelSize(11);
             entry->setFont(small);
@@ -194,13 +246,27 @@ void TSettingsForm::make_sections(const QList<TOptionChoice> &browsers,
         }
         sections_ += section;
     }
+    nothing_found_->setProperty("state", u"soft"_s);
+    nothing_found_->setAlignment(Qt::AlignCenter);
+    nothing_found_->setContentsMargins(0, 120, 0, 0);
+    layout->addWidget(nothing_found_);
     layout->addStretch(1); // all the height that the cards don't need
+}
+
+QList<SettingRow *> TSettingsForm::rows() const
+{
+    QList<SettingRow *> rows;
+    for (const Section &section : sections_)
+        for (const Row &row : section.rows)
+            rows += row.row;
+    return rows;
 }
 
 void TSettingsForm::refresh_visibility()
 {
     const QString term = search_->text();
     const auto level = settings_.value(setting::settings_expertise);
+    QListWidgetItem *first = nullptr;
     for (const Section &section : sections_) {
         bool has_rows = false;
         for (const auto &[row, entry] : section.rows) {
@@ -212,11 +278,36 @@ void TSettingsForm::refresh_visibility()
         section.title->setVisible(has_rows);
         section.card->setVisible(has_rows);
         section.entry->setHidden(!has_rows);
+        if (has_rows && !first)
+            first = section.entry;
     }
+    nothing_found_->setText(translate_fmt(u"No setting is called \"%s\"."_s, {term.trimmed()}));
+    nothing_found_->setVisible(!first);
+
+    const QScopedValueRollback in_step(is_in_step_, true);
+    entries_->setCurrentItem(first);
+    scroll_->verticalScrollBar()->setValue(0);
+}
+
+// Marks the group whose title has last passed the top, or at the very end the last one.
+void TSettingsForm::follow_scrolling()
+{
+    if (is_in_step_)
+        return;
+    const QScopedValueRollback in_step(is_in_step_, true);
+    const QScrollBar &bar = *scroll_->verticalScrollBar();
+    const bool is_at_end = bar.value() > 0 && bar.value() == bar.maximum();
+    QListWidgetItem *entry = nullptr;
+    for (const Section &section : sections_)
+        if (!section.entry->isHidden() &&
+            (!entry || is_at_end || section.title->y() <= bar.value() + section.title->height()))
+            entry = section.entry;
+    entries_->setCurrentItem(entry);
 }
 
 void TSettingsForm::jump_to(const QListWidgetItem *entry, bool focus)
 {
+    const QScopedValueRollback in_step(is_in_step_, true);
     for (const Section &section : sections_) {
         if (section.entry == entry)
             scroll_->verticalScrollBar()->setValue(section.title->y());
@@ -230,12 +321,44 @@ void TSettingsForm::jump_to(const QListWidgetItem *entry, bool focus)
     }
 }
 
+void TSettingsForm::accept()
+{
+    fulfil(Wish::apply_and_close);
+}
+
+// Nothing is applied while a value is marked red, and that may take a moment to find out.
+void TSettingsForm::fulfil(Wish wish)
+{
+    const QList<SettingRow *> all = rows();
+    wish_ = std::ranges::any_of(all, &SettingRow::is_being_checked) ? wish : Wish::none;
+    if (wish_ != Wish::none)
+        return;
+    const auto refused = std::ranges::count_if(all, &SettingRow::is_refused);
+    problem_count_->tell(Severity::error, translate_fmt(u"%d setting(s) must be checked."_s, {int(refused)}));
+    problem_->setVisible(refused > 0 && (wish != Wish::none || problem_->isVisible()));
+    if (wish == Wish::none || refused > 0)
+        return;
+    settings_.editing_apply();
+    if (wish == Wish::apply_and_close)
+        done(Accepted);
+}
+
+void TSettingsForm::inspect()
+{
+    const QList<SettingRow *> all = rows();
+    const auto refused = std::ranges::find_if(all, &SettingRow::is_refused);
+    if (refused == all.end())
+        return;
+    if ((*refused)->isHidden())
+        search_->setText(translate((*refused)->setting().title)); // which finds it at any level
+    scroll_->ensureWidgetVisible(*refused);
+    (*refused)->focus_control();
+}
+
 void TSettingsForm::done(int result)
 {
-    if (result == Accepted)
-        settings_.editing_apply();
-    else
-        settings_.editing_cancel();
+    wish_ = Wish::none;
+    settings_.editing_cancel();
     QDialog::done(result);
 }
 

@@ -6,6 +6,7 @@
 #include <QDialog>
 
 class QFrame;
+class Note;
 class QLabel;
 class QLineEdit;
 class QListWidget;
@@ -21,6 +22,7 @@ public:
     TSettingsForm(TAppSettings &settings, const QList<TOptionChoice> &browsers,
                   const CredentialEditor &edit_credential, QWidget *parent);
 
+    void accept() override;
     void done(int result) override;
 
 protected:
@@ -32,21 +34,34 @@ private:
         QListWidgetItem *entry; // in the list on the left, while it fits a search
     };
     struct Section {
-        QLabel *title;
+        QWidget *title;
         QFrame *card;
         QListWidgetItem *entry;
         QList<Row> rows = {};
     };
 
+    enum class Wish : quint8 { none, apply, apply_and_close };
+
     QWidget *make_side();
+    QWidget *make_content();
+    QWidget *make_problem();
     QLayout *make_buttons();
     void make_sections(const QList<TOptionChoice> &browsers, const CredentialEditor &edit_credential);
+    QList<SettingRow *> rows() const;
     void refresh_visibility();
     void jump_to(const QListWidgetItem *entry, bool focus);
+    void follow_scrolling();
+    void fulfil(Wish wish);
+    void inspect();
 
     TAppSettings &settings_;
     QLineEdit *const search_;
     QListWidget *const entries_;
     QScrollArea *const scroll_;
+    QLabel *const nothing_found_;
+    Note *const problem_count_;
+    QWidget *const problem_;
     QList<Section> sections_;
+    bool is_in_step_ = false; // the list on the left is being followed, or is following
+    Wish wish_ = Wish::none;  // that waits for a check
 };

@@ -1,3 +1,5 @@
+#include "core/settings/app_settings.h"
+#include "core/settings/fetchora_settings.h"
 #include "tests/core/wait_for.h"
 #include "tests/end_to_end/engine/media_server.h"
 
@@ -38,7 +40,7 @@ QByteArray page(const QByteArray &title, const QByteArrayList &videos)
     return html;
 }
 
-// Fetchora as somebody uses it for the first time, on a desktop with a web server beside it.
+// Fetchora with "Auto start" on and no downloads yet, on a desktop with a web server beside it.
 class WindowTest : public testing::Test {
 protected:
     static void SetUpTestSuite()
@@ -70,6 +72,9 @@ protected:
         environment.insert(u"LSAN_OPTIONS"_s, "suppressions="_L1 + home.filePath(u"leaks"_s));
         fetchora.setProcessEnvironment(environment);
         fetchora.setProcessChannelMode(QProcess::ForwardedChannels);
+        TAppSettings settings(fetchora_settings(), home.filePath(u".ZEM/Fetchora/6/settings.json"_s), {});
+        settings.commit_value(setting::autostart_download, true);
+        ASSERT_EQ(settings.save(), 0);
         start();
     }
 

@@ -53,3 +53,10 @@ TEST(StripUrlQuery, CutsAtTheFirstQuestionMarkBehindSomething)
     EXPECT_EQ(strip_url_query(u"https://x.com/a"_s), u"https://x.com/a"_s);
     EXPECT_EQ(strip_url_query(u"?a"_s), u"?a"_s);
 }
+
+TEST(WithoutLogin, LeavesAllButNameAndPassword)
+{
+    EXPECT_EQ(without_login(u"see https://jo:p@ss@x.com/a@b, ftp://t@y.org"_s),
+              u"see https://x.com/a@b, ftp://y.org"_s);
+    EXPECT_EQ(without_login(u"https://x.com?to=a@b.org"_s), u"https://x.com?to=a@b.org"_s);
+}

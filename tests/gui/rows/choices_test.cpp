@@ -57,6 +57,7 @@ TEST(FormatChoices, TheBestVideoComesFirst)
     EXPECT_EQ(chosen_format(choices, information, u"hd60+a"_s), 1);
     EXPECT_EQ(chosen_format(choices, information, u"hd30"_s), 2) << "whatever its sound";
     EXPECT_EQ(chosen_format(choices, information, u"worse"_s), -1);
+    EXPECT_EQ(chosen_format(format_choices(information, true), information, u"hd60+a"_s), 0) << "as an MP3";
 }
 
 TEST(FormatChoices, AVideoComesInEveryLanguageThatItHasSoundIn)
@@ -113,6 +114,20 @@ TEST(SubtitleChoices, AreSortedAndAutomaticOnesComeOnlyWhenWanted)
     EXPECT_TRUE(is_subtitle_chosen(choices[1], u"all"_s));
     EXPECT_FALSE(is_subtitle_chosen(choices[2], u"all de"_s));
     EXPECT_TRUE(is_subtitle_chosen(choices[2], u"auto-de"_s));
+    EXPECT_EQ(subtitle_picker_hint(choices),
+              u"Select the subtitle(s) to include (3 available(s) - 2 normal, 1 automatic)"_s);
+}
+
+TEST(SubtitleChoices, TellHowFarTheirFileIs)
+{
+    Tydl_meta_information information;
+    information.subtitles = {{.lang = u"xx"_s}};
+    TProgressBloc progress;
+    progress.subtitles = {{.is_selected = true, .expiration_ts = 1, .lang_code = u"xx"_s}};
+    EXPECT_EQ(subtitle_choices(information, progress, false, true)[0].hint,
+              u"xx subtitle (downloading ...)"_s);
+    progress.subtitles[0].download_res = 404;
+    EXPECT_FALSE(subtitle_choices(information, progress, false, true)[0].is_offered());
 }
 
 TEST(Choices, OfAPlaylistComeFromTheSettings)
@@ -120,7 +135,9 @@ TEST(Choices, OfAPlaylistComeFromTheSettings)
     const TAppSettings settings(fetchora_settings(), {}, [](int) {});
     EXPECT_EQ(resolution_choices(settings)[1].value, "video_fhd"_L1);
     EXPECT_EQ(container_choices(settings)[4].text, "mp3"_L1);
-    EXPECT_EQ(subtitle_choices_of_playlists()[0].value, "all"_L1);
+    RowChoices subtitles = subtitle_choices_of_playlists();
+    subtitles.removeIf([](const RowChoice &choice) { return !is_subtitle_chosen(choice, u"all"_s); });
+    EXPECT_THAT(texts(subtitles), ElementsAre(u"all: all - all subs"_s));
 }
 
 } // namespace

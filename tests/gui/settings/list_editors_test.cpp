@@ -4,6 +4,8 @@
 #include "tests/gui/children.h"
 
 #include <QCoreApplication>
+#include <QKeyEvent>
+#include <QLineEdit>
 #include <QToolButton>
 
 #include <gtest/gtest.h>
@@ -21,14 +23,13 @@ void click(const QWidget &editor, const QString &caption)
 TEST(TextList, LeavesOutBlankTexts)
 {
     QStringList texts;
-    TextList editor([&](const QStringList &changed) { texts = changed; });
+    TextList editor([&](const QStringList &changed, const SettingVerdict &) { texts = changed; });
     editor.set_texts({u"one"_s, u"two"_s, u"three"_s});
     auto *list = child<QListWidget>(editor);
     list->item(1)->setText(u" "_s);
     EXPECT_EQ(texts, (QStringList{u"one"_s, u"three"_s}));
 
     click(editor, u"Add"_s);
-    EXPECT_EQ(editor.texts().size(), 2);
     list->currentItem()->setText(u"four"_s);
     EXPECT_EQ(texts, (QStringList{u"one"_s, u"three"_s, u"four"_s}));
 }
@@ -36,7 +37,7 @@ TEST(TextList, LeavesOutBlankTexts)
 TEST(TextList, RemovesWhatIsSelectedElseTheLast)
 {
     QStringList texts;
-    TextList editor([&](const QStringList &changed) { texts = changed; });
+    TextList editor([&](const QStringList &changed, const SettingVerdict &) { texts = changed; });
     editor.set_texts({u"a"_s, u"b"_s, u"c"_s, u"d"_s});
     auto *list = child<QListWidget>(editor);
     list->item(0)->setSelected(true);
@@ -46,6 +47,48 @@ TEST(TextList, RemovesWhatIsSelectedElseTheLast)
     list->clearSelection();
     click(editor, u"Remove"_s);
     EXPECT_EQ(texts, QStringList{u"b"_s});
+}
+
+TEST(TextList, AnEntryThatIsRefusedStandsForWhatItWas)
+{
+    QStringList texts;
+    QString refusal;
+    const auto take = [&](const QStringList &changed, const SettingVerdict &verdict) {
+        texts = changed;
+        refusal = verdict.description;
+    };
+    TextList editor(take, &check_pattern);
+    editor.set_texts({u"a"_s, u"b"_s});
+    auto *list = child<QListWidget>(editor);
+    for (const auto &[text, reason] :
+         {std::pair(u"("_s, u"Invalid regular expression"_s), {u"b"_s, u"already"_s}}) {
+        list->item(0)->setText(text);
+        EXPECT_EQ(texts, (QStringList{u"a"_s, u"b"_s}));
+        EXPECT_TRUE(refusal.contains(reason)) << qPrintable(refusal);
+    }
+    list->item(0)->setText(u"(c)"_s);
+    EXPECT_EQ(texts, (QStringList{u"(c)"_s, u"b"_s}));
+    EXPECT_TRUE(refusal.isEmpty());
+}
+
+TEST(TextList, KeysLeadRoundFromEntryToEntryAndEachKeystrokeCounts)
+{
+    QStringList texts;
+    TextList editor([&](const QStringList &changed, const SettingVerdict &) { texts = changed; });
+    editor.set_texts({u"a"_s, u"b"_s});
+    editor.show();
+    const auto press = [&](Qt::Key key, const QString &text = {}) {
+        QKeyEvent event(QEvent::KeyPress, key, {}, text);
+        QCoreApplication::sendEvent(child<QLineEdit>(editor, &QWidget::isVisible), &event);
+    };
+    click(editor, u"Add"_s);
+    press(Qt::Key_C, u"c"_s);
+    press(Qt::Key_D, u"d"_s);
+    press(Qt::Key_Return);
+    press(Qt::Key_X, u"x"_s);
+    EXPECT_EQ(texts, (QStringList{u"x"_s, u"b"_s, u"cd"_s}));
+    press(Qt::Key_Up);
+    EXPECT_EQ(child<QListWidget>(editor)->currentRow(), 2);
 }
 
 TEST(CredentialListEditor, EditsTheCredentialThatItShows)
@@ -83,7 +126,8 @@ protected:
         const QList<TOptionChoice> choices{
             {u"en"_s, u"English"_s, {}}, {u"fr"_s, u"French"_s, {}}, {u"de"_s, u"German"_s, {}}};
         auto editor = std::make_unique<SelectionList>(
-            choices, has_numbers, [this](const SelectionList::Entries &changed) { entries_ = changed; });
+            choices, has_numbers, [this](const SelectionList::Entries &changed) { entries_ = changed; },
+            [](const QString &) {});
         editor->set_entries(entries);
         return editor;
     }

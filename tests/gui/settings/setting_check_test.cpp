@@ -1,4 +1,3 @@
-#include "core/settings/fetchora_settings.h"
 #include "gui/settings/setting_check.h"
 
 #include <QDir>
@@ -27,25 +26,15 @@ TEST(CheckSetting, TellsWhatAFolderIsGoodFor)
         {u"/proc/new"_s, acceptstate_error, u"Cannot create file(s)"_s},
         {place.filePath(u"file"_s), acceptstate_error, u"existing file"_s},
         {place.filePath(u"<new>"_s), acceptstate_warn, u"/&lt;new&gt;\"</a> don't exist"_s},
+        {place.filePath(QString(99, u'x') + u"/end"_s), acceptstate_warn, u"…xxxxxxxxxxxxxxxxxx/end\""_s},
     };
     for (const auto &[path, accept, description] : cases) {
-        const SettingVerdict verdict =
-            check_setting({.key = "folder"_L1, .editor = SettingEditor::Folder}, TValue(path));
+        const SettingVerdict verdict = check_folder(path);
         EXPECT_EQ(verdict.accept, accept) << path.toStdString();
         EXPECT_TRUE(verdict.description.contains(description)) << verdict.description.toStdString();
     }
     EXPECT_EQ(QDir(place.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),
               QStringList{u"file"_s});
-}
-
-TEST(CheckSetting, NamesAPatternThatMakesNoSense)
-{
-    const SettingDescription blacklist{.key = setting::fragment_blacklist.name,
-                                       .editor = SettingEditor::TextList};
-    EXPECT_EQ(check_setting(blacklist, TValue(QStringList{u"[a-z]+"_s})).accept, acceptstate_ok);
-    const SettingVerdict verdict = check_setting(blacklist, TValue(QStringList{u"good"_s, u"<("_s}));
-    EXPECT_EQ(verdict.accept, acceptstate_warn);
-    EXPECT_TRUE(verdict.description.contains(u"&lt;( - "_s)) << verdict.description.toStdString();
 }
 
 } // namespace
