@@ -46,6 +46,8 @@ void follow_look(TAppSettings &settings, QApplication &application)
     };
     apply_skin(settings.value(setting::gui_theme));
     settings.set_on_change(setting::gui_theme, apply_skin);
+    apply_scale(settings.value(setting::gui_scale));
+    settings.set_on_change(setting::gui_scale, apply_scale);
 }
 
 } // namespace
@@ -68,6 +70,7 @@ int main(int argc, char **argv)
     TAppSettings settings(fetchora_settings(), settings_path(),
                           std::bind_front(&SettingsProblems::take_save_error, &settings_problems));
     settings_problems.take_load(settings.load());
+    QObject::connect(&application, &QGuiApplication::commitDataRequest, [&] { settings.save(); }); // a logout
     follow_look(settings, application);
 
     const Secrets secrets = open_secrets(QFileInfo(settings_path()).path() + "/key"_L1);

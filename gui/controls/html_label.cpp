@@ -19,7 +19,7 @@ QString style_sheet()
            ".enhanced { color: %1; }"
            ".button-zem { background-color: %1; color: %2; font-weight: bold; }"
            "#diagcontentverbose { font-size: 11px; }"
-           "h2, h3 { font-size: medium; font-weight: normal; }"
+           "h1, h2, h3 { font-size: medium; font-weight: normal; }"
            "ul { margin-left: -20px; }"_s.arg(accent, theme_color(ThemeRole::on_accent).name());
 }
 

@@ -58,11 +58,11 @@ void BrowserQuestions::OnBrowserShutdownRequest(TCookieExtractor &extractor,
                                                 const std::shared_ptr<TRunApp> &browser)
 {
     const auto go_on = [&extractor, browser](const TAnswer &given) {
+        extractor.set_keep_remote_mode(given.modal_result == automatic);
         if (given.modal_result == closed_by_hand)
             return extractor.start_fetch();
         if (given.modal_result != automatic && given.modal_result != shutdown)
             return extractor.cancel_fetch();
-        extractor.set_keep_remote_mode(given.modal_result == automatic);
         browser->GenerateCtrlC();
         browser->schedule_kill(
             closing_limit, [&extractor](bool) { extractor.start_fetch(); }, 0);

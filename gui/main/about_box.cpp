@@ -28,6 +28,10 @@ constexpr Component components[] = {
     {"ICU", "https://icu.unicode.org", "Unicode"},
     {"OpenSSL", "https://www.openssl.org", "Apache 2.0"},
     {"Botan", "https://botan.randombit.net", "BSD 2-Clause"},
+    {"zlib", "https://zlib.net", "zlib"},
+    {"XZ Utils", "https://tukaani.org/xz", "public domain"},
+    {"Brotli", "https://github.com/google/brotli", "MIT"},
+    {"Zstandard", "https://facebook.github.io/zstd", "BSD 3-Clause"},
     {"yt-dlp", "https://github.com/yt-dlp/yt-dlp", "Unlicense"},
     {"FFmpeg", "https://ffmpeg.org", "GPL 2"},
 };
@@ -39,7 +43,7 @@ QString credits()
         links += u"<a href=\"%1\">%2</a>&nbsp;(%3)"_s.arg(QLatin1StringView(component.address),
                                                           QLatin1StringView(component.name),
                                                           QLatin1StringView(component.licence));
-    return translate(u"Made with"_s) + u' ' + links.join(", "_L1);
+    return translate_fmt(u"Made with %s"_s, {links.join(", "_L1)});
 }
 
 } // namespace
@@ -77,8 +81,11 @@ TAboutForm::TAboutForm(const QString &yt_dlp_version, const QString &ffmpeg_vers
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(24, 24, 24, 18);
     layout->setSpacing(18);
+    layout->addWidget(make_label(windowTitle(), u"group"_s));
     layout->addLayout(top);
     layout->addWidget(thanks);
+    layout->addWidget(
+        make_paragraph(translate(u"By ZEM. Download only what you have the right to keep."_s), u"hint"_s));
     layout->addWidget(ok, 0, Qt::AlignRight);
     layout->setSizeConstraint(QLayout::SetFixedSize);
     thanks->setFixedWidth(380);

@@ -4,14 +4,17 @@
 #include "core/locale/translation.h"
 #include "core/paths/environment.h"
 #include "core/text/addresses.h"
+#include "gui/controls/focus_ring.h"
 #include "gui/controls/icon_button.h"
 #include "gui/controls/label.h"
 #include "gui/desktop/desktop.h"
 #include "gui/main/address_field.h"
+#include "gui/main/corner_panel.h"
+#include "gui/main/logo.h"
+#include "gui/main/mode_explanation.h"
 #include "gui/main/modes.h"
 #include "gui/theme/frameless.h"
 #include "gui/theme/icon.h"
-#include "gui/theme/scale.h"
 
 #include <QBoxLayout>
 #include <QContextMenuEvent>
@@ -21,7 +24,6 @@
 #include <QMenu>
 #include <QMimeData>
 #include <QPainter>
-#include <QScreen>
 #include <QShortcut>
 
 using namespace Qt::StringLiterals;
@@ -29,10 +31,9 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr int edge = 18; // between the window's border and what it holds
-constexpr QSize usual_size(1100, 550);
-constexpr QSize least_size(1000, 200);
-constexpr QSize compact_size(600, 80);
+// Between the window's border and what it holds.
+constexpr QMargins full_margins(18, 10, 2, 6);
+constexpr QMargins compact_margins(10, 8, 2, 6);
 
 class Shade : public QWidget {
 public:
@@ -55,8 +56,10 @@ MainWindow::MainWindow(TAppSettings &settings, const Services &services, TDownlo
       list_(new DownloadList(rows)),
       downloads_(settings, repo, questions, *list_, *status_),
       address_(new AddressField([this](const QString &text) { add_addresses(text); }, actions.add_in_detail)),
+      explanation_(make_paragraph({}, u"second"_s)),
       modes_(new Modes(settings, repo, downloads_)),
-      shade_(new Shade(this))
+      shade_(new Shade(this)),
+      shape_(*this, settings)
 {
     new Frameless(this, Frameless::Edges::resizable);
     setWindowTitle(QGuiApplication::applicationDisplayName());
@@ -73,26 +76,26 @@ MainWindow::MainWindow(TAppSettings &settings, const Services &services, TDownlo
     entry_->setSpacing(10);
     entry_->addWidget(modes_);
     entry_->addWidget(address_, 1);
+    entry_->addWidget(explanation_, 1);
     entry_->addWidget(folder);
-    QSizePolicy keeps_its_place = address_->sizePolicy();
-    keeps_its_place.setRetainSizeWhenHidden(true);
-    address_->setSizePolicy(keeps_its_place);
     entry_->addSpacing(8);
-    QWidget *foot = make_foot();
+    explanation_->setIndent(6);
+    explanation_->hide();
+    new FocusRing(list_);
 
-    auto *content = new QVBoxLayout;
-    content->setContentsMargins(edge, 10, 2, 10);
-    content->setSpacing(10);
-    content->addLayout(heading_);
-    content->addLayout(entry_);
-    content->addWidget(list_, 1);
-    content->addWidget(foot);
+    content_ = new QVBoxLayout;
+    content_->setContentsMargins(full_margins);
+    content_->setSpacing(10);
+    content_->addLayout(heading_);
+    content_->addLayout(entry_);
+    content_->addWidget(list_, 1);
+    content_->addLayout(make_foot());
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setSpacing(0);
     layout->addWidget(side_bar_);
-    layout->addLayout(content, 1);
-    hidden_when_compact_ += {side_bar_, folder, list_, foot};
+    layout->addLayout(content_, 1);
+    hidden_when_compact_ += {side_bar_, folder, list_};
 
     for (QAbstractButton *button : findChildren<QAbstractButton *>()) {
         button->setStatusTip(button->toolTip());
@@ -110,8 +113,6 @@ MainWindow::MainWindow(TAppSettings &settings, const Services &services, TDownlo
     });
     refresh_.start(500ms);
     connect(modes_, &Modes::chosen, this, &MainWindow::show_mode);
-    setMinimumSize(least_size.boundedTo(screen()->availableSize()));
-    resize(usual_size);
     shade_->hide();
 }
 
@@ -138,6 +139,9 @@ QBoxLayout *MainWindow::make_heading()
     heading->setSpacing(8);
     QLabel *name = make_label(u"Fetchora"_s, u"heading"_s);
     QLabel *version = make_label(QStringLiteral(FETCHORA_VERSION), u"hint"_s);
+    small_logo_ = new Logo(32);
+    small_logo_->hide();
+    heading->addWidget(small_logo_);
     heading->addWidget(name);
     heading->addWidget(version);
     heading->addStretch();
@@ -147,24 +151,27 @@ QBoxLayout *MainWindow::make_heading()
         heading->addWidget(widget);
         if (&button == buttons)
             hidden_when_compact_ += widget; // there the button that maximises leads back
+        if (button.icon == "maximise"_L1)
+            maximise_ = widget;
     }
     hidden_when_compact_ += {name, version};
     return heading;
 }
 
-QWidget *MainWindow::make_foot()
+QBoxLayout *MainWindow::make_foot()
 {
     QToolButton *sweep = icon_button(u"broom"_s, translate(u"Remove all finished downloads"_s));
     QToolButton *clear = icon_button(u"trash"_s, translate(u"Remove all downloads"_s));
     connect(sweep, &QToolButton::clicked, this, [this] { repo_.cleanup_download_list(false); });
     connect(clear, &QToolButton::clicked, this, [this] { ask_purge(); });
 
-    auto *foot = new QWidget;
-    auto *layout = new QHBoxLayout(foot);
-    layout->setContentsMargins(0, 0, 8, 0);
-    layout->addWidget(status_, 1);
-    for (QWidget *button : {make_sort_button(), sweep, clear})
-        layout->addWidget(button);
+    auto *corner = new CornerPanel(settings_, {make_sort_button(), sweep, clear});
+    hidden_when_compact_ += corner;
+
+    auto *foot = new QHBoxLayout;
+    foot->setContentsMargins(0, 0, 8, 0);
+    foot->addWidget(status_, 1);
+    foot->addWidget(corner);
     return foot;
 }
 
@@ -186,8 +193,7 @@ void MainWindow::ask_purge()
 
 QToolButton *MainWindow::make_sort_button()
 {
-    QToolButton *button = icon_button(u"sort"_s, translate(u"Sort downloads list"_s));
-    auto *menu = new QMenu(button);
+    auto *menu = new QMenu(this);
     const std::pair<ListKey, QString> keys[] = {{ListKey::url, translate(u"Sort By Url"_s)},
                                                 {ListKey::name, translate(u"Sort By Filename"_s)},
                                                 {ListKey::date, translate(u"Sort By Date"_s)}};
@@ -203,10 +209,7 @@ QToolButton *MainWindow::make_sort_button()
                 last = action;
                 list_->sort(ListKey(action->data().toInt()), descending);
             });
-    button->setMenu(menu);
-    button->setPopupMode(QToolButton::InstantPopup);
-    leave_with_menu(button, menu);
-    return button;
+    return menu_button(u"sort"_s, translate(u"Sort downloads list"_s), menu);
 }
 
 void MainWindow::add_addresses(const QString &text)
@@ -219,7 +222,12 @@ void MainWindow::show_mode(EGUIDownloadModeState mode)
 {
     const bool is_manual = mode == EGUIDownloadModeState::Manual;
     address_->setVisible(is_manual);
-    (is_manual ? static_cast<QWidget *>(address_) : list_)->setFocus();
+    explanation_->setVisible(!is_manual);
+    const ModeExplanation explanation = explain_mode(mode, QGuiApplication::platformName());
+    explanation_->setText(explanation.text);
+    explanation_->setToolTip(explanation.text);
+    set_style_property(*explanation_, "state", explanation.is_warning ? u"warning"_s : QString());
+    place_focus();
     list_->set_empty_text(
         is_manual ? translate(u"Paste the address of a page with a video above, and press Enter."_s)
                   : translate(u"Copy the address of a page with a video, and it is added here."_s));
@@ -228,43 +236,63 @@ void MainWindow::show_mode(EGUIDownloadModeState mode)
 // A small bar that only takes addresses.
 void MainWindow::set_compact(bool compact)
 {
-    is_compact_ = compact;
-    if (compact)
-        full_size_ = normalGeometry().size();
-    showNormal();
     for (QWidget *widget : hidden_when_compact_)
         widget->setVisible(!compact);
+    small_logo_->setVisible(compact);
     modes_->set_compact(compact);
     QBoxLayout *place = compact ? heading_ : entry_;
-    place->insertWidget(0, modes_);
-    place->insertWidget(1, address_, 1);
-    setMinimumSize(scaled(compact ? compact_size : least_size).boundedTo(screen()->availableSize()));
-    resize(compact ? scaled(compact_size) : full_size_);
+    const int first = compact ? heading_->indexOf(small_logo_) + 1 : 0;
+    place->insertWidget(first, modes_);
+    place->insertWidget(first + 1, address_, 1);
+    place->insertWidget(first + 2, explanation_, 1);
+    content_->setContentsMargins(compact ? compact_margins : full_margins);
+    content_->setSpacing(compact ? 3 : 10);
+
+    const QString tip =
+        compact ? translate(u"Back to the full window"_s) : translate(u"Maximize Application Size"_s);
+    maximise_->setToolTip(tip);
+    maximise_->setStatusTip(tip);
+    maximise_->setAccessibleName(tip);
+    status_->show_hint({}); // of the button that was pressed
+    shape_.set_compact(compact);
+    place_focus();
+}
+
+// Never on a button, which the next key would press.
+void MainWindow::place_focus()
+{
+    if (!address_->isHidden())
+        address_->setFocus(Qt::ShortcutFocusReason); // what is typed next replaces the last address
+    else if (!list_->isHidden())
+        list_->setFocus();
+    else
+        setFocus();
 }
 
 void MainWindow::toggle_maximised()
 {
-    if (is_compact_)
+    if (shape_.is_compact())
         set_compact(false);
-    else if (isMaximized())
-        showNormal();
     else
-        showMaximized();
+        shape_.toggle_maximised();
 }
 
 void MainWindow::show_work()
 {
-    int count = 0;
-    float speed = 0;
+    const auto now = std::chrono::steady_clock::now();
+    auto former = std::exchange(speeds_, {});
+    double speed = 0;
     for (const Tvideo_downloader *item : repo_.list_with_states({yst_downloading})) {
         if (item->is_playlist())
             continue; // its titles are in the list too
-        ++count;
-        speed += item->progress().ydl_progress.speed;
+        SpeedMeter &meter = speeds_[item] = former.take(item);
+        speed += meter.speed(item->progress().ydl_progress, now);
     }
+    const int count = int(speeds_.size());
     const QString speed_text = get_international().user_default().build_speed_string(quint64(speed), false);
-    status_->set_work(count == 0 ? QString()
-                                 : translate_fmt(u"%d download(s) running · %s"_s, {count, speed_text}));
+    status_->set_work(count == 0   ? QString()
+                      : count == 1 ? translate_fmt(u"1 download running · %s"_s, {speed_text})
+                                   : translate_fmt(u"%d downloads running · %s"_s, {count, speed_text}));
 }
 
 bool MainWindow::event(QEvent *event)
@@ -273,9 +301,11 @@ bool MainWindow::event(QEvent *event)
     case QEvent::StatusTip:
         status_->show_hint(static_cast<QStatusTipEvent *>(event)->tip());
         return true;
+    case QEvent::Resize:
+        shade_->setGeometry(rect());
+        break;
     case QEvent::WindowBlocked:
     case QEvent::WindowUnblocked:
-        shade_->setGeometry(rect());
         shade_->raise();
         shade_->setVisible(event->type() == QEvent::WindowBlocked);
         break;
@@ -291,6 +321,10 @@ void MainWindow::closeEvent(QCloseEvent *event)
     for (QDialog *window : findChildren<QDialog *>(Qt::FindDirectChildrenOnly))
         if (window->isVisible() && window->testAttribute(Qt::WA_DeleteOnClose) && !window->close())
             return event->ignore();
+    if (!shape_.has_faded_out())
+        return event->ignore();
+    if (actions_.closed)
+        actions_.closed();
 }
 
 void MainWindow::dragEnterEvent(QDragEnterEvent *event)

@@ -3,18 +3,22 @@
 #include "core/settings/fetchora_settings.h"
 #include "gui/main/new_downloads.h"
 #include "gui/main/side_bar.h"
+#include "gui/main/speed_meter.h"
 #include "gui/main/status_line.h"
+#include "gui/main/window_shape.h"
 #include "gui/rows/download_list.h"
 
 class AddressField;
 class Modes;
 class QBoxLayout;
+class QLabel;
 class QToolButton;
 
-// The windows that open from here; main makes them.
+// What follows from the main window, outside it.
 struct MainWindowActions {
     std::function<void()> open_settings;
     std::function<void()> add_in_detail;
+    std::function<void()> closed;
 };
 
 class MainWindow : public QWidget {
@@ -38,13 +42,14 @@ protected:
 
 private:
     QBoxLayout *make_heading();
-    QWidget *make_foot();
+    QBoxLayout *make_foot();
     QToolButton *make_sort_button();
 
     void ask_purge();
     void add_addresses(const QString &text);
     void show_mode(EGUIDownloadModeState mode);
     void set_compact(bool compact);
+    void place_focus();
     void toggle_maximised();
     void show_work();
 
@@ -58,13 +63,18 @@ private:
     DownloadList *const list_;
     NewDownloads downloads_;
     AddressField *const address_;
+    QLabel *const explanation_; // of a mode that needs no address field, in its place
     Modes *const modes_;
     QTimer refresh_;
     QWidget *const shade_; // over everything while another window waits for an answer
 
-    bool is_compact_ = false;
-    QSize full_size_;
+    WindowShape shape_;
+    QHash<const Tvideo_downloader *, SpeedMeter> speeds_; // of those that are being downloaded
+
     QWidgetList hidden_when_compact_;
+    QWidget *small_logo_;
+    QToolButton *maximise_;
+    QBoxLayout *content_;
     QBoxLayout *heading_;
     QBoxLayout *entry_;
 };

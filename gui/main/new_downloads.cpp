@@ -85,6 +85,23 @@ void NewDownloads::tell_known(Tvideo_downloader &item)
     item.glow(gold);
 }
 
+// The small window has no rows, so its status line answers.
+void NewDownloads::tell_without_list(const Tvideo_downloader &item)
+{
+    if (!list_.isHidden())
+        return;
+    const QString title = item.title().simplified();
+    if (item.state() == yst_ready)
+        status_.show_message(translate(u"Added to the list."_s));
+    else if (item.state() == yst_info_avail && !item.autostart())
+        status_.show_message(translate_fmt(u"Waits in the full window to be started: %s"_s, {title}));
+    else if (item.state() == yst_done)
+        status_.show_message(translate_fmt(u"Downloaded: %s"_s, {title}));
+    else if (in_error_state(item.state()))
+        status_.show_message(translate(u"The download has failed. The full window tells why."_s),
+                             StatusLine::Kind::error);
+}
+
 void NewDownloads::apply_defaults(Tvideo_downloader &item) const
 {
     item.set_audio_normalize(settings_.value(setting::audio_normalize));
@@ -96,6 +113,8 @@ void NewDownloads::start(Tvideo_downloader &item)
 {
     add_stored(item);
     list_.show_item(item);
+    tell_without_list(item);
+    connect(&item, &Tvideo_downloader::OnYdlOperation, this, [this, &item] { tell_without_list(item); });
     if (settings_.value(setting::autostart_download))
         item.set_autostart(true);
     else

@@ -24,6 +24,7 @@ private:
     void take_playlist_answer(Tvideo_downloader &item, const TAnswer &answer);
     void start(Tvideo_downloader &item);
     void tell_known(Tvideo_downloader &item);
+    void tell_without_list(const Tvideo_downloader &item);
     void take_state(Tvideo_downloader &item, eydl_state state);
 
     TAppSettings &settings_;

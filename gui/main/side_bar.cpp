@@ -70,6 +70,7 @@ void SideBar::offer(Help entry, const std::function<void()> &call)
 
 void SideBar::add_button(QWidget *button)
 {
+    button->setStatusTip(button->toolTip());
     buttons_->addWidget(button, 0, Qt::AlignHCenter);
 }
 

@@ -3,6 +3,7 @@
 #include "core/locale/translation.h"
 #include "core/text/html.h"
 #include "engine/item/video_downloader.h"
+#include "gui/controls/html_label.h"
 #include "gui/controls/label.h"
 #include "gui/main/logo.h"
 #include "gui/theme/frameless.h"
@@ -21,12 +22,12 @@ namespace {
 
 constexpr QSize splash_size(675, 400);
 
-QLabel *make_line(const QString &role)
+TCSSLookupHtLabel *make_line(const QString &role)
 {
-    QLabel *line = make_paragraph({}, role);
-    line->setTextFormat(Qt::RichText);
-    line->setTextInteractionFlags(Qt::NoTextInteraction);
+    auto *line = new TCSSLookupHtLabel;
+    line->setProperty("role", role);
     line->setWordWrap(false);
+    line->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // a long text is cut
     return line;
 }
 
@@ -82,13 +83,13 @@ TSplashForm::TSplashForm(bool is_animated)
 void TSplashForm::update_current_step(const QString &html)
 {
     if (!html.isEmpty())
-        step_->setText(html);
+        step_->set_html(html);
 }
 
 void TSplashForm::update_status_caption(const QString &html)
 {
     if (!html.isEmpty())
-        status_->setText(html);
+        status_->set_html(html);
 }
 
 void TSplashForm::show_progress(int position, int maximum)

@@ -3,8 +3,8 @@
 #include <QFrame>
 #include <QTimer>
 
-class QLabel;
 class QProgressBar;
+class TCSSLookupHtLabel;
 class Tvideo_downloader;
 
 // The first window: it tells what the start is at, until the main window takes its place. Closing it ends the
@@ -24,8 +24,8 @@ public:
 private:
     const bool fades_;
     QTimer fade_in_;
-    QLabel *const step_;
-    QLabel *const status_;
+    TCSSLookupHtLabel *const step_;
+    TCSSLookupHtLabel *const status_;
     QProgressBar *const progress_;
 };
 

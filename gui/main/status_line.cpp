@@ -13,6 +13,7 @@ StatusLine::StatusLine() : icon_(new QLabel), text_(new ElidedLabel)
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setSpacing(6);
+    text_->setProperty("role", u"second"_s);
     layout->addWidget(icon_);
     layout->addWidget(text_, 1);
     message_time_.setSingleShot(true);
@@ -53,7 +54,7 @@ void StatusLine::refresh()
     const bool has_message = message_time_.isActive();
     const Look &look = looks[has_message ? int(kind_) : int(Kind::info)];
     icon_->setVisible(has_message);
-    icon_->setPixmap(theme_icon(look.icon, look.color).pixmap(16));
+    icon_->setPixmap(theme_icon(look.icon, look.color).pixmap(14));
     text_->setText(has_message ? message_ : !hint_.isEmpty() ? hint_ : work_);
     set_style_property(*text_, "state", look.state);
 }

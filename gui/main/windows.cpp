@@ -45,7 +45,9 @@ Windows::Windows(TAppSettings &settings, const Services &services, TDownloadRepo
             .show_information = [this](Tvideo_downloader &item) { show_information(item); },
             .edit_credentials = [this](Tvideo_downloader &item) { edit_credentials(item); }},
       main_(settings, services, repo, questions, rows_,
-            {.open_settings = rows_.open_settings, .add_in_detail = [this] { add_in_detail(); }}),
+            {.open_settings = rows_.open_settings,
+             .add_in_detail = [this] { add_in_detail(); },
+             .closed = [] { QCoreApplication::exit(); }}),
       folders_(repo, questions, rows_.open_settings)
 {
     main_.side_bar().offer(SideBar::Help::log, show_log);

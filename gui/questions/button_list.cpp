@@ -189,6 +189,37 @@ TButtonRec standard_button(int modal_result, const QString &hint)
     return create_button(translate(answer::caption(modal_result)), modal_result, hint);
 }
 
+void add_standard_button(TButtonList &buttons, int modal_result, const QString &hint)
+{
+    if (modal_result == answer::None || !GetButton(buttons, modal_result))
+        buttons += standard_button(modal_result, hint);
+}
+
+std::optional<TButtonRec> GetButton(const TButtonList &buttons, int modal_result)
+{
+    for (const TButtonRec &button : buttons)
+        if (button.ModalResult() == modal_result)
+            return button;
+    return std::nullopt;
+}
+
+std::set<int> GetButtonSet(const TButtonList &buttons)
+{
+    std::set<int> answers;
+    for (const TButtonRec &button : buttons)
+        if (const int given = button.ModalResult(); given >= answer::Ok && given <= answer::YesToAll)
+            answers.insert(given);
+    return answers;
+}
+
+int GetMSWindowsButtonSet(const TButtonList &buttons)
+{
+    using namespace answer;
+    static const QList<std::set<int>> styles = {
+        {Ok}, {Ok, Cancel}, {Abort, Retry, Ignore}, {Yes, No, Cancel}, {Yes, No}, {Retry, Cancel}};
+    return qMax(int(styles.indexOf(GetButtonSet(buttons))), 0);
+}
+
 TButtonList ParseButtons(QStringView script)
 {
     TButtonList buttons;

@@ -4,6 +4,8 @@
 #include <QString>
 
 #include <functional>
+#include <optional>
+#include <set>
 
 // A property of a button: "modalresult" is the answer that it gives, "hint" its tool tip. Any other is one of
 // the push button's own.
@@ -30,6 +32,12 @@ TButtonRec create_button(const QString &caption, int modal_result, const QString
                          const std::function<void()> &on_click = {});
 // One of those in answer.h, with its caption.
 TButtonRec standard_button(int modal_result, const QString &hint = {});
+// The same, at the end of a list that has none with this answer yet.
+void add_standard_button(TButtonList &buttons, int modal_result, const QString &hint = {});
+
+std::optional<TButtonRec> GetButton(const TButtonList &buttons, int modal_result); // the first
+std::set<int> GetButtonSet(const TButtonList &buttons); // their answers, of those from "Ok" to "Yes to all"
+int GetMSWindowsButtonSet(const TButtonList &buttons);  // the style of a message box with just these
 
 // Buttons can be written as text: Ok<modalresult=1>,Cancel<modalresult=2 hint="Stop it">
 // Throws std::invalid_argument for an unknown escape sequence.

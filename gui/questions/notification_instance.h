@@ -47,7 +47,15 @@ struct TNotificationInstance {
     bool is_immediate = false;      // asked at once, even over the question on the screen
     QLatin1StringView ioption = {}; // the setting that remembers the answer; 0 there means to ask
 
+    // What follows the answer, whichever it is.
+    enum class Then : quint8 { go_on, shut_down, restart };
+    Then then = Then::go_on;
+
     // The button with this answer is pressed by itself after that time.
     int auto_answer = answer::None;
     std::chrono::seconds auto_answer_delay = {};
 };
+
+// One with standard buttons, which stand in their usual order.
+TNotificationInstance build_message_dialog(const QString &uid, const QString &title, const QString &body,
+                                           const std::set<int> &answers, QLatin1StringView ioption = {});

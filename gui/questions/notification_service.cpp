@@ -4,6 +4,7 @@
 #include "gui/questions/general_dialog.h"
 #include "gui/questions/standard_actions.h"
 
+#include <QCoreApplication>
 #include <QEvent>
 
 #include <algorithm>
@@ -111,7 +112,7 @@ void TnotificationService::take_turn()
 void TnotificationService::ask(const TNotificationInstance &question)
 {
     if (const int modal_result = remembered_answer(question)) {
-        answer_question(question, {modal_result});
+        finish(question, {modal_result});
         return turn_.start(0ms);
     }
     QDialog *window = nullptr;
@@ -151,7 +152,15 @@ void TnotificationService::take_answer(const Asked &asked)
     const QLatin1StringView ioption = asked.question.ioption;
     if (answer.remember_checked && !ioption.isEmpty())
         settings_.commit_value(ioption, TValue(answer.modal_result));
-    answer_question(asked.question, answer);
+    finish(asked.question, answer);
+}
+
+void TnotificationService::finish(const TNotificationInstance &question, const TAnswer &answer)
+{
+    using enum TNotificationInstance::Then;
+    answer_question(question, answer);
+    if (question.then != go_on && !(shut_down_ && shut_down_(question.then == restart)))
+        QCoreApplication::exit();
 }
 
 int TnotificationService::remembered_answer(const TNotificationInstance &question) const

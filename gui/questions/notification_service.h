@@ -24,6 +24,11 @@ public:
 
     // Now, or as soon as the question on the screen is answered.
     void call_when_none_active(const std::function<void()> &call);
+    bool is_active() const { return !asked_.isEmpty(); }
+
+    // Ends the program after a question that says so. Without one, or where it is false, the event loop is
+    // left.
+    void RegisterShutdownManager(const std::function<bool(bool restart)> &manager) { shut_down_ = manager; }
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
@@ -37,6 +42,7 @@ private:
     void take_turn();
     void ask(const TNotificationInstance &question);
     void take_answer(const Asked &asked);
+    void finish(const TNotificationInstance &question, const TAnswer &answer);
     int remembered_answer(const TNotificationInstance &question) const;
 
     TAppSettings &settings_;
@@ -46,6 +52,7 @@ private:
     QList<TNotificationInstance> waiting_;
     QList<Asked> asked_; // more than one only where the later ones are immediate
     QList<std::function<void()>> deferred_calls_;
+    std::function<bool(bool restart)> shut_down_;
     QTimer turn_;
     bool is_over_ = false;
 };

@@ -52,7 +52,7 @@ ActionTable standard_actions(const std::function<void()> &show_log)
         {u"formclose"_s, with_parameter(close_form)},
         {u"terminate"_s,
          [](QStringList &) {
-             QCoreApplication::quit(); // as if the user had closed the windows
+             QCoreApplication::exit(); // unlike quit(), no window can refuse this
              return action_started;
          }},
         {u"runas"_s, with_parameter([](const QString &command) {

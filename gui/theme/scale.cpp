@@ -1,73 +1,63 @@
 #include "gui/theme/scale.h"
 
-#include <QApplication>
-#include <QLayout>
-#include <QProxyStyle>
-#include <QWidget>
+#include "gui/theme/reduction.h"
 
-using namespace Qt::StringLiterals;
+#include <QApplication>
+#include <QLoggingCategory>
+#include <QScreen>
+#include <QWidget>
+#include <QWindow>
+
+// Qt's public way to its scale factor is an environment variable that it reads once.
+#include <QtGui/private/qguiapplication_p.h>
+#include <QtGui/private/qhighdpiscaling_p.h>
+#include <QtGui/qpa/qplatformwindow.h>
+#include <QtGui/qpa/qwindowsysteminterface.h>
 
 namespace {
 
-constexpr char scale_property[] = "scale";
-
-class SmallStyle : public QProxyStyle {
-public:
-    int pixelMetric(PixelMetric metric, const QStyleOption *option, const QWidget *widget) const override
-    {
-        return scaled(QProxyStyle::pixelMetric(metric, option, widget));
-    }
-};
-
-void shrink(QLayout &layout)
+void set_factor(qreal factor)
 {
-    const QMargins margins = layout.contentsMargins();
-    layout.setContentsMargins(scaled(margins.left()), scaled(margins.top()), scaled(margins.right()),
-                              scaled(margins.bottom()));
-    if (layout.spacing() > 0)
-        layout.setSpacing(scaled(layout.spacing()));
-    for (int index = 0; QLayoutItem *item = layout.itemAt(index); ++index)
-        if (item->layout())
-            shrink(*item->layout());
+    // It warns that open windows don't follow by themselves. We see to them.
+    QLoggingCategory &messages = *QLoggingCategory::defaultCategory();
+    const bool warns = messages.isWarningEnabled();
+    messages.setEnabled(QtWarningMsg, false);
+    QHighDpiScaling::setGlobalFactor(factor);
+    messages.setEnabled(QtWarningMsg, warns);
+    QGuiApplicationPrivate::resetCachedDevicePixelRatio();
 }
 
-// Each widget passes here once, before it is shown.
-class Shrinker : public QObject {
-public:
-    using QObject::QObject;
+// The window gets its former size in the new units, around its middle, as far as the screen has room.
+void follow_factor(QWidget &widget)
+{
+    QWindow &window = *widget.windowHandle();
+    const QRect room = window.screen()->availableGeometry();
+    const QSize size = widget.size();
+    const QPoint middle = window.geometry().center();
 
-protected:
-    bool eventFilter(QObject *watched, QEvent *event) override
-    {
-        if (event->type() != QEvent::Polish || !watched->isWidgetType())
-            return false;
-        auto &widget = *static_cast<QWidget *>(watched);
-        if (widget.layout())
-            shrink(*widget.layout());
-        widget.setMinimumSize(scaled(widget.minimumSize()));
-        widget.setMaximumSize(scaled(widget.maximumSize()));
-        if (widget.isWindow())
-            widget.resize(scaled(widget.size()));
-        return false;
+    QEvent change(QEvent::ScreenChangeInternal);
+    QCoreApplication::sendEvent(&widget, &change);
+    window.handle()->propagateSizeHints();
+    if (widget.isMaximized() || widget.isFullScreen()) {
+        QWindowSystemInterface::handleGeometryChange(&window, window.handle()->geometry());
+    } else {
+        QRect place({}, size.boundedTo(room.size()).expandedTo(widget.minimumSize()));
+        place.moveCenter(middle);
+        place.moveLeft(qMax(room.left(), qMin(place.left(), room.right() + 1 - place.width())));
+        place.moveTop(qMax(room.top(), qMin(place.top(), room.bottom() + 1 - place.height())));
+        window.setGeometry(place);
     }
-};
+    widget.update();
+}
 
 } // namespace
 
-void shrink_windows(QApplication &application, qreal scale)
+void apply_scale(qreal scale)
 {
-    application.setProperty(scale_property, scale);
-    application.setStyle(new SmallStyle);
-    application.installEventFilter(new Shrinker(&application));
-}
-
-int scaled(int size)
-{
-    const QVariant scale = qApp->property(scale_property);
-    return scale.isValid() && size < QWIDGETSIZE_MAX ? qRound(size * scale.toReal()) : size;
-}
-
-QSize scaled(const QSize &size)
-{
-    return {scaled(size.width()), scaled(size.height())};
+    static const qreal factor_of_desktop = QHighDpiScaling::factor(static_cast<QPlatformScreen *>(nullptr));
+    set_factor(factor_of_desktop * scale);
+    reduce_windows(scale < 1);
+    for (QWidget *widget : QApplication::topLevelWidgets())
+        if (widget->windowHandle() && widget->windowHandle()->handle())
+            follow_factor(*widget);
 }

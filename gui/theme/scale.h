@@ -2,12 +2,13 @@
 
 #include <QSize>
 
-class QApplication;
+// Makes all windows, open and future ones, this many times as large as they are designed, on top of the
+// desktop's own scale. No widget has to know: its sizes stay the same numbers, and Qt maps them to the
+// screen. Open windows are told with QEvent::ScreenChangeInternal, as their screen has more or less room now.
+void apply_scale(qreal scale);
 
-// Makes all windows smaller than they are designed. Qt can only make them larger: it never draws on less than
-// one pixel of the screen for each of its own.
-void shrink_windows(QApplication &application, qreal scale);
-
-// For sizes that a widget draws by or sets later on; others follow by themselves.
-int scaled(int size);
-QSize scaled(const QSize &size);
+template <class Size>
+Size scaled(Size size)
+{
+    return size;
+}

@@ -1,10 +1,7 @@
 #include "gui/theme/theme.h"
 
-#include "gui/theme/scale.h"
-
 #include <QApplication>
 #include <QFile>
-#include <QRegularExpression>
 #include <QStyle>
 #include <QWidget>
 
@@ -38,19 +35,6 @@ constexpr ThemeColor theme_colors[] = {
     {ThemeRole::warning, "warning"_L1, 0xFFF2B84B, 0xFFB97A08},
 };
 
-QString with_scaled_lengths(const QString &style_sheet)
-{
-    static const QRegularExpression length(u"(\\d+)px"_s);
-    QString result;
-    qsizetype end = 0;
-    for (const QRegularExpressionMatch &match : length.globalMatch(style_sheet)) {
-        result += style_sheet.sliced(end, match.capturedStart() - end) +
-                  QString::number(scaled(match.capturedView(1).toInt())) + "px"_L1;
-        end = match.capturedEnd();
-    }
-    return result + style_sheet.sliced(end);
-}
-
 } // namespace
 
 QColor theme_color(QPalette::ColorRole role)
@@ -75,7 +59,7 @@ void apply_theme(QApplication &application, Theme theme)
     palette.setColor(QPalette::ToolTipBase, palette.color(ThemeRole::raised));
     palette.setColor(QPalette::ToolTipText, palette.color(ThemeRole::text));
     application.setPalette(palette);
-    application.setStyleSheet(with_scaled_lengths(style_sheet));
+    application.setStyleSheet(style_sheet);
 }
 
 void set_style_property(QWidget &widget, const char *name, const QString &value)

@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -45,12 +47,16 @@ public:
 
     QString name() const { return name_; }
 
+    bool xdotool(const QStringList &arguments) const
+    {
+        QProcess tool;
+        tool.start(u"env"_s, QStringList{"DISPLAY="_L1 + name_, u"xdotool"_s} + arguments);
+        return tool.waitForFinished() && tool.exitCode() == 0;
+    }
     bool shows(const QByteArray &title) const
     {
-        QProcess search;
-        search.start(u"env"_s, {"DISPLAY="_L1 + name_, u"xdotool"_s, u"search"_s, u"--onlyvisible"_s,
-                                u"--name"_s, u"^%1$"_s.arg(QString::fromUtf8(title))});
-        return search.waitForFinished() && search.exitCode() == 0;
+        return xdotool(
+            {u"search"_s, u"--onlyvisible"_s, u"--name"_s, u"^%1$"_s.arg(QString::fromUtf8(title))});
     }
 
 private:
@@ -89,6 +95,97 @@ TEST(Start, TheWindowOpensUnderEveryLocale)
         fetchora.kill();
         fetchora.waitForFinished();
     }
+}
+
+// Fetchora on a desktop of its own.
+class Desktop : public testing::Test {
+protected:
+    void start(QProcess &process, const QString &program = programs + u"/fetchora"_s)
+    {
+        QProcessEnvironment environment = environment_for(home_.path(), u"C.UTF-8"_s, {});
+        for (const QString &name : {u"XDG_DATA_HOME"_s, u"XDG_STATE_HOME"_s, u"XDG_CONFIG_HOME"_s})
+            environment.insert(name, home_.path());
+        environment.insert(u"DISPLAY"_s, display_.name());
+        environment.insert(u"ASAN_OPTIONS"_s, u"detect_leaks=0"_s); // D-Bus keeps some until the end
+        process.setProcessEnvironment(environment);
+        process.setProcessChannelMode(QProcess::ForwardedChannels);
+        process.start(program, QStringList());
+    }
+    bool opens(QProcess &process) const
+    {
+        const QDeadlineTimer deadline(60000);
+        while (!display_.shows("Fetchora 6"))
+            if (deadline.hasExpired() || process.waitForFinished(100))
+                return false;
+        return true;
+    }
+    static bool ends_in_order(QProcess &process, int signal)
+    {
+        return kill(pid_t(process.processId()), signal) == 0 && process.waitForFinished() &&
+               process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0;
+    }
+    static QByteArray read(const QString &path)
+    {
+        QFile file(path);
+        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    }
+
+    const QTemporaryDir home_;
+    const QDir settings_folder_{home_.filePath(u".ZEM/Fetchora/6"_s)};
+    const Display display_;
+};
+
+TEST_F(Desktop, ASignalEndsTheProgramInOrderWithItsLastSettingsSaved)
+{
+    for (const int signal : {SIGTERM, SIGINT, SIGHUP}) {
+        SCOPED_TRACE(signal);
+        std::signal(signal, SIG_DFL); // whatever started the tests
+        QFile::remove(settings_folder_.filePath(u"settings.json"_s));
+        QProcess fetchora;
+        start(fetchora);
+        ASSERT_TRUE(opens(fetchora));
+        // To clipboard mode, which is noted in the settings.
+        display_.xdotool(
+            u"search --onlyvisible --name ^Fetchora.6$ mousemove --window %1 220 70 click 1 sleep 1"_s.split(
+                u' '));
+        EXPECT_TRUE(ends_in_order(fetchora, signal));
+        EXPECT_TRUE(settings_folder_.exists(u"settings.json"_s));
+    }
+}
+
+TEST_F(Desktop, ARefusedStartLeavesTheSettingsAlone)
+{
+    QProcess first;
+    start(first);
+    ASSERT_TRUE(opens(first));
+    QFile damaged(settings_folder_.filePath(u"settings.json"_s));
+    ASSERT_TRUE(damaged.open(QFile::WriteOnly) && damaged.write("{") && damaged.flush());
+    const QStringList files = settings_folder_.entryList(QDir::Files);
+
+    QProcess second;
+    start(second);
+    ASSERT_TRUE(second.waitForFinished());
+    EXPECT_EQ(second.exitCode(), 1);
+    EXPECT_EQ(QDir(settings_folder_.path()).entryList(QDir::Files), files);
+    EXPECT_TRUE(ends_in_order(first, SIGTERM));
+}
+
+TEST_F(Desktop, TheInstalledProgramRuns)
+{
+    const QDir prefix(home_.filePath(u"my programs"_s));
+    ASSERT_EQ(QProcess::execute(QStringLiteral(CMAKE_COMMAND),
+                                {u"--install"_s, programs, u"--prefix"_s, prefix.path()}),
+              0);
+    EXPECT_TRUE(prefix.exists(u"share/icons/hicolor/scalable/apps/fetchora.svg"_s));
+    EXPECT_TRUE(QFileInfo(prefix.filePath(u"lib/fetchora/tarnel"_s)).isExecutable());
+    const QString program = QFileInfo(prefix.filePath(u"bin/fetchora"_s)).symLinkTarget();
+    EXPECT_TRUE(read(prefix.filePath(u"share/applications/fetchora.desktop"_s))
+                    .contains("Exec=\"" + program.toUtf8() + '"'));
+
+    QProcess fetchora;
+    start(fetchora, prefix.filePath(u"bin/fetchora"_s));
+    ASSERT_TRUE(opens(fetchora));
+    EXPECT_TRUE(ends_in_order(fetchora, SIGTERM));
 }
 
 TEST(Start, TheProxyTellsItsVersionUnderEveryLocale)

@@ -29,10 +29,12 @@ TEST_F(BrowserQuestion, ABrowserIsClosedOnlyWithConsent)
         ASSERT_TRUE(browser->run());
         ASSERT_TRUE(wait_for([&] { return browser->is_running(); }));
 
+        extractor_.set_keep_remote_mode(true); // from an earlier answer
         browser_questions_.OnBrowserShutdownRequest(extractor_, browser);
         click(*window(), caption);
-        EXPECT_TRUE(wait_for([&] { return extractor_.fetch_state() == state; }));
+        EXPECT_TRUE(wait_for([&] { return !questions_.is_active() && extractor_.fetch_state() == state; }));
         EXPECT_EQ(browser->is_finished(), is_closed);
+        EXPECT_EQ(extractor_.keep_remote_mode(), caption == "Automatic"_L1);
         extractor_.cancel_fetch();
     }
 }

@@ -1,8 +1,11 @@
 #include "gui/main/folder_check.h"
+#include "gui/main/mode_explanation.h"
 #include "tests/gui/main/fixture.h"
 
 #include <QDropEvent>
+#include <QLabel>
 #include <QLineEdit>
+#include <QMenu>
 #include <QMimeData>
 #include <QToolButton>
 
@@ -54,13 +57,65 @@ TEST_F(MainWindowTest, TheModeIsTheLatestOneIfTheSettingsSaySo)
     EXPECT_TRUE(is_first_mode());
 }
 
-TEST_F(MainWindowTest, TheSmallWindowGivesTheFormerSizeBack)
+TEST_F(MainWindowTest, TheSmallWindowAnswersAndGivesTheFormerSizeBack)
 {
     window_.resize(1050, 400);
     button<QToolButton>(window_, u"Small window"_s)->click();
     EXPECT_LT(window_.height(), 100);
-    button<QToolButton>(window_, u"Maximize Application Size"_s)->click();
+    EXPECT_EQ(window_.focusWidget(), child<QLineEdit>(window_));
+    window_.downloads().analyse_url(u"https://x.org/1"_s); // there is no engine
+    EXPECT_TRUE(child<QLabel>(window_, [](const QLabel &label) {
+        return label.isVisible() && label.text().startsWith("The download has failed."_L1);
+    }));
+    button<QToolButton>(window_, u"Back to the full window"_s)->click();
     EXPECT_EQ(window_.size(), QSize(1050, 400));
+}
+
+TEST(SideBar, ItsMenusShowOnlyWhatLeadsSomewhere)
+{
+    const auto entries = [](const SideBar &bar) {
+        QStringList shown;
+        for (const QMenu *menu : bar.findChildren<QMenu *>())
+            for (const QAction *action : menu->actions())
+                if (action->isVisible())
+                    shown += action->text();
+        return shown;
+    };
+    SideBar bare({}, [] {});
+    EXPECT_FALSE(button<QToolButton>(bare, u"Community"_s));
+    EXPECT_THAT(entries(bare), ElementsAre());
+    bare.offer(SideBar::Help::technical_support, [] {});
+    EXPECT_THAT(entries(bare), ElementsAre(u"Need Help?"_s, u"ZEM Technical Center"_s));
+
+    Services services;
+    services.reddit_page = QUrl(u"https://x.org"_s);
+    const SideBar served(services, [] {});
+    EXPECT_TRUE(button<QToolButton>(served, u"Community"_s));
+    EXPECT_THAT(entries(served), ElementsAre(u"Social Networks"_s, u"Reddit"_s));
+}
+
+TEST(ExplainMode, WarnsWhereTheClipboardCanNotBeHeard)
+{
+    EXPECT_TRUE(explain_mode(EGUIDownloadModeState::Clipboard, u"wayland-egl").is_warning);
+    EXPECT_FALSE(explain_mode(EGUIDownloadModeState::Clipboard, u"xcb").is_warning);
+}
+
+TEST(SpeedMeter, KnowsAStalledDownloadAndARecording)
+{
+    const auto speed_after = [](bool have_speed, const QList<qint64> &bytes_each_second) {
+        SpeedMeter meter;
+        std::chrono::steady_clock::time_point now;
+        double speed = -1;
+        for (const qint64 bytes : bytes_each_second)
+            speed = meter.speed({.have_speed = have_speed, .downloaded_bytes = bytes, .speed = 77},
+                                now += std::chrono::seconds(1));
+        return speed;
+    };
+    EXPECT_EQ(speed_after(true, {10, 20, 20, 20}), 77);
+    EXPECT_EQ(speed_after(true, {10, 20, 20, 20, 20, 20}), 0);
+    EXPECT_EQ(speed_after(true, {20, 20, 20, 20, 20, 5}), 77); // the next stream
+    EXPECT_EQ(speed_after(false, {100, 100, 100, 100, 100, 600}), 100);
+    EXPECT_EQ(speed_after(false, {0, 9000, 9100}), 100); // it goes on where it was
 }
 
 TEST(FolderProblem, HasAReasonAndASolution)

@@ -56,6 +56,19 @@ TEST(GetScript, GivesWhatParseButtonsReads)
     EXPECT_EQ(GetScript(ParseButtons(script)), script);
 }
 
+TEST(ButtonSet, IsTheStyleOfAMessageBoxOnlyWhenItFitsExactly)
+{
+    TButtonList buttons;
+    for (const int given : {answer::No, answer::Yes, answer::Yes, answer::OpenLog})
+        add_standard_button(buttons, given);
+    EXPECT_EQ(buttons.size(), 3);
+    EXPECT_EQ(GetMSWindowsButtonSet(buttons), 4);
+    add_standard_button(buttons, answer::Cancel);
+    EXPECT_EQ(GetMSWindowsButtonSet(buttons), 3);
+    add_standard_button(buttons, answer::Help);
+    EXPECT_EQ(GetMSWindowsButtonSet(buttons), 0);
+}
+
 TEST(StandardButton, HasTheCaptionOfItsAnswer)
 {
     EXPECT_EQ(standard_button(answer::Ok).Caption, u"Ok"_s);

@@ -176,6 +176,20 @@ TEST_F(Questions, CallsWaitUntilNoneIsActive)
     EXPECT_EQ(calls.last(), u"first: 1"_s);
 }
 
+TEST_F(Questions, CanEndTheProgramOnceTheyAreAnswered)
+{
+    service_.RegisterShutdownManager([this](bool restart) {
+        answers_ += restart ? u"restart"_s : u"end"_s;
+        return true;
+    });
+    TNotificationInstance last = question(u"last"_s);
+    last.then = TNotificationInstance::Then::restart;
+    service_.PushNotification(last);
+    ASSERT_TRUE(wait_for_windows({u"last"_s}));
+    windows_.last()->close();
+    EXPECT_TRUE(wait_for_answers({u"last: 2"_s, u"restart"_s}));
+}
+
 TEST_F(Questions, EndWithTheWindowThatTheyStandOver)
 {
     auto window = std::make_unique<QWidget>();

@@ -1,0 +1,18 @@
+#include "gui/main/mode_explanation.h"
+
+#include "core/locale/translation.h"
+
+using namespace Qt::StringLiterals;
+
+ModeExplanation explain_mode(EGUIDownloadModeState mode, QStringView platform)
+{
+    if (mode == EGUIDownloadModeState::Manual)
+        return {};
+    if (mode != EGUIDownloadModeState::Clipboard)
+        return {translate(u"Every video that your browser plays is added to the list."_s)};
+    if (platform.startsWith("wayland"_L1))
+        return {translate(u"Wayland shows copied addresses only to the window that has the focus. "
+                          "Start Fetchora with \"-platform xcb\" to have it hear them all."_s),
+                true};
+    return {translate(u"Every web address that you copy, in any program, is added to the list."_s)};
+}

@@ -1,0 +1,107 @@
+#include "gui/main/window_shape.h"
+
+#include "core/log/log.h"
+#include "core/settings/fetchora_settings.h"
+#include "gui/theme/motion.h"
+
+#include <QScreen>
+#include <QWidget>
+#include <QWindowStateChangeEvent>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr QSize usual_size(1100, 550);
+constexpr QSize least_size(1000, 200);
+constexpr QSize compact_size(600, 80);
+constexpr auto motion_time = 500ms;
+
+void log_scaling(const QScreen &screen, float scale)
+{
+    log_event(LK_INFO, u"Aspect ratio scaling: %.2f"_s, scale);
+    log_event(LK_INFO, u"ScreenSize: %.2f %.2f"_s, double(screen.size().width()),
+              double(screen.size().height()));
+    log_event(LK_INFO, u"ScreenScale: %.2f"_s, screen.devicePixelRatio());
+}
+
+} // namespace
+
+WindowShape::WindowShape(QWidget &window, const TAppSettings &settings) : window_(window), settings_(settings)
+{
+    log_scaling(*window.screen(), settings.value(setting::gui_scale));
+    limit_size();
+    window.resize(usual_size);
+    window.installEventFilter(this);
+}
+
+bool WindowShape::is_animated() const
+{
+    return settings_.value(setting::gui_enable_anim) && windows_can_be_animated();
+}
+
+void WindowShape::limit_size()
+{
+    window_.setMinimumSize(
+        (is_compact_ ? compact_size : least_size).boundedTo(window_.screen()->availableSize()));
+    window_.setMaximumHeight(is_compact_ ? compact_size.height() : QWIDGETSIZE_MAX);
+}
+
+void WindowShape::toggle_maximised()
+{
+    if (is_moving_)
+        return;
+    if (window_.isMaximized())
+        return window_.showNormal();
+    if (!is_animated())
+        return window_.showMaximized();
+    before_growing_ = window_.geometry();
+    is_moving_ = true;
+    animate(window_, "geometry", window_.screen()->availableGeometry(), motion_time, [this] {
+        is_moving_ = false;
+        window_.setWindowState(window_.windowState() | Qt::WindowMaximized);
+    });
+}
+
+void WindowShape::set_compact(bool compact)
+{
+    if (compact == is_compact_)
+        return;
+    is_compact_ = compact;
+    const QRect normal =
+        before_growing_.isValid() ? std::exchange(before_growing_, {}) : window_.normalGeometry();
+    if (compact)
+        full_size_ = normal.size();
+    is_moving_ = false;
+    window_.showNormal();
+    limit_size();
+    animate(window_, "geometry", QRect(normal.topLeft(), compact ? compact_size : full_size_), 0ms);
+}
+
+bool WindowShape::has_faded_out()
+{
+    if (has_faded_ || !is_animated() || window_.isMinimized())
+        return true;
+    animate(window_, "windowOpacity", 0.0, motion_time, [this] {
+        has_faded_ = true;
+        if (window_.close())
+            return;
+        has_faded_ = false; // something was opened meanwhile that the user has to answer
+        window_.setWindowOpacity(1);
+    });
+    return false;
+}
+
+bool WindowShape::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() == QEvent::ScreenChangeInternal)
+        limit_size();
+    if (event->type() == QEvent::WindowStateChange && window_.windowState() == Qt::WindowNoState &&
+        before_growing_.isValid() && !is_moving_) {
+        is_moving_ = true;
+        animate(window_, "geometry", std::exchange(before_growing_, {}), is_animated() ? motion_time : 0ms,
+                [this] { is_moving_ = false; });
+    }
+    return false;
+}
