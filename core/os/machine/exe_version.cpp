@@ -16,7 +16,7 @@ const TExeVersion &get_exe_version()
     static const TExeVersion program = [] {
         QFile file(u"/proc/self/exe"_s); // what runs, even if an update has replaced it
         TExeVersion version;
-        version.product_id = 70; // by which the update service knows Fetchora
+        version.product_id = fetchora_product_id;
         version.path = QCoreApplication::applicationFilePath();
         version.version = QStringLiteral(FETCHORA_VERSION);
         if (file.open(QIODevice::ReadOnly))

@@ -5,6 +5,8 @@
 #include <QByteArray>
 #include <QStringList>
 
+inline constexpr int fetchora_product_id = 70; // by which the services know it
+
 // A program as the settings file and the services know it.
 struct TExeVersion {
     int product_id = 0;
