@@ -1,3 +1,4 @@
+#include "core/localisation/own_originals.h"
 #include "core/log/log_session.h"
 #include "core/log/startup_report.h"
 #include "core/net/services.h"
@@ -8,6 +9,7 @@
 #include "gui/downloads/browser_questions.h"
 #include "gui/downloads/redownload_dialog.h"
 #include "gui/downloads/target_dialog.h"
+#include "gui/language/translation_engine.h"
 #include "gui/main/repo_settings.h"
 #include "gui/main/secrets.h"
 #include "gui/main/settings_problems.h"
@@ -72,6 +74,7 @@ int main(int argc, char **argv)
     settings_problems.take_load(settings.load());
     QObject::connect(&application, &QGuiApplication::commitDataRequest, [&] { settings.save(); }); // a logout
     follow_look(settings, application);
+    TTranslationEngine languages(settings, services, load_own_originals());
 
     const Secrets secrets = open_secrets(QFileInfo(settings_path()).path() + "/key"_L1);
     Engines engines;

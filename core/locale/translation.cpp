@@ -1,8 +1,11 @@
 #include "core/locale/translation.h"
 
 #include "core/locale/international.h"
+#include "core/locale/retranslation.h"
 #include "core/locale/translator.h"
 #include "core/text/format.h"
+
+#include <QScopedValueRollback>
 
 #include <atomic>
 #include <mutex>
@@ -24,6 +27,47 @@ Kept &kept()
 {
     static Kept *const all = new Kept;
     return *all;
+}
+
+struct Origin {
+    QString text; // held, so that no other text gets its address
+    QString original;
+    std::function<QString()> again;
+};
+
+struct Origins {
+    QHash<const QChar *, Origin> by_address;
+    qsizetype size_to_sweep_at = 0;
+};
+
+thread_local std::optional<Origins> origins;
+constinit thread_local bool wants_originals = false;
+
+std::optional<Origin> origin_of(const QString &text)
+{
+    if (!origins)
+        return {};
+    const auto found = origins->by_address.constFind(text.constData());
+    return found == origins->by_address.cend() ? std::nullopt : std::optional(*found);
+}
+
+// Forgets the texts that nobody else holds any more.
+void sweep()
+{
+    origins->by_address.removeIf([](const auto &entry) { return entry.value().text.isDetached(); });
+    origins->size_to_sweep_at = 2 * origins->by_address.size();
+}
+
+// `again` gives that text in a later language.
+QString with_origin(QString text, std::function<QString()> again)
+{
+    if (!origins || text.isEmpty())
+        return text;
+    if (origins->by_address.size() >= origins->size_to_sweep_at)
+        sweep();
+    text.detach(); // it may be one of its pieces, which has an origin of its own
+    origins->by_address.insert(text.constData(), {text, {}, std::move(again)});
+    return text;
 }
 
 } // namespace
@@ -63,13 +107,61 @@ void set_translations_folder(const QString &folder)
 QString translate(const QString &text)
 {
     const ITranslator *translator = installed;
-    return translator ? translator->have_translation(text).value_or(text) : text;
+    return translator && !wants_originals ? translator->have_translation(text).value_or(text) : text;
 }
 
 QString translate_fmt(const QString &format, const TVarRecArray &arguments)
 {
-    if (const std::optional<QString> text = format_text(translate(format), arguments))
-        return *text;
     // A translated format may not fit its arguments; the program's own ones have to.
-    return translation_locale() ? format_safe(format, arguments) : u"***Format ERROR*** "_s + format;
+    std::optional<QString> text = format_text(translate(format), arguments);
+    if (!text)
+        text = translation_locale() ? format_safe(format, arguments) : u"***Format ERROR*** "_s + format;
+
+    return with_origin(*std::move(text), [format, arguments] {
+        TVarRecArray current = arguments;
+        for (TVarRec &argument : current)
+            if (auto *piece = std::get_if<QString>(&argument.value))
+                *piece = retranslate(*piece);
+        return translate_fmt(format, current);
+    });
+}
+
+QString retranslate(const QString &text)
+{
+    const std::optional<Origin> origin = origin_of(text);
+    if (!origin)
+        return text;
+    return origin->again ? origin->again() : translate(origin->original);
+}
+
+QString untranslated(const QString &text)
+{
+    if (!translation_locale())
+        return text;
+    const QScopedValueRollback originals(wants_originals, true);
+    return retranslate(text);
+}
+
+QString compose(const std::function<QString()> &make)
+{
+    return with_origin(make(), [make] { return compose(make); });
+}
+
+QString derive(const QString &text, const std::function<QString(const QString &)> &form)
+{
+    return with_origin(form(text), [text, form] { return derive(retranslate(text), form); });
+}
+
+std::optional<QString> original_of(const QString &text)
+{
+    const std::optional<Origin> origin = origin_of(text);
+    return origin && !origin->again ? std::optional(origin->original) : std::nullopt;
+}
+
+void remember_origins(const QHash<QString, QString> &texts)
+{
+    if (!origins)
+        origins.emplace();
+    for (const auto &[original, text] : texts.asKeyValueRange())
+        origins->by_address.insert(text.constData(), {text, original, {}});
 }

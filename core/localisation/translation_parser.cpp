@@ -118,7 +118,7 @@ void TTranslationParser::start_update_op(const QString &path, qint64 revision,
 
 void TTranslationParser::unload()
 {
-    ++last_load_;
+    cancel_loads();
     list_.mark_applied({});
     if (std::exchange(current_, nullptr))
         emit translation_loaded();

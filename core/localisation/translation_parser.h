@@ -43,6 +43,11 @@ public:
     // the key's channel.
     TranslationList::Found find_or_prepare_online(const QString &lang_id) const;
 
+    bool update_lang_flag(const QString &flag_id, const QString &svg)
+    {
+        return list_.update_lang_flag(flag_id, svg);
+    }
+
     // One at a time: false while another one is working. The local folder's old INI files are converted.
     bool start_list_op(ETranslationSource source, const QString &channel = {});
     ETranslationSource operation() const { return operation_; }
@@ -54,6 +59,7 @@ public:
     void start_channel_op(const TTranslationAvailable &entry); // from the service's editor
     // Loads a file as a later revision of the current translation, and saves that.
     void start_update_op(const QString &path, qint64 revision, const std::function<void(bool success)> &done);
+    void cancel_loads() { ++last_load_; }
     void unload(); // back to the program's own texts
 
     const TranslationPtr &current() const { return current_; } // null for the program's own texts

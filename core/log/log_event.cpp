@@ -1,6 +1,8 @@
 #include "core/log/log_event.h"
 
+#include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
+#include "core/locale/translator.h"
 #include "core/text/format.h"
 
 #include <QRegularExpression>
@@ -30,6 +32,15 @@ QString formatted(const QString &format, const TVarRecArray &params)
     return text;
 }
 
+// The log stays English, whatever is on show.
+TVarRecArray in_english(TVarRecArray arguments)
+{
+    for (qsizetype index = 0; translation_locale() && index < arguments.size(); ++index)
+        if (auto *text = std::get_if<QString>(&arguments[index].value))
+            *text = untranslated(*text);
+    return arguments;
+}
+
 } // namespace
 
 quint32 TLogContext::next_uid()
@@ -40,7 +51,10 @@ quint32 TLogContext::next_uid()
 
 TLogTextFormatEntry::TLogTextFormatEntry(const QString &text_format, const TVarRecArray &arguments,
                                          ECheckValue symbol)
-    : format(text_format), params(arguments), checked(symbol), text(formatted(format, params))
+    : format(untranslated(text_format)),
+      params(in_english(arguments)),
+      checked(symbol),
+      text(formatted(format, params))
 {
 }
 
@@ -55,7 +69,7 @@ TLogEvent &TLogEvent::AddLogTextArray(const QString &title, const QStringList &l
     if (!title.isEmpty())
         AddLogText(title);
     for (const QString &item : list)
-        AddLogText(list_prefix + item);
+        AddLogText(list_prefix + untranslated(item));
     return *this;
 }
 

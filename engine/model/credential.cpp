@@ -37,37 +37,38 @@ struct CredentialType {
 
 // In the order of the enumeration.
 constexpr CredentialType types[] = {
-    {"none"_L1, "Authentication type: no authentication", {}},
+    {"none"_L1, translatable("Authentication type: no authentication"), {}},
     {"cookies_from_browser"_L1,
-     "Authentication type: Cookies from browser",
-     {{{&TCredential::cookies_browser, "Browser id: %s"},
-       {&TCredential::browser_data_dir, "Browser data dir: %s"}}}},
+     translatable("Authentication type: Cookies from browser"),
+     {{{&TCredential::cookies_browser, translatable("Browser id: %s")},
+       {&TCredential::browser_data_dir, translatable("Browser data dir: %s")}}}},
     {"cookies_from_file"_L1,
-     "Authentication type: Cookies from file",
-     {{{&TCredential::cookies_file, "Path to cookies file: %s"}}}},
+     translatable("Authentication type: Cookies from file"),
+     {{{&TCredential::cookies_file, translatable("Path to cookies file: %s")}}}},
     {"video_password"_L1,
-     "Authentication type: Video password",
-     {{{&TCredential::videopass, "Password", Field::Hidden}}}},
+     translatable("Authentication type: Video password"),
+     {{{&TCredential::videopass, translatable("Password"), Field::Hidden}}}},
     {"username_password"_L1,
-     "Authentication type: Username and password",
-     {{{&TCredential::username, "User name: %s"}, {&TCredential::password, "Password", Field::Hidden}}}},
+     translatable("Authentication type: Username and password"),
+     {{{&TCredential::username, translatable("User name: %s")},
+       {&TCredential::password, translatable("Password"), Field::Hidden}}}},
     {"client_certificate"_L1,
-     "Authentication type: Client certificate",
-     {{{&TCredential::client_cert_pem, "Certificate file path: %s"},
-       {&TCredential::client_cert_pk, "Private key file path: %s", Field::ShownIfSet},
-       {&TCredential::client_cert_pw, "Private key password", Field::HiddenIfSet}}}},
+     translatable("Authentication type: Client certificate"),
+     {{{&TCredential::client_cert_pem, translatable("Certificate file path: %s")},
+       {&TCredential::client_cert_pk, translatable("Private key file path: %s"), Field::ShownIfSet},
+       {&TCredential::client_cert_pw, translatable("Private key password"), Field::HiddenIfSet}}}},
     {"two_factor"_L1,
-     "Authentication type: 2 factor authentication / One Time Password",
-     {{{&TCredential::twofactor, "2FA/OTP Token", Field::Hidden}}}},
+     translatable("Authentication type: 2 factor authentication / One Time Password"),
+     {{{&TCredential::twofactor, translatable("2FA/OTP Token"), Field::Hidden}}}},
     {"ap_mso"_L1,
-     "Authentication type: Multiple System Operator",
-     {{{&TCredential::ap_mso, "Operator id: %s"},
-       {&TCredential::ap_username, "Username: %s"},
-       {&TCredential::ap_password, "Password", Field::Hidden}}}},
+     translatable("Authentication type: Multiple System Operator"),
+     {{{&TCredential::ap_mso, translatable("Operator id: %s")},
+       {&TCredential::ap_username, translatable("Username: %s")},
+       {&TCredential::ap_password, translatable("Password"), Field::Hidden}}}},
     {"netrc"_L1,
-     "Authentication type: NetRC",
-     {{{&TCredential::netrc_location, "NetRC location: %s"},
-       {&TCredential::netrc_command, "NetRC command: %s", Field::ShownIfSet}}}},
+     translatable("Authentication type: NetRC"),
+     {{{&TCredential::netrc_location, translatable("NetRC location: %s")},
+       {&TCredential::netrc_command, translatable("NetRC command: %s"), Field::ShownIfSet}}}},
 };
 
 const CredentialType *find_type(ECredentialType type)
@@ -77,12 +78,12 @@ const CredentialType *find_type(ECredentialType type)
 
 CredentialCheck missing(const QString &problem)
 {
-    return {EGPCheckResult::missing_parameter, translate(problem)};
+    return {EGPCheckResult::missing_parameter, problem};
 }
 
 CredentialCheck invalid(const QString &problem)
 {
-    return {EGPCheckResult::invalid_parameter, translate(problem)};
+    return {EGPCheckResult::invalid_parameter, problem};
 }
 
 } // namespace
@@ -162,51 +163,51 @@ CredentialCheck verify(const TCredential &credential, ECredentialType type,
         return {};
     case ECredentialType::ct_cookies_from_browser:
         if (credential.cookies_browser.isEmpty())
-            return missing(u"Select an available browser in the list."_s);
+            return missing(translate(u"Select an available browser in the list."_s));
         if (!surroundings.is_browser_available(credential.cookies_browser))
-            return invalid(u"This browser is not available."_s);
+            return invalid(translate(u"This browser is not available."_s));
         return {};
     case ECredentialType::ct_cookies_from_file:
         if (credential.cookies_file.isEmpty())
-            return missing(u"Path to cookies file required."_s);
+            return missing(translate(u"Path to cookies file required."_s));
         if (!surroundings.exists(credential.cookies_file))
-            return invalid(u"Cookies file not found."_s);
+            return invalid(translate(u"Cookies file not found."_s));
         if (!surroundings.is_netscape_cookies_file(credential.cookies_file))
-            return invalid(u"File doesn't contains cookies or in not in Netscape format."_s);
+            return invalid(translate(u"File doesn't contains cookies or in not in Netscape format."_s));
         return {};
     case ECredentialType::ct_videopass:
         if (credential.videopass.isEmpty())
-            return missing(u"Password for video is required."_s);
+            return missing(translate(u"Password for video is required."_s));
         return {};
     case ECredentialType::ct_username_password:
         if (credential.username.isEmpty() || credential.password.isEmpty())
-            return missing(u"Username and password are required."_s);
+            return missing(translate(u"Username and password are required."_s));
         return {};
     case ECredentialType::ct_client_certificate:
         if (credential.client_cert_pem.isEmpty())
-            return missing(u"Path to client certificate is required."_s);
+            return missing(translate(u"Path to client certificate is required."_s));
         if (!surroundings.exists(credential.client_cert_pem))
-            return invalid(u"Certificate file not found."_s);
+            return invalid(translate(u"Certificate file not found."_s));
         if (!credential.client_cert_pk.isEmpty() && !surroundings.exists(credential.client_cert_pk))
-            return invalid(u"Private key file not found."_s);
+            return invalid(translate(u"Private key file not found."_s));
         return {};
     case ECredentialType::ct_twofactor:
         if (credential.twofactor.isEmpty())
-            return missing(u"2FA / OTP token required."_s);
+            return missing(translate(u"2FA / OTP token required."_s));
         return {};
     case ECredentialType::ct_ap_mso:
         if (credential.ap_mso.isEmpty())
-            return missing(u"Service provider name is required"_s);
+            return missing(translate(u"Service provider name is required"_s));
         if (credential.ap_username.isEmpty() || credential.ap_password.isEmpty())
-            return missing(u"Username and password are required."_s);
+            return missing(translate(u"Username and password are required."_s));
         return {};
     case ECredentialType::ct_netrc:
         if (!surroundings.exists(credential.netrc_location.isEmpty() ? QDir::homePath() + "/.netrc"_L1
                                                                      : credential.netrc_location))
-            return missing(u"Path to NetRC location not found."_s);
+            return missing(translate(u"Path to NetRC location not found."_s));
         return {};
     }
-    return invalid(u"Unknown authentication protocol."_s);
+    return invalid(translate(u"Unknown authentication protocol."_s));
 }
 
 QString credential_summary(const TCredential &credential)

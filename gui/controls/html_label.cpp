@@ -50,6 +50,7 @@ void TCSSLookupHtLabel::set_html(const QString &html)
     // Some texts bring colours of their own, which don't suit both themes.
     static const QRegularExpression color(u"(<[^>]*\\bstyle=\")color:\\s*\\w+;\\s*"_s);
     html_ = buttons_to_links(html).replace(color, u"\\1"_s).replace("</br>"_L1, "<br>"_L1);
+    given_html_ = html;
     // Without a link it is nothing to stop at with the Tab key.
     setTextInteractionFlags(html_.contains(" href="_L1)
                                 ? Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard

@@ -7,9 +7,13 @@
 // Web addresses open in the browser. The buttons of a text become links, and linkActivated tells of them:
 // <button modalresult="6"> is "answer:6", <button onclick="close_browser"> is "call:close_browser".
 class TCSSLookupHtLabel : public QLabel {
+    Q_OBJECT
+    Q_PROPERTY(QString html READ html WRITE set_html)
+
 public:
     explicit TCSSLookupHtLabel(const QString &html = {}, QWidget *parent = nullptr);
 
+    const QString &html() const { return given_html_; }
     void set_html(const QString &html);
 
 protected:
@@ -18,5 +22,6 @@ protected:
 private:
     void refresh();
 
+    QString given_html_;
     QString html_;
 };

@@ -1,16 +1,23 @@
 #include "gui/questions/answer.h"
 
+#include "core/locale/translation.h"
+
 #include <span>
 
 namespace {
 
-constexpr const char *first_captions[] = {"Ok",       "Cancel", "Abort",     "Retry",     "Ignore",
-                                          "Yes",      "No",     "Close",     "Help",      "Try again",
-                                          "Continue", "All",    "No to all", "Yes to all"};
+constexpr const char *first_captions[] = {
+    translatable("Ok"),        translatable("Cancel"),    translatable("Abort"),    translatable("Retry"),
+    translatable("Ignore"),    translatable("Yes"),       translatable("No"),       translatable("Close"),
+    translatable("Help"),      translatable("Try again"), translatable("Continue"), translatable("All"),
+    translatable("No to all"), translatable("Yes to all")};
 constexpr const char *later_captions[] = {
-    "Update",  "Allow",     "Deny", "Accept", "Reject",  "Download", "Upload",
-    "Install", "Uninstall", "Keep", "Remove", "Delete",  "Rename",   "Copy",
-    "Move",    "Duplicate", "Link", "Clone",  "Comment", "Feedback", "Open log"};
+    translatable("Update"),    translatable("Allow"),    translatable("Deny"),    translatable("Accept"),
+    translatable("Reject"),    translatable("Download"), translatable("Upload"),  translatable("Install"),
+    translatable("Uninstall"), translatable("Keep"),     translatable("Remove"),  translatable("Delete"),
+    translatable("Rename"),    translatable("Copy"),     translatable("Move"),    translatable("Duplicate"),
+    translatable("Link"),      translatable("Clone"),    translatable("Comment"), translatable("Feedback"),
+    translatable("Open log")};
 
 } // namespace
 

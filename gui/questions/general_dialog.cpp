@@ -1,5 +1,6 @@
 #include "gui/questions/general_dialog.h"
 
+#include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
 #include "gui/controls/html_label.h"
 #include "gui/controls/switch.h"
@@ -30,6 +31,11 @@ QScrollArea *scrolled(QLabel *text, int width, int most_height)
     return area;
 }
 
+QString with_seconds(const QString &caption, int seconds)
+{
+    return compose([=] { return u"%1(%2)"_s.arg(retranslate(caption)).arg(seconds); });
+}
+
 } // namespace
 
 TGeneralDialog::TGeneralDialog(const TNotificationInstance &question, const ActionTable &actions,
@@ -40,14 +46,15 @@ TGeneralDialog::TGeneralDialog(const TNotificationInstance &question, const Acti
       seconds_left_(int(question.auto_answer_delay.count()))
 {
     new Frameless(this, Frameless::Edges::resizable);
-    setWindowTitle(question.title);
+    // The language may have changed while the question waited.
+    setWindowTitle(retranslate(question.title));
 
-    auto *title = new QLabel(question.title);
+    auto *title = new QLabel(windowTitle());
     title->setProperty("role", u"heading"_s);
     title->setTextFormat(Qt::PlainText);
     title->setWordWrap(true);
 
-    auto *body = new TCSSLookupHtLabel(question.body);
+    auto *body = new TCSSLookupHtLabel(retranslate(question.body));
     body->setAlignment(Qt::AlignTop);
     body->ensurePolished();
     connect(body, &QLabel::linkActivated, this, &TGeneralDialog::follow_link);
@@ -87,18 +94,19 @@ TGeneralDialog::TGeneralDialog(const TNotificationInstance &question, const Acti
 
 QPushButton *TGeneralDialog::make_button(const TButtonRec &record)
 {
-    auto *button = new QPushButton(QString(record.Caption).replace(u'&', "&&"_L1));
+    auto *button = new QPushButton(
+        derive(retranslate(record.Caption), [](QString caption) { return caption.replace(u'&', "&&"_L1); }));
     if (record.ModalResult() == answer::Cancel)
         button->setProperty("role", u"quiet"_s);
     for (const TObjProp &property : record.props)
         button->setProperty(property.name == "hint"_L1 ? "toolTip" : property.name.toLatin1().constData(),
-                            property.value);
+                            retranslate(property.value));
     connect(button, &QPushButton::clicked, this, [this, record] { click(record); });
 
     if (question_.auto_answer != answer::None && record.ModalResult() == question_.auto_answer) {
         auto_button_ = button;
         auto_caption_ = button->text();
-        button->setText(u"%1(%2)"_s.arg(auto_caption_).arg(seconds_left_));
+        button->setText(with_seconds(auto_caption_, seconds_left_));
     }
     return button;
 }

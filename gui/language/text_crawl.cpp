@@ -1,0 +1,140 @@
+#include "gui/language/text_crawl.h"
+
+#include "core/locale/retranslation.h"
+
+#include <QApplication>
+#include <QListWidget>
+#include <QPointer>
+#include <QStandardItemModel>
+#include <QTabBar>
+#include <QTreeWidget>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+int follow_items(QAbstractItemModel &model, const QModelIndex &parent = {})
+{
+    int count = 0;
+    for (int row = 0; row < model.rowCount(parent); ++row) {
+        // A list model keeps its number of columns to itself, and has no index beyond the last.
+        for (QModelIndex item = model.index(row, 0, parent); item.isValid();
+             item = item.siblingAtColumn(item.column() + 1)) {
+            for (const auto &[role, value] : model.itemData(item).asKeyValueRange()) {
+                if (value.typeId() != QMetaType::QString)
+                    continue;
+                if (const QString text = retranslate(value.toString()); text != value.toString())
+                    count += model.setData(item, text, role);
+            }
+            count += follow_items(model, item);
+        }
+    }
+    return count;
+}
+
+// Items are no properties. Models of our own make their texts when they are asked, and may be long.
+int follow_items(QObject &object)
+{
+    if (auto *model = qobject_cast<QStandardItemModel *>(&object))
+        return follow_items(*model);
+    if (qobject_cast<QListWidget *>(&object) || qobject_cast<QTreeWidget *>(&object)) {
+        const QSignalBlocker no_edit(object);
+        return follow_items(*static_cast<QAbstractItemView &>(object).model());
+    }
+    auto *tabs = qobject_cast<QTabBar *>(&object);
+    for (int tab = 0; tabs && tab < tabs->count(); ++tab) {
+        tabs->setTabText(tab, retranslate(tabs->tabText(tab)));
+        tabs->setTabToolTip(tab, retranslate(tabs->tabToolTip(tab)));
+    }
+    return tabs ? tabs->count() : 0;
+}
+
+} // namespace
+
+QString component_path(const QObject &object)
+{
+    const QString name = object.objectName().isEmpty()
+                             ? u'@' + QString::fromLatin1(object.metaObject()->className())
+                             : object.objectName();
+    return object.parent() && object.parent() != qApp ? component_path(*object.parent()) + u'.' + name : name;
+}
+
+TextCrawl::TextCrawl(Tcaptured_properties capture) : capture_(std::move(capture)) {}
+
+TextCrawl::Counts TextCrawl::crawl_application() const
+{
+    Counts counts;
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    for (const QPointer<QWidget> &window : QList<QPointer<QWidget>>(windows.begin(), windows.end()))
+        if (window && !window->parent())
+            crawl(*window, counts);
+    return counts;
+}
+
+TextCrawl::Counts TextCrawl::localise_control(QObject &object) const
+{
+    Counts counts;
+    crawl(object, counts);
+    return counts;
+}
+
+bool TextCrawl::set_localisable(const QString &path, bool is_localisable)
+{
+    const bool was_localisable = !not_localised_.remove(path.toLower());
+    if (!is_localisable)
+        not_localised_ += path.toLower();
+    return is_localisable != was_localisable;
+}
+
+bool TextCrawl::is_localisable(const QObject &object, const QByteArray &property) const
+{
+    if (not_localised_.isEmpty())
+        return true;
+    const QString ending = property.isEmpty() ? QString() : u'.' + QString::fromLatin1(property);
+    return !not_localised_.contains((component_path(object) + ending).toLower());
+}
+
+void TextCrawl::crawl(QObject &object, Counts &counts) const
+{
+    if (!is_localisable(object))
+        return;
+    for (const Tcaptured_property &rule : capture_.rules)
+        if (const auto captured = rule.is_captured(object);
+            captured && is_localisable(object, rule.property_name))
+            follow(*captured, counts);
+    counts.applied_reference_count += follow_items(object);
+
+    // A new text may make an object drop some of its children.
+    const QObjectList &children = object.children();
+    for (const QPointer<QObject> &child : QList<QPointer<QObject>>(children.begin(), children.end()))
+        if (child)
+            crawl(*child, counts);
+}
+
+void TextCrawl::follow(const CapturedValue &captured, Counts &counts) const
+{
+    const auto current = [&](const QString &text) {
+        const std::optional<QString> original = original_of(text);
+        const bool is_left =
+            original && !capture_.IsLocalisableString(original->trimmed(), captured.owner->objectName(),
+                                                      QString::fromLatin1(captured.name));
+        return is_left ? text : retranslate(text);
+    };
+
+    QVariant value = captured.value;
+    if (value.typeId() == QMetaType::QString) {
+        value = current(value.toString());
+    } else if (value.typeId() == QMetaType::QStringList) {
+        QStringList texts = value.toStringList();
+        std::ranges::transform(texts, texts.begin(), current);
+        value = texts;
+    } else {
+        for (QObject *inner : value.value<QObjectList>() << value.value<QObject *>())
+            if (inner)
+                crawl(*inner, counts);
+        return;
+    }
+    if (value != captured.value)
+        ++(captured.owner->setProperty(captured.name.constData(), value) ? counts.applied_reference_count
+                                                                         : counts.failed_reference_count);
+}
