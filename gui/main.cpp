@@ -92,6 +92,7 @@ int main(int argc, char **argv)
     {
         TSplashForm splash(settings.value(setting::gui_enable_anim));
         Windows windows(settings, services, repo, questions, show_log);
+        windows.offer_languages(languages);
         StartUp start_up(splash, windows, repo, questions);
         const QList<StartStep> first_steps = {};
         start_up.run(first_steps, [&] { settings_problems.tell_through(questions); });

@@ -57,7 +57,8 @@ Services read_services(const QString &path)
             .youtube_page = read_address(pages, "youtube"_L1),
             .twitter_page = read_address(pages, "twitter"_L1),
             .reddit_page = read_address(pages, "reddit"_L1),
-            .discord_page = read_address(pages, "discord"_L1)};
+            .discord_page = read_address(pages, "discord"_L1),
+            .translator_page = read_address(pages, "translator"_L1)};
 }
 
 bool is_safe_address(const QUrl &address)

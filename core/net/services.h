@@ -25,6 +25,7 @@ struct Services {
     QUrl twitter_page;
     QUrl reddit_page;
     QUrl discord_page;
+    QUrl translator_page;
 };
 
 // "services.json" beside the program, and so trusted as far as the program itself.

@@ -1,6 +1,7 @@
 #include "core/settings/fetchora_settings.h"
 
 #include "core/locale/international.h"
+#include "core/locale/translation.h"
 #include "core/paths/environment.h"
 #include "core/settings/radar_defaults.h"
 
@@ -38,8 +39,8 @@ QString user_folder(QStandardPaths::StandardLocation location, const QString &na
 QList<TOptionChoice> subtitle_languages()
 {
     QList<TOptionChoice> choices = {
-        {u"all"_s, u"All available"_s,
-         u"Select all subtitles available. <strong>Warning:</strong> This can mean a lot !"_s}};
+        {u"all"_s, translatable(u"All available"_s),
+         translatable(u"Select all subtitles available. <strong>Warning:</strong> This can mean a lot !"_s)}};
     for (const TLocaleItem *locale : get_international().select_distinct_lang()) {
         const QString code = locale->language_code();
         choices += {code, code + " - "_L1 + locale->display_loc(), {}};
@@ -60,71 +61,85 @@ TAppSettingGroup general()
 {
     return {
         .icon = u"IconGroupAppearance"_s,
-        .title = u"General"_s,
-        .hint = u"General settings"_s,
+        .title = translatable(u"General"_s),
+        .hint = translatable(u"General settings"_s),
         .settings = {
             row(setting::lang_langid, u"user"_s, settingexpertise_intermediate, ProgramLanguage,
-                u"IconLang"_s, u"Language"_s, u"Set the language of the software"_s),
+                u"IconLang"_s, translatable(u"Language"_s),
+                translatable(u"Set the language of the software"_s)),
             row(setting::lang_translator_id, {}, settingexpertise_expert, Text, u"IconCustomTranslation"_s,
-                u"Custom translation"_s, u"Set a translator ID to obtain non-public translations"_s,
-                {.editor_text = u"Enter your Translator ID"_s}),
+                translatable(u"Custom translation"_s),
+                translatable(u"Set a translator ID to obtain non-public translations"_s),
+                {.editor_text = translatable(u"Enter your Translator ID"_s)}),
             row(setting::download_mode, EDownloadMode::Manual, settingexpertise_intermediate, Choice,
-                u"IconDownload"_s, u"Download mode at startup"_s,
-                u"Define what mode for adding downloads is used when starting the software"_s,
+                u"IconDownload"_s, translatable(u"Download mode at startup"_s),
+                translatable(u"Define what mode for adding downloads is used when starting the software"_s),
                 {.choices =
-                     {{EDownloadMode::Manual, u"Manual"_s,
-                       u"URL for media to download must be drag/dropped or entered manually"_s},
-                      {EDownloadMode::Clipboard, u"Clipboard"_s,
-                       u"Clipboard is analysed in the background to add automatically media to the download list"_s},
-                      {EDownloadMode::Radar, u"Radar"_s,
-                       u"Your browsing experience is analysed in the background to add automatically media to the download list"_s},
-                      {EDownloadMode::Latest, u"Latest mode"_s,
-                       u"The download mode start as the latest download mode used"_s}}}),
+                     {{EDownloadMode::Manual, translatable(u"Manual"_s),
+                       translatable(u"URL for media to download must be drag/dropped or entered manually"_s)},
+                      {EDownloadMode::Clipboard, translatable(u"Clipboard"_s),
+                       translatable(
+                           u"Clipboard is analysed in the background to add automatically media to the download list"_s)},
+                      {EDownloadMode::Radar, translatable(u"Radar"_s),
+                       translatable(
+                           u"Your browsing experience is analysed in the background to add automatically media to the download list"_s)},
+                      {EDownloadMode::Latest, translatable(u"Latest mode"_s),
+                       translatable(u"The download mode start as the latest download mode used"_s)}}}),
             row(setting::update_rule, TAutoUpdateRules::UpdateRule_Daily, settingexpertise_intermediate,
-                Choice, u"IconUpdateRule"_s, u"Update rules"_s,
-                u"Set how and when the software updates are searched from Internet"_s,
+                Choice, u"IconUpdateRule"_s, translatable(u"Update rules"_s),
+                translatable(u"Set how and when the software updates are searched from Internet"_s),
                 {.choices =
-                     {{TAutoUpdateRules::UpdateRule_EachStart, u"each start"_s,
-                       u"Search for update each time the software start, prompt for installation (best)"_s},
-                      {TAutoUpdateRules::UpdateRule_Daily, u"daily"_s,
-                       u"Search for update once a day, prompt for installation"_s},
-                      {TAutoUpdateRules::UpdateRule_Weekly, u"weekly"_s,
-                       u"Search for update once a week, prompt for installation"_s},
-                      {TAutoUpdateRules::UpdateRule_Monthly, u"monthly"_s,
-                       u"Search for update once a month, prompt for installation"_s},
-                      {TAutoUpdateRules::UpdateRule_OnceAVersion, u"once a version"_s,
-                       u"Search for a new update once for each newly installed version, prompt for installation (not recommended)"_s},
-                      {TAutoUpdateRules::UpdateRule_Never, u"never"_s,
-                       u"Do not search for update. The software will not be automatically updated"_s},
-                      {TAutoUpdateRules::UpdateRule_FullAuto, u"automatic"_s,
-                       u"Search for update each time the software start, automatically start the installation without prompting"_s}}}),
+                     {{TAutoUpdateRules::UpdateRule_EachStart, translatable(u"each start"_s),
+                       translatable(
+                           u"Search for update each time the software start, prompt for installation (best)"_s)},
+                      {TAutoUpdateRules::UpdateRule_Daily, translatable(u"daily"_s),
+                       translatable(u"Search for update once a day, prompt for installation"_s)},
+                      {TAutoUpdateRules::UpdateRule_Weekly, translatable(u"weekly"_s),
+                       translatable(u"Search for update once a week, prompt for installation"_s)},
+                      {TAutoUpdateRules::UpdateRule_Monthly, translatable(u"monthly"_s),
+                       translatable(u"Search for update once a month, prompt for installation"_s)},
+                      {TAutoUpdateRules::UpdateRule_OnceAVersion, translatable(u"once a version"_s),
+                       translatable(
+                           u"Search for a new update once for each newly installed version, prompt for installation (not recommended)"_s)},
+                      {TAutoUpdateRules::UpdateRule_Never, translatable(u"never"_s),
+                       translatable(
+                           u"Do not search for update. The software will not be automatically updated"_s)},
+                      {TAutoUpdateRules::UpdateRule_FullAuto, translatable(u"automatic"_s),
+                       translatable(
+                           u"Search for update each time the software start, automatically start the installation without prompting"_s)}}}),
             row(setting::search_beta, false, settingexpertise_advanced, CheckBox, u"IconAllowBeta"_s,
-                u"Allow Beta version"_s,
-                u"Allow the update engine to search for Beta (unstable) version. Use it at your own risk !"_s,
-                {.editor_text = u"Enable search of Beta build"_s}),
+                translatable(u"Allow Beta version"_s),
+                translatable(
+                    u"Allow the update engine to search for Beta (unstable) version. Use it at your own risk !"_s),
+                {.editor_text = translatable(u"Enable search of Beta build"_s)}),
             row(setting::probe_max, 4, settingexpertise_advanced, Number, u"IconMaxAnalysis"_s,
-                u"Maximum info fetch"_s,
-                u"Set the maximum number of simultaneous analysis of sources that can run at the same time. Reasonable setting [2..4]"_s,
-                {.limits = {{{1, u"One analysis can run at any time"_s},
-                             {32, u"Maximum of 32 analysis running simultaneously"_s}}}}),
+                translatable(u"Maximum info fetch"_s),
+                translatable(
+                    u"Set the maximum number of simultaneous analysis of sources that can run at the same time. Reasonable setting [2..4]"_s),
+                {.limits = {{{1, translatable(u"One analysis can run at any time"_s)},
+                             {32, translatable(u"Maximum of 32 analysis running simultaneously"_s)}}}}),
             row(setting::download_max, 4, settingexpertise_advanced, Number, u"IconDownloadMax"_s,
-                u"Maximum download"_s,
-                u"Set the maximum number of simultaneous download that can run at the same time. Reasonable setting [2..4]"_s,
-                {.limits = {{{1, u"One download can run at any time"_s},
-                             {32, u"Maximum of 32 download running simultaneously"_s}}}}),
+                translatable(u"Maximum download"_s),
+                translatable(
+                    u"Set the maximum number of simultaneous download that can run at the same time. Reasonable setting [2..4]"_s),
+                {.limits = {{{1, translatable(u"One download can run at any time"_s)},
+                             {32, translatable(u"Maximum of 32 download running simultaneously"_s)}}}}),
             row(setting::postprocess_max, 4, settingexpertise_advanced, Number, u"IconMaxConversion"_s,
-                u"Maximum conversion"_s,
-                u"Set the maximum number of simultaneous conversion / post processing that can run at the same time. Reasonable setting [2..4]"_s,
-                {.limits = {{{1, u"One conversion can run at any time"_s},
-                             {32, u"Maximum of 32 conversion running simultaneously"_s}}}}),
+                translatable(u"Maximum conversion"_s),
+                translatable(
+                    u"Set the maximum number of simultaneous conversion / post processing that can run at the same time. Reasonable setting [2..4]"_s),
+                {.limits = {{{1, translatable(u"One conversion can run at any time"_s)},
+                             {32, translatable(u"Maximum of 32 conversion running simultaneously"_s)}}}}),
             row(setting::purge_finished, true, settingexpertise_intermediate, CheckBox,
-                u"IconPurgeFinished"_s, u"Purge finished items"_s,
-                u"When software is shutdown, automatically remove finished tasks so they will not appear on the next startup"_s,
-                {.editor_text = u"Remove finished download on shutdown"_s}),
+                u"IconPurgeFinished"_s, translatable(u"Purge finished items"_s),
+                translatable(
+                    u"When software is shutdown, automatically remove finished tasks so they will not appear on the next startup"_s),
+                {.editor_text = translatable(u"Remove finished download on shutdown"_s)}),
             row(setting::gui_enable_anim, true, settingexpertise_expert, CheckBox, u"IconAnim"_s,
-                u"Enable animations"_s,
-                u"Enable/disable animations, to use if GUI is irresponsive or doesn't refresh."_s,
-                {.editor_text = u"Enable animated icons and progressbar"_s}),
+                translatable(u"Enable animations"_s),
+                translatable(
+                    u"Enable/disable animations, to use if GUI is irresponsive or doesn't refresh."_s),
+                {.editor_text = translatable(u"Enable animated icons and progressbar"_s)}),
         }};
 }
 
@@ -132,42 +147,53 @@ TAppSettingGroup download()
 {
     return {
         .icon = u"IconDownload"_s,
-        .title = u"Download"_s,
-        .hint = u"All settings about download"_s,
+        .title = translatable(u"Download"_s),
+        .hint = translatable(u"All settings about download"_s),
         .settings = {
             row(setting::target_folder, user_folder(QStandardPaths::DocumentsLocation, u"/Fetchora"_s),
-                settingexpertise_basic, Folder, u"IconOutputFolder"_s, u"Download folder"_s,
-                u"Set the target directory for the final files after download and conversion."_s),
+                settingexpertise_basic, Folder, u"IconOutputFolder"_s, translatable(u"Download folder"_s),
+                translatable(
+                    u"Set the target directory for the final files after download and conversion."_s)),
             row(setting::working_folder,
                 user_folder(QStandardPaths::GenericDataLocation, u"/ZEM/Fetchora/6/temp"_s),
-                settingexpertise_expert, Folder, u"IconWorkingFolder"_s, u"Working folder"_s,
-                u"Set the directory where to store the temporary data and files."_s),
+                settingexpertise_expert, Folder, u"IconWorkingFolder"_s, translatable(u"Working folder"_s),
+                translatable(u"Set the directory where to store the temporary data and files."_s)),
             row(setting::autostart_download, false, settingexpertise_intermediate, CheckBox,
-                u"IconAutoStart"_s, u"Auto start"_s,
-                u"Automatically start to download a source as soon as its analysis is completed without error."_s,
-                {.editor_text = u"Automatically start to download"_s}),
+                u"IconAutoStart"_s, translatable(u"Auto start"_s),
+                translatable(
+                    u"Automatically start to download a source as soon as its analysis is completed without error."_s),
+                {.editor_text = translatable(u"Automatically start to download"_s)}),
             row(setting::prefer_playlist, EPlaylistPolicy::ask, settingexpertise_intermediate, Choice,
-                u"IconPlaylist"_s, u"Prefer playlist"_s,
-                u"If a link contains both video and playlist, use entire playlist instead of video only."_s,
-                {.choices = {{EPlaylistPolicy::prefer_video, u"Prefer video"_s,
-                              u"If a link contains both a playlist and a video, use the video link"_s},
-                             {EPlaylistPolicy::prefer_playlist, u"Prefer playlist"_s,
-                              u"If a link contains both a playlist and a video, use the playlist link"_s},
-                             {EPlaylistPolicy::ask, u"Ask"_s,
-                              u"If a link contains both a playlist and a video, ask what to do"_s}}}),
+                u"IconPlaylist"_s, translatable(u"Prefer playlist"_s),
+                translatable(
+                    u"If a link contains both video and playlist, use entire playlist instead of video only."_s),
+                {.choices =
+                     {{EPlaylistPolicy::prefer_video, translatable(u"Prefer video"_s),
+                       translatable(u"If a link contains both a playlist and a video, use the video link"_s)},
+                      {EPlaylistPolicy::prefer_playlist, translatable(u"Prefer playlist"_s),
+                       translatable(
+                           u"If a link contains both a playlist and a video, use the playlist link"_s)},
+                      {EPlaylistPolicy::ask, translatable(u"Ask"_s),
+                       translatable(u"If a link contains both a playlist and a video, ask what to do"_s)}}}),
             row(setting::auth_credentials, {}, settingexpertise_advanced, CredentialList, u"IconCredential"_s,
-                u"Authentication"_s, u"Credentials to be used to access a given web site."_s),
+                translatable(u"Authentication"_s),
+                translatable(u"Credentials to be used to access a given web site."_s)),
             // The window adds the browsers that it finds.
             row(setting::cookie_from_browser, {}, settingexpertise_intermediate, Choice, u"IconCookie"_s,
-                u"Cookies from browser"_s, u"What browser must be used for automatic authentification"_s,
-                {.choices = {{QString(), u"do not use"_s,
-                              u"Do not use authentication data from browser"_s}}}),
+                translatable(u"Cookies from browser"_s),
+                translatable(u"What browser must be used for automatic authentification"_s),
+                {.choices = {{QString(), translatable(u"do not use"_s),
+                              translatable(u"Do not use authentication data from browser"_s)}}}),
             row(setting::redownload_policy, ERedownloadPolicy::never, settingexpertise_intermediate, Choice,
-                u"IconRedownload"_s, u"Re-download"_s,
-                u"If a given media is already downloaded, what policy if a re-download is asked ?"_s,
-                {.choices = {{ERedownloadPolicy::never, u"Never"_s, u"Do not re-download"_s},
-                             {ERedownloadPolicy::always, u"Always"_s, u"Systematically re-download"_s},
-                             {ERedownloadPolicy::ask, u"Ask"_s, u"Ask what to do"_s}}}),
+                u"IconRedownload"_s, translatable(u"Re-download"_s),
+                translatable(
+                    u"If a given media is already downloaded, what policy if a re-download is asked ?"_s),
+                {.choices = {{ERedownloadPolicy::never, translatable(u"Never"_s),
+                              translatable(u"Do not re-download"_s)},
+                             {ERedownloadPolicy::always, translatable(u"Always"_s),
+                              translatable(u"Systematically re-download"_s)},
+                             {ERedownloadPolicy::ask, translatable(u"Ask"_s),
+                              translatable(u"Ask what to do"_s)}}}),
         }};
 }
 
@@ -175,32 +201,39 @@ TAppSettingGroup source_selection()
 {
     return {
         .icon = u"IconGroupUpdate"_s,
-        .title = u"Source Auto Selection"_s,
-        .hint = u"Control what preset will be automatically applied when a new source is added to the list"_s,
+        .title = translatable(u"Source Auto Selection"_s),
+        .hint = translatable(
+            u"Control what preset will be automatically applied when a new source is added to the list"_s),
         .settings = {
             row(setting::target_resolution, eTargetResolution::video_best, settingexpertise_intermediate,
-                Choice, u"IconTargetResolution"_s, u"Prefered Resolution"_s,
-                u"Preset the prefered resolution to download when a source is added to the list"_s,
-                {.choices = {{eTargetResolution::video_best, u"Best"_s,
-                              u"Select the best (biggest) resolution available in the source"_s, u"BEST"_s},
-                             {eTargetResolution::video_fhd, u"Full HD"_s,
-                              u"Full HD (1920x1080) resolution or lower"_s, u"FHD"_s},
-                             {eTargetResolution::video_hd, u"HD 720p"_s,
-                              u"HD (1280×720) aka 720p resolution or lower"_s, u"HD"_s},
-                             {eTargetResolution::video_sd, u"SD 480p"_s,
-                              u"SD (1024×480) aka 480p resolution or lower"_s, u"SD"_s}}}),
+                Choice, u"IconTargetResolution"_s, translatable(u"Prefered Resolution"_s),
+                translatable(
+                    u"Preset the prefered resolution to download when a source is added to the list"_s),
+                {.choices =
+                     {{eTargetResolution::video_best, translatable(u"Best"_s),
+                       translatable(u"Select the best (biggest) resolution available in the source"_s),
+                       translatable(u"BEST"_s)},
+                      {eTargetResolution::video_fhd, translatable(u"Full HD"_s),
+                       translatable(u"Full HD (1920x1080) resolution or lower"_s), translatable(u"FHD"_s)},
+                      {eTargetResolution::video_hd, translatable(u"HD 720p"_s),
+                       translatable(u"HD (1280×720) aka 720p resolution or lower"_s), translatable(u"HD"_s)},
+                      {eTargetResolution::video_sd, translatable(u"SD 480p"_s),
+                       translatable(u"SD (1024×480) aka 480p resolution or lower"_s),
+                       translatable(u"SD"_s)}}}),
             row(setting::subtitle_languages, {}, settingexpertise_intermediate, LanguageList,
-                u"IconSubtitleLang"_s, u"Subtitle languages"_s,
-                u"Prefered subtitles languages to include in the target"_s,
+                u"IconSubtitleLang"_s, translatable(u"Subtitle languages"_s),
+                translatable(u"Prefered subtitles languages to include in the target"_s),
                 {.choices = subtitle_languages()}),
             row(setting::automatic_subtitles, false, settingexpertise_advanced, CheckBox, u"IconAutoSub"_s,
-                u"Automatic subtitles"_s,
-                u"Search and include automatic (AI generated) subtitles if they are available"_s,
-                {.editor_text = u"Search automatic (AI generated) subtitles"_s}),
+                translatable(u"Automatic subtitles"_s),
+                translatable(
+                    u"Search and include automatic (AI generated) subtitles if they are available"_s),
+                {.editor_text = translatable(u"Search automatic (AI generated) subtitles"_s)}),
             row(setting::prefer_download_speed, false, settingexpertise_advanced, CheckBox,
-                u"IconPreferSpeed"_s, u"Prefer speed"_s,
-                u"Decide what is your preference between download speed (faster download) or video resolution (better quality)"_s,
-                {.editor_text = u"Prefer download speed over video quality"_s}),
+                u"IconPreferSpeed"_s, translatable(u"Prefer speed"_s),
+                translatable(
+                    u"Decide what is your preference between download speed (faster download) or video resolution (better quality)"_s),
+                {.editor_text = translatable(u"Prefer download speed over video quality"_s)}),
         }};
 }
 
@@ -208,32 +241,37 @@ TAppSettingGroup media_detection()
 {
     return {
         .icon = u"IconRadar"_s,
-        .title = u"Media detection"_s,
-        .hint = u"All settings about the automatic (radar) detection engine"_s,
+        .title = translatable(u"Media detection"_s),
+        .hint = translatable(u"All settings about the automatic (radar) detection engine"_s),
         .settings = {
             row(setting::radar_heuristic, true, settingexpertise_advanced, CheckBox, u"IconHeuristic"_s,
-                u"Heuristic detection"_s,
-                u"Perform heuristic detection. Will download more media including some false positive."_s,
-                {.editor_text = u"Heuristic analysis"_s}),
+                translatable(u"Heuristic detection"_s),
+                translatable(
+                    u"Perform heuristic detection. Will download more media including some false positive."_s),
+                {.editor_text = translatable(u"Heuristic analysis"_s)}),
             row(setting::radar_minimum_size_mb, 50, settingexpertise_intermediate, Number,
-                u"IconMinimumSize"_s, u"Download size"_s,
-                u"Set the minimum downloaded size to be added to the list."_s,
-                {.limits = {{{0, u"No minimum size"_s}, {32768, u"minimum of 32 Gb."_s}}}}),
+                u"IconMinimumSize"_s, translatable(u"Download size"_s),
+                translatable(u"Set the minimum downloaded size to be added to the list."_s),
+                {.limits = {{{0, translatable(u"No minimum size"_s)},
+                             {32768, translatable(u"minimum of 32 Gb."_s)}}}}),
             row(setting::radar_mime_types_excluded, radar_defaults::mime_types_excluded(),
-                settingexpertise_expert, TextList, u"IconFilter"_s, u"Mime types filter"_s,
-                u"List of MIME types to be excluded for detection"_s),
+                settingexpertise_expert, TextList, u"IconFilter"_s, translatable(u"Mime types filter"_s),
+                translatable(u"List of MIME types to be excluded for detection"_s)),
             row(setting::radar_headers_removed, radar_defaults::headers_removed(), settingexpertise_expert,
-                TextList, u"IconFilter"_s, u"Headers filter"_s,
-                u"List of headers to be stripped when passing the media to the download engine"_s),
+                TextList, u"IconFilter"_s, translatable(u"Headers filter"_s),
+                translatable(
+                    u"List of headers to be stripped when passing the media to the download engine"_s)),
             row(setting::radar_files_excluded, radar_defaults::files_excluded(), settingexpertise_expert,
-                TextList, u"IconFilter"_s, u"File extensions filter"_s,
-                u"List of files extensions to be excluded for detection"_s),
+                TextList, u"IconFilter"_s, translatable(u"File extensions filter"_s),
+                translatable(u"List of files extensions to be excluded for detection"_s)),
             row(setting::fragment_blacklist, radar_defaults::fragment_blacklist(), settingexpertise_expert,
-                TextList, u"IconFilter"_s, u"Fragments blacklist"_s,
-                u"Define regular expression or straight URL to exclude from the detection. Handle fragments (HLS) streaming video"_s),
+                TextList, u"IconFilter"_s, translatable(u"Fragments blacklist"_s),
+                translatable(
+                    u"Define regular expression or straight URL to exclude from the detection. Handle fragments (HLS) streaming video"_s)),
             row(setting::ads_blacklist, radar_defaults::ads_blacklist(), settingexpertise_advanced, TextList,
-                u"IconAdblock"_s, u"Ads blacklist"_s,
-                u"Define regular expression or straight URL of Ads provider that should not trigger addition to the download list"_s),
+                u"IconAdblock"_s, translatable(u"Ads blacklist"_s),
+                translatable(
+                    u"Define regular expression or straight URL of Ads provider that should not trigger addition to the download list"_s)),
         }};
 }
 
@@ -241,45 +279,54 @@ TAppSettingGroup conversion()
 {
     return {
         .icon = u"IconGroupConversion"_s,
-        .title = u"Conversion"_s,
-        .hint = u"All settings about the conversion engine"_s,
+        .title = translatable(u"Conversion"_s),
+        .hint = translatable(u"All settings about the conversion engine"_s),
         .settings = {
             row(setting::conversion_profile, EConversionProfile::copy, settingexpertise_intermediate, Choice,
-                u"IconConversionProfile"_s, u"Conversion profile"_s,
-                u"What is the format you want as output"_s,
-                {.choices = {{EConversionProfile::copy, u"copy (no changes)"_s,
-                              u"Copy the media as is, do not change its format"_s, u"copy"_s},
-                             {EConversionProfile::mp4, u"mp4 (the most compatible)"_s,
-                              u"Convert the media to MP4 format if needed and possible"_s, u"mp4"_s},
-                             {EConversionProfile::mkv, u"mkv (recent players)"_s,
-                              u"Convert the media to MKV or WEBM format if needed and possible"_s, u"mkv"_s},
-                             {EConversionProfile::mov, u"mov (old players)"_s,
-                              u"Convert the media to MOV format if needed and possible"_s, u"mov"_s},
-                             {EConversionProfile::mp3, u"mp3 (audio only)"_s,
-                              u"Convert the media to MP3 audio, stripping all video if any"_s, u"mp3"_s}}}),
+                u"IconConversionProfile"_s, translatable(u"Conversion profile"_s),
+                translatable(u"What is the format you want as output"_s),
+                {.choices = {{EConversionProfile::copy, translatable(u"copy (no changes)"_s),
+                              translatable(u"Copy the media as is, do not change its format"_s),
+                              translatable(u"copy"_s)},
+                             {EConversionProfile::mp4, translatable(u"mp4 (the most compatible)"_s),
+                              translatable(u"Convert the media to MP4 format if needed and possible"_s),
+                              translatable(u"mp4"_s)},
+                             {EConversionProfile::mkv, translatable(u"mkv (recent players)"_s),
+                              translatable(
+                                  u"Convert the media to MKV or WEBM format if needed and possible"_s),
+                              translatable(u"mkv"_s)},
+                             {EConversionProfile::mov, translatable(u"mov (old players)"_s),
+                              translatable(u"Convert the media to MOV format if needed and possible"_s),
+                              translatable(u"mov"_s)},
+                             {EConversionProfile::mp3, translatable(u"mp3 (audio only)"_s),
+                              translatable(u"Convert the media to MP3 audio, stripping all video if any"_s),
+                              translatable(u"mp3"_s)}}}),
             row(setting::audio_normalize, false, settingexpertise_advanced, CheckBox, u"IconAudioNormalize"_s,
-                u"Audio level"_s, u"Dynamically boost or reduce audio level to a comfy value"_s,
-                {.editor_text = u"Normalize audio"_s}),
+                translatable(u"Audio level"_s),
+                translatable(u"Dynamically boost or reduce audio level to a comfy value"_s),
+                {.editor_text = translatable(u"Normalize audio"_s)}),
         }};
 }
 
 TAppSettingGroup accessibility()
 {
-    return {.icon = u"IconGroupAccessibility"_s,
-            .title = u"Accessibility"_s,
-            .hint = u"Accessibility settings"_s,
-            .settings = {
-                row(setting::gui_scale, 1, settingexpertise_basic, Number, u"IconVisualScale"_s,
-                    u"Visual scale"_s, {},
-                    {.limits = {{{0.5, u"Minimum scale (1/2x) for the user interface"_s},
-                                 {4, u"Maximum scale for the user interface, 4x magnification"_s}}}}),
-                row(setting::gui_theme, u"light"_s, settingexpertise_basic, Choice, u"IconVisualTheme"_s,
-                    u"Visual theme"_s, {},
-                    {.choices = {{u"dark"_s, u"dark"_s,
-                                  u"Visual theme with dark background and light text color"_s},
-                                 {u"light"_s, u"light"_s,
-                                  u"Visual theme with light background and dark text color"_s}}}),
-            }};
+    return {
+        .icon = u"IconGroupAccessibility"_s,
+        .title = translatable(u"Accessibility"_s),
+        .hint = translatable(u"Accessibility settings"_s),
+        .settings = {
+            row(setting::gui_scale, 1, settingexpertise_basic, Number, u"IconVisualScale"_s,
+                translatable(u"Visual scale"_s), {},
+                {.limits = {{{0.5, translatable(u"Minimum scale (1/2x) for the user interface"_s)},
+                             {4,
+                              translatable(u"Maximum scale for the user interface, 4x magnification"_s)}}}}),
+            row(setting::gui_theme, u"light"_s, settingexpertise_basic, Choice, u"IconVisualTheme"_s,
+                translatable(u"Visual theme"_s), {},
+                {.choices = {{u"dark"_s, translatable(u"dark"_s),
+                              translatable(u"Visual theme with dark background and light text color"_s)},
+                             {u"light"_s, translatable(u"light"_s),
+                              translatable(u"Visual theme with light background and dark text color"_s)}}}),
+        }};
 }
 
 } // namespace

@@ -1,5 +1,9 @@
 #include "gui/controls/label.h"
 
+#include "core/locale/retranslation.h"
+
+#include <QTextDocument>
+
 QLabel *make_label(const QString &text, const QString &role)
 {
     auto *label = new QLabel(text);
@@ -18,4 +22,10 @@ QLabel *make_paragraph(const QString &text, const QString &role)
     label->setSizePolicy(policy);
     label->setMinimumWidth(1);
     return label;
+}
+
+QString plain_tool_tip(const QString &text)
+{
+    return derive(
+        text, [](const QString &plain) { return plain.isEmpty() ? plain : Qt::convertFromPlainText(plain); });
 }

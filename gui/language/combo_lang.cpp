@@ -1,7 +1,7 @@
 #include "gui/language/combo_lang.h"
 
 #include "core/locale/locale_item.h"
-#include "core/locale/retranslation.h"
+#include "gui/controls/label.h"
 #include "gui/language/flags.h"
 
 #include <QAbstractItemView>
@@ -12,7 +12,6 @@
 #include <QScopedValueRollback>
 #include <QStandardItemModel>
 #include <QStyledItemDelegate>
-#include <QTextDocument>
 
 using namespace Qt::StringLiterals;
 using enum Eselectmethod;
@@ -100,9 +99,7 @@ void TComboLang::set_items(const QList<TLangItem> &items)
         for (int index = 0; const TLangItem &item : items) {
             auto *row = new QStandardItem(item.flag, item.display_name);
             row->setData(item.state, state_role);
-            if (!item.hint.isEmpty())
-                row->setToolTip(
-                    derive(item.hint, [](const QString &hint) { return Qt::convertFromPlainText(hint); }));
+            row->setToolTip(plain_tool_tip(item.hint));
             row->setEnabled(item.enabled);
             rows_->setItem(index++, row);
         }

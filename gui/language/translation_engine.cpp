@@ -30,6 +30,7 @@ TTranslationEngine::TTranslationEngine(TAppSettings &settings, const Services &s
                                        std::shared_ptr<const TNakedOriginalProvider> originals,
                                        const QString &folder_path)
     : settings_(settings),
+      translator_page_(services.translator_page),
       own_texts_(std::make_shared<TTranslation>(
           TranslatedSoftware{software_name.toString(), std::move(originals), services.translation_key})),
       parser_(

@@ -25,6 +25,7 @@ public:
     static QString own_language_id() { return QStringLiteral("en-US|resource"); }
 
     TTranslationParser &parser() { return parser_; }
+    const QUrl &translator_page() const { return translator_page_; } // where one gets a translator ID
 
     // Lists the folder again, and the service's translations of that channel if there is a service.
     void refresh_list(const QString &channel);
@@ -52,6 +53,7 @@ private:
     void load_qt_translation(const TLocaleItem *locale);
 
     TAppSettings &settings_;
+    const QUrl translator_page_;
     const TranslationPtr own_texts_;
     TTranslationParser parser_;
     TFlagImageDictionary flags_;

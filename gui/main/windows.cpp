@@ -6,6 +6,7 @@
 #include "gui/downloads/advanced_add.h"
 #include "gui/downloads/infos_form.h"
 #include "gui/main/about_box.h"
+#include "gui/main/translation_button.h"
 #include "gui/settings/settings_window.h"
 
 #include <QClipboard>
@@ -60,6 +61,12 @@ Windows::Windows(TAppSettings &settings, const Services &services, TDownloadRepo
                      [this](int, int, Tvideo_downloader *item) { main_.downloads().add_stored(*item); });
 }
 
+void Windows::offer_languages(TTranslationEngine &languages)
+{
+    languages_ = &languages;
+    add_translation_button(main_.side_bar(), languages, settings_);
+}
+
 void Windows::post_init_start()
 {
     is_started_ = true;
@@ -89,7 +96,7 @@ QDialog *Windows::make_settings()
                                                     const std::function<void(const TCredential &)> &apply) {
         edit_global(repo_, {.list = credentials, .index = index}, apply, parent);
     };
-    auto *window = new TSettingsForm(settings_, browser_choices(), edit_credential, &main_);
+    auto *window = new TSettingsForm(settings_, browser_choices(), edit_credential, &main_, languages_);
     QObject::connect(window, &QDialog::accepted, &folders_, [this] {
         settings_.save(); // now, so that a failure is told while the user still thinks of it
         folders_.check();

@@ -3,6 +3,8 @@
 #include "gui/main/folders.h"
 #include "gui/main/main_window.h"
 
+class TTranslationEngine;
+
 // The main window, and those that open from it.
 class Windows {
 public:
@@ -11,6 +13,7 @@ public:
 
     MainWindow &main_window() { return main_; }
     Folders &folders() { return folders_; }
+    void offer_languages(TTranslationEngine &languages);
     void post_init_start(); // the main window has come on the screen
 
 private:
@@ -26,6 +29,7 @@ private:
     const RowHost rows_;
     MainWindow main_;
     Folders folders_;
+    TTranslationEngine *languages_ = nullptr;
     bool is_started_ = false;
     bool opens_settings_ = false;                                     // asked for before the start was over
     QHash<const Tvideo_downloader *, QPointer<QDialog>> information_; // its window, while that is open

@@ -4,12 +4,13 @@
 #include "core/settings/fetchora_settings.h"
 #include "core/types/enum_names.h"
 #include "engine/item/video_downloader.h"
+#include "gui/controls/label.h"
 #include "gui/rows/row_host.h"
 #include "gui/rows/subtitle_picker.h"
 
 #include <QBoxLayout>
 #include <QComboBox>
-#include <QTextDocument>
+#include <QLineEdit>
 
 using namespace Qt::StringLiterals;
 
@@ -19,8 +20,8 @@ void fill(QComboBox &box, const RowChoices &choices)
 {
     box.clear();
     for (const RowChoice &choice : choices) {
-        box.addItem(choice.text, choice.value);
-        box.setItemData(box.count() - 1, Qt::convertFromPlainText(choice.hint), Qt::ToolTipRole);
+        box.addItem(choice_flag(choice), choice.text, choice.value);
+        box.setItemData(box.count() - 1, plain_tool_tip(choice.hint), Qt::ToolTipRole);
     }
     box.setVisible(!choices.isEmpty());
     box.setSizeAdjustPolicy(QComboBox::AdjustToContents);
@@ -32,8 +33,7 @@ ChoicePanel::ChoicePanel(Tvideo_downloader &item, const RowHost &host)
     : item_(item),
       host_(host),
       formats_(new QComboBox),
-      subtitles_(
-          new SubtitlePicker([this](const QString &languages) { item_.set_subtitle_languages(languages); })),
+      subtitles_(new TComboLang(Eselectmethod::checkbox)),
       containers_(new QComboBox)
 {
     auto *layout = new QHBoxLayout(this);
@@ -43,6 +43,7 @@ ChoicePanel::ChoicePanel(Tvideo_downloader &item, const RowHost &host)
     layout->addStretch();
     formats_->setPlaceholderText(translate(u"Automatic"_s)); // for a format that has a better twin
     formats_->setAccessibleName(translate(u"Format"_s));
+    subtitles_->lineEdit()->setPlaceholderText(translate(u"No subtitles"_s));
     subtitles_->setAccessibleName(translate(u"Subtitles"_s));
     containers_->setAccessibleName(translate(u"Conversion"_s));
 
@@ -52,6 +53,8 @@ ChoicePanel::ChoicePanel(Tvideo_downloader &item, const RowHost &host)
     containers_->setCurrentIndex(int(item_.target_container()));
     connect(formats_, &QComboBox::activated, this,
             [this] { item_.select_download_ids(formats_->currentData().toString(), false); });
+    connect(subtitles_, &TComboLang::languages_changed, this,
+            [this](const QString &languages) { item_.set_subtitle_languages(languages); });
     connect(containers_, &QComboBox::activated, this, &ChoicePanel::choose_container);
 
     const auto follow_fetch = [this](bool is_fetching) {
@@ -83,7 +86,12 @@ void ChoicePanel::fill_subtitles()
     const RowChoices choices = item_.is_playlist() ? subtitle_choices_of_playlists()
                                                    : subtitle_choices(item_.metainfo(), item_.progress(),
                                                                       with_automatic, is_fetching_subtitles_);
-    subtitles_->show_choices(choices, item_.subtitle_languages());
+    QList<TLangItem> items;
+    for (const RowChoice &choice : choices)
+        items += subtitle_item(choice);
+    subtitles_->set_items(items);
+    subtitles_->set_languages(item_.subtitle_languages());
+    subtitles_->setToolTip(subtitle_picker_hint(choices));
     subtitles_->setVisible(!choices.isEmpty());
 }
 

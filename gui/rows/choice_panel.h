@@ -5,7 +5,7 @@
 #include <QWidget>
 
 class QComboBox;
-class SubtitlePicker;
+class TComboLang;
 class Tvideo_downloader;
 struct RowHost;
 
@@ -22,7 +22,7 @@ private:
     Tvideo_downloader &item_;
     const RowHost &host_;
     QComboBox *const formats_;
-    SubtitlePicker *const subtitles_;
+    TComboLang *const subtitles_;
     QComboBox *const containers_;
     bool is_fetching_subtitles_ = false;
 };

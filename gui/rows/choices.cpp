@@ -1,6 +1,7 @@
 #include "gui/rows/choices.h"
 
 #include "core/locale/international.h"
+#include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
 #include "core/settings/fetchora_settings.h"
 #include "core/types/enum_names.h"
@@ -19,20 +20,13 @@ namespace {
 
 const auto automatic = u"auto-"_s;
 
-const TLocaleItem *find_language(const QString &code)
-{
-    using enum EIntlSearchCriteria;
-    return get_international().find(code.trimmed(),
-                                    {sc_lang_code, sc_iso639_1, sc_iso639_2, sc_lang_eng, sc_youtube});
-}
-
 QString language_text(const QString &code)
 {
     if (code == "qaa"_L1)
         return translate(u"original language"_s);
     if (code == "qad"_L1)
         return translate(u"audio description"_s);
-    const TLocaleItem *language = code.isEmpty() ? nullptr : find_language(code);
+    const TLocaleItem *language = find_language(code);
     return language ? language->lang_usr() : translate(u"unspecified language"_s);
 }
 
@@ -63,13 +57,19 @@ RowChoice sound_choice(const Tydl_stream_spec &stream)
     const int rate = sound_rate(stream);
     if (stream_has_video(stream))
         return {
-            stream.format_id, translate_fmt(u"%s %d kbps (AV)"_s, {codec, rate}),
+            stream.format_id,
+            translate_fmt(u"%s %d kbps (AV)"_s, {codec, rate}),
             translate_fmt(
                 u"%s Audio with samplerate of %d Hz - %d kbps Total (contains also video to be discarded)"_s,
-                {stream.acodec, stream.asr, rate})};
+                {stream.acodec, stream.asr, rate}),
+            {},
+            stream_language(stream)};
     return {
-        stream.format_id, translate_fmt(u"%s %d kbps"_s, {codec, rate}),
-        translate_fmt(u"%s Audio with samplerate of %d Hz - %d kbps"_s, {stream.acodec, stream.asr, rate})};
+        stream.format_id,
+        translate_fmt(u"%s %d kbps"_s, {codec, rate}),
+        translate_fmt(u"%s Audio with samplerate of %d Hz - %d kbps"_s, {stream.acodec, stream.asr, rate}),
+        {},
+        stream_language(stream)};
 }
 
 // The sound may be part of the video's own format.
@@ -79,6 +79,7 @@ RowChoice video_choice(const Tydl_stream_spec &video, const Tydl_stream_spec &au
     RowChoice choice{video.format_id,
                      has_rate ? translate_fmt(u"%dx%d @%.0ffps"_s, {video.width, video.height, video.fps})
                               : translate_fmt(u"%dx%d"_s, {video.width, video.height})};
+    choice.language = stream_language(audio);
     if (audio.format_id != video.format_id)
         choice.value += u'+' + audio.format_id;
     const TVarRecArray sound{audio.acodec, audio.asr, language, sound_rate(audio)};
@@ -106,7 +107,9 @@ RowChoices video_choices(const Tydl_meta_information &page, const Tydl_stream_sp
         choices +=
             video_choice(video, audio == group.streams.end() ? group.streams.last() : *audio, language);
         if (languages.size() > 1)
-            choices.last().text += u" · "_s + language;
+            choices.last().text = compose([size = choices.last().text, language] {
+                return retranslate(size) + u" · "_s + retranslate(language);
+            });
     }
     return choices;
 }
@@ -162,7 +165,7 @@ RowChoice subtitle_choice(const QString &language, const QString &prefix, const 
 
     const QString id = prefix + language;
     const eydl_subtitle_state state = shown_state(progress.subtitle_select(id), is_fetching);
-    return {id, text, subtitle_hint(text, state, !prefix.isEmpty()), state};
+    return {id, text, subtitle_hint(text, state, !prefix.isEmpty()), state, language};
 }
 
 void add_subtitles(RowChoices &choices, const QList<Tydl_subtitle> &subtitles, const QString &prefix,
@@ -179,6 +182,15 @@ void add_subtitles(RowChoices &choices, const QList<Tydl_subtitle> &subtitles, c
 }
 
 } // namespace
+
+const TLocaleItem *find_language(const QString &code)
+{
+    using enum EIntlSearchCriteria;
+    if (code.trimmed().isEmpty())
+        return nullptr;
+    return get_international().find(code.trimmed(),
+                                    {sc_lang_code, sc_iso639_1, sc_iso639_2, sc_lang_eng, sc_youtube});
+}
 
 RowChoices format_choices(const Tydl_meta_information &page, bool is_sound)
 {
@@ -235,8 +247,11 @@ RowChoices subtitle_choices_of_playlists()
                         translate(u"include all available subtitles"_s)}};
     for (const TLocaleItem *locale : get_international().select_distinct_lang()) {
         const QString &code = locale->iso639_1_lang_code();
-        choices += {code, u"%1 - %2"_s.arg(code, locale->lang_usr()),
-                    translate_fmt(u"include subtitles in %s, if available"_s, {locale->lang_usr()})};
+        choices += {code,
+                    u"%1 - %2"_s.arg(code, locale->lang_usr()),
+                    translate_fmt(u"include subtitles in %s, if available"_s, {locale->lang_usr()}),
+                    {},
+                    code};
     }
     return choices;
 }
@@ -251,17 +266,4 @@ QString subtitle_picker_hint(const RowChoices &choices)
         return translate_fmt(u"Select the subtitle(s) to include (%d available(s))"_s, {choices.size()});
     return translate_fmt(u"Select the subtitle(s) to include (%d available(s) - %d normal, %d automatic)"_s,
                          {choices.size(), choices.size() - captions, captions});
-}
-
-bool is_subtitle_chosen(const RowChoice &choice, const QString &languages)
-{
-    const bool is_automatic = choice.value.startsWith(automatic);
-    const TSubtitleFile file{.is_automatic = is_automatic,
-                             .lang_code =
-                                 is_automatic ? choice.value.sliced(automatic.size()) : choice.value};
-    const QStringList chosen = languages.split(u' ', Qt::SkipEmptyParts);
-    return std::ranges::any_of(chosen, [&](const QString &id) {
-        // For a playlist "all" is a choice of its own.
-        return file.match_id(id, true) || (id == "all"_L1 && choice.state && !is_automatic);
-    });
 }

@@ -11,10 +11,14 @@ struct RowChoice {
     QString text;
     QString hint = {};
     std::optional<eydl_subtitle_state> state = {}; // of a subtitle that a page has
+    QString language = {};                         // its code
 
     bool is_offered() const { return state != ysubs_unavailable; } // else it is listed, but can't be had
 };
 using RowChoices = QList<RowChoice>;
+
+class TLocaleItem;
+const TLocaleItem *find_language(const QString &code); // as a page writes it
 
 // The formats of a page, the best first. Where only sound is wanted, those are of sound.
 RowChoices format_choices(const Tydl_meta_information &page, bool is_sound);
@@ -30,5 +34,3 @@ RowChoices subtitle_choices(const Tydl_meta_information &page, const TProgressBl
                             bool with_automatic, bool is_fetching = false);
 RowChoices subtitle_choices_of_playlists();
 QString subtitle_picker_hint(const RowChoices &choices);
-// Whether a text like "fr auto-en" means that choice.
-bool is_subtitle_chosen(const RowChoice &choice, const QString &languages);

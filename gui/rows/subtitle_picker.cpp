@@ -1,20 +1,12 @@
 #include "gui/rows/subtitle_picker.h"
 
 #include "core/locale/translation.h"
+#include "gui/language/flags.h"
 #include "gui/theme/icon.h"
-
-#include <QAbstractItemView>
-#include <QKeyEvent>
-#include <QStylePainter>
-#include <QStyledItemDelegate>
-#include <QTextDocument>
 
 using namespace Qt::StringLiterals;
 
 namespace {
-
-constexpr int value_role = Qt::UserRole;
-constexpr int state_role = Qt::UserRole + 1;
 
 QIcon state_icon(eydl_subtitle_state state)
 {
@@ -31,137 +23,35 @@ QIcon state_icon(eydl_subtitle_state state)
     return theme_icon(u"globe"_s, ThemeRole::faint);
 }
 
-// Draws the state of a subtitle at the right end of its entry.
-class StateDelegate : public QStyledItemDelegate {
-public:
-    using QStyledItemDelegate::QStyledItemDelegate;
-
-    QSize sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const override
-    {
-        return QStyledItemDelegate::sizeHint(option, index) + QSize(2 * option.fontMetrics.height(), 0);
-    }
-
-    void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
-    {
-        QStyledItemDelegate::paint(painter, option, index);
-        const QVariant state = index.data(state_role);
-        const int side = option.fontMetrics.height();
-        const QPoint corner(option.rect.right() - side * 3 / 2, option.rect.center().y() - side / 2 + 1);
-        if (state.isValid())
-            state_icon(eydl_subtitle_state(state.toInt())).paint(painter, {corner, QSize(side, side)});
-    }
-};
-
 } // namespace
 
-SubtitlePicker::SubtitlePicker(const std::function<void(const QString &)> &changed)
-    : changed_(changed), entries_(new QStandardItemModel(this))
+QIcon choice_flag(const RowChoice &choice)
 {
-    setModel(entries_);
-    setItemDelegate(new StateDelegate(this));
-    view()->installEventFilter(this);
-    view()->viewport()->installEventFilter(this);
+    if (choice.language == "qaa"_L1 || choice.value == "all"_L1) // the original language; every language
+        return flag_icon(u"earth"_s);
+    if (choice.language == "qad"_L1) // audio description
+        return theme_icon(u"volume"_s);
+    if (choice.language == "qsm"_L1) // for the deaf
+        return theme_icon(u"subtitles"_s);
+    return language_flag(find_language(choice.language));
 }
 
-void SubtitlePicker::show_choices(const RowChoices &choices, const QString &languages)
+TLangItem subtitle_item(const RowChoice &choice)
 {
-    entries_->setRowCount(int(choices.size()));
-    for (int row = 0; const RowChoice &choice : choices) {
-        auto *entry = new QStandardItem(choice.text);
-        entry->setData(choice.value, value_role);
-        if (choice.state)
-            entry->setData(int(*choice.state), state_role);
-        entry->setToolTip(Qt::convertFromPlainText(choice.hint));
-        entry->setEnabled(choice.is_offered());
-        const bool is_chosen = choice.is_offered() && is_subtitle_chosen(choice, languages);
-        entry->setCheckState(is_chosen ? Qt::Checked : Qt::Unchecked);
-        entries_->setItem(row++, entry);
-    }
-    setToolTip(subtitle_picker_hint(choices));
-    view()->setMinimumWidth(view()->sizeHintForColumn(0) + 2 * fontMetrics().height());
-    update();
-}
-
-void SubtitlePicker::toggle(int index)
-{
-    QStandardItem *entry = entries_->item(index);
-    if (!entry || !entry->isEnabled())
-        return;
-    entry->setCheckState(entry->checkState() == Qt::Checked ? Qt::Unchecked : Qt::Checked);
-    update();
-    QStringList languages;
-    for (const QStandardItem *language : chosen())
-        languages += language->data(value_role).toString();
-    changed_(languages.join(u' '));
-}
-
-QList<const QStandardItem *> SubtitlePicker::chosen() const
-{
-    QList<const QStandardItem *> chosen;
-    for (int row = 0; row < entries_->rowCount(); ++row)
-        if (const QStandardItem *entry = entries_->item(row); entry && entry->checkState() == Qt::Checked)
-            chosen += entry;
-    return chosen;
-}
-
-QString SubtitlePicker::summary() const
-{
-    const QList<const QStandardItem *> entries = chosen();
-    if (entries.isEmpty())
-        return translate(u"No subtitles"_s);
-    return entries.size() == 1 ? entries.first()->text() : translate_fmt(u"%d subtitles"_s, {entries.size()});
-}
-
-// The same whatever is ticked, so that an open list doesn't lose its box.
-QSize SubtitlePicker::sizeHint() const
-{
-    QStyleOptionComboBox option;
-    initStyleOption(&option);
-    const QSize text = fontMetrics().size(0, translate(u"No subtitles"_s) + u"MM"_s);
-    return {style()->sizeFromContents(QStyle::CT_ComboBox, &option, text, this).width(),
-            QComboBox::sizeHint().height()};
-}
-
-bool SubtitlePicker::eventFilter(QObject *watched, QEvent *event)
-{
-    if (watched == view()->viewport() && event->type() == QEvent::MouseButtonRelease)
-        return true; // would close the list
-    if (watched == view()->viewport() &&
-        (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::MouseButtonDblClick)) {
-        toggle(view()->indexAt(static_cast<QMouseEvent *>(event)->position().toPoint()).row());
-        return true;
-    }
-    if (watched == view() && event->type() == QEvent::KeyPress &&
-        static_cast<QKeyEvent *>(event)->key() == Qt::Key_Space) {
-        toggle(view()->currentIndex().row());
-        return true;
-    }
-    return QComboBox::eventFilter(watched, event);
-}
-
-void SubtitlePicker::paintEvent(QPaintEvent *)
-{
-    QStylePainter painter(this);
-    QStyleOptionComboBox option;
-    initStyleOption(&option);
-    const QRect room =
-        style()->subControlRect(QStyle::CC_ComboBox, &option, QStyle::SC_ComboBoxEditField, this);
-    option.currentText = fontMetrics().elidedText(summary(), Qt::ElideRight, room.width());
-    option.currentIcon = {};
-    painter.drawComplexControl(QStyle::CC_ComboBox, option);
-    painter.drawControl(QStyle::CE_ComboBoxLabel, option);
-}
-
-// There is no one choice to step from to the next.
-void SubtitlePicker::keyPressEvent(QKeyEvent *event)
-{
-    if (event->key() == Qt::Key_Up || event->key() == Qt::Key_Down)
-        showPopup();
-    else
-        QComboBox::keyPressEvent(event);
-}
-
-void SubtitlePicker::wheelEvent(QWheelEvent *event)
-{
-    event->ignore();
+    TLangItem item{.id_main = choice.value,
+                   .display_name = choice.text,
+                   .hint = choice.hint,
+                   .flag = choice_flag(choice),
+                   .state = choice.state ? state_icon(*choice.state) : QIcon(),
+                   .enabled = choice.is_offered(),
+                   .id_aliases = {choice.value}};
+    const bool is_automatic = choice.value.startsWith("auto-"_L1);
+    const QString prefix = is_automatic ? u"auto-"_s : QString();
+    if (choice.language == "qsm"_L1)
+        item.id_aliases << prefix + "deaf"_L1 << prefix + translate(u"deaf"_s);
+    else if (const TLocaleItem *locale = find_language(choice.language))
+        item.set_locale(*locale, prefix);
+    if (choice.state && !is_automatic)
+        item.add_alias(u"all"_s);
+    return item;
 }

@@ -1,9 +1,12 @@
 #include "gui/settings/selection_list.h"
 
+#include "core/locale/international.h"
+#include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
 #include "gui/controls/height_grip.h"
 #include "gui/controls/icon_button.h"
 #include "gui/controls/label.h"
+#include "gui/language/flags.h"
 
 #include <QBoxLayout>
 #include <QLabel>
@@ -136,6 +139,10 @@ void SelectionList::add_item(const TOptionChoice &choice, const TSettingIdNumber
     item->setData(id_role, entry.id);
     item->setData(title_role, translate(choice.title));
     item->setToolTip(translate(choice.hint));
+    if (!has_numbers_) { // its choices are languages, or all of them
+        const TLocaleItem *locale = get_international().find_lang(entry.id);
+        item->setIcon(locale ? language_flag(locale) : flag_icon(u"earth"_s));
+    }
     set_number(item, entry.number);
     (entry.enabled ? selected_ : available_)->addItem(item);
 }
@@ -143,9 +150,11 @@ void SelectionList::add_item(const TOptionChoice &choice, const TSettingIdNumber
 void SelectionList::set_number(QListWidgetItem *item, int number) const
 {
     const QString title = item->data(title_role).toString();
+    const auto with_number = [number](const QString &text) {
+        return u"%1 × %2"_s.arg(text, number > 0 ? QString::number(number) : u"∞"_s);
+    };
     item->setData(number_role, number);
-    item->setText(has_numbers_ ? u"%1 × %2"_s.arg(title, number > 0 ? QString::number(number) : u"∞"_s)
-                               : title);
+    item->setText(has_numbers_ ? derive(title, with_number) : title);
 }
 
 void SelectionList::move_chosen(int distance)

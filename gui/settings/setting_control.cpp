@@ -5,6 +5,7 @@
 #include "gui/controls/path_edit.h"
 #include "gui/controls/switch.h"
 #include "gui/settings/credential_list.h"
+#include "gui/settings/language_choice.h"
 #include "gui/settings/selection_list.h"
 #include "gui/settings/text_list.h"
 
@@ -75,6 +76,14 @@ SettingControl make_choice(const SettingDescription &setting, const ControlEvent
                 });
                 box->setCurrentIndex(chosen == choices.end() ? -1 : int(chosen - choices.begin()));
             }};
+}
+
+SettingControl make_language_choice(const ControlEvents &events)
+{
+    auto *choice = new LanguageChoice(events);
+    choice->focusProxy()->setFixedWidth(field_width);
+    new WheelGuard(choice->focusProxy());
+    return {choice, [=](const TValue &value) { choice->set_value(*value.get<QString>()); }};
 }
 
 // About a hundredth of the range: 0.01, 0.02, 0.05, 0.1 and so on.
@@ -193,8 +202,9 @@ SettingControl make_setting_control(const SettingDescription &setting, const Con
         return make_selection(setting, events);
     case SettingEditor::CredentialList:
         return make_credentials(changed, edit_credential);
-    case SettingEditor::Choice:
     case SettingEditor::ProgramLanguage:
+        return make_language_choice(events);
+    case SettingEditor::Choice:
         break;
     }
     return make_choice(setting, events);

@@ -19,6 +19,7 @@ public:
                const CredentialEditor &edit_credential, QWidget *parent);
 
     const SettingDescription &setting() const { return setting_; }
+    QWidget &control() const { return *control_.widget; }
 
     void refresh(); // the edit value has changed elsewhere
     void focus_control() { control_.widget->setFocus(); }

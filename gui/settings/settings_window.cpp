@@ -2,11 +2,14 @@
 
 #include "core/locale/translation.h"
 #include "core/settings/fetchora_settings.h"
+#include "core/text/html.h"
 #include "gui/controls/edit_menu.h"
 #include "gui/controls/icon_button.h"
 #include "gui/controls/icon_label.h"
 #include "gui/controls/note.h"
 #include "gui/controls/window_parts.h"
+#include "gui/language/translation_engine.h"
+#include "gui/settings/language_choice.h"
 #include "gui/settings/setting_icon.h"
 #include "gui/settings/setting_row.h"
 #include "gui/theme/frameless.h"
@@ -52,12 +55,21 @@ QWidget *make_group_title(const TAppSettingGroup &group)
     return title;
 }
 
+QString translator_hint(const QUrl &page)
+{
+    return translate_fmt(
+        u"Set a <a href=\"%s\">Translator ID</a> to load your own translation of the software"_s,
+        {html_encode(page.toString())});
+}
+
 } // namespace
 
 TSettingsForm::TSettingsForm(TAppSettings &settings, const QList<TOptionChoice> &browsers,
-                             const CredentialEditor &edit_credential, QWidget *parent)
+                             const CredentialEditor &edit_credential, QWidget *parent,
+                             TTranslationEngine *languages)
     : QDialog(parent),
       settings_(settings),
+      languages_(languages),
       search_(new QLineEdit),
       entries_(new QListWidget),
       scroll_(new QScrollArea),
@@ -82,6 +94,8 @@ TSettingsForm::TSettingsForm(TAppSettings &settings, const QList<TOptionChoice> 
     splitter->setSizes({side_width, width() - side_width});
 
     make_sections(browsers, edit_credential);
+    if (languages_)
+        hook_languages();
     // After the settings, where the Tab key looks for them.
     static_cast<QBoxLayout *>(content->layout())->addLayout(make_buttons());
     refresh_visibility();
@@ -235,6 +249,9 @@ void TSettingsForm::make_sections(const QList<TOptionChoice> &browsers,
         for (SettingDescription setting : group.settings) {
             if (setting.key == setting::cookie_from_browser.name)
                 setting.choices += browsers;
+            if (setting.key == setting::lang_translator_id.name && languages_ &&
+                !languages_->translator_page().isEmpty())
+                setting.hint = translator_hint(languages_->translator_page());
             auto *row = new SettingRow(settings_, setting, edit_credential, section.card);
             connect(row, &SettingRow::checked, this, [this] { fulfil(wish_); });
             auto *entry = new QListWidgetItem(no_icon, translate(setting.title), entries_);
@@ -251,6 +268,24 @@ void TSettingsForm::make_sections(const QList<TOptionChoice> &browsers,
     nothing_found_->setContentsMargins(0, 120, 0, 0);
     layout->addWidget(nothing_found_);
     layout->addStretch(1); // all the height that the cards don't need
+}
+
+void TSettingsForm::hook_languages()
+{
+    const QList<SettingRow *> all = rows();
+    const auto control = [&](QLatin1StringView key) {
+        return &(*std::ranges::find(all, key, [](const SettingRow *row) {
+                    return row->setting().key;
+                }))->control();
+    };
+    auto *choice = static_cast<LanguageChoice *>(control(setting::lang_langid.name));
+    auto *id = static_cast<QLineEdit *>(control(setting::lang_translator_id.name));
+    choice->follow(*languages_, [id] { return id->text().trimmed(); });
+    connect(id, &QLineEdit::editingFinished, choice, [=] {
+        if (id->isModified() && id->text().size() > 3)
+            choice->point_at_refresh();
+        id->setModified(false);
+    });
 }
 
 QList<SettingRow *> TSettingsForm::rows() const

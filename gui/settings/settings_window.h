@@ -13,6 +13,7 @@ class QListWidget;
 class QListWidgetItem;
 class QScrollArea;
 class SettingRow;
+class TTranslationEngine;
 
 // Every setting that the user can change, in groups. Accepted once they are content; what they applied before
 // stays in any case.
@@ -20,7 +21,8 @@ class TSettingsForm : public QDialog {
 public:
     // `browsers` are the choices for cookies that this machine offers.
     TSettingsForm(TAppSettings &settings, const QList<TOptionChoice> &browsers,
-                  const CredentialEditor &edit_credential, QWidget *parent);
+                  const CredentialEditor &edit_credential, QWidget *parent,
+                  TTranslationEngine *languages = nullptr);
 
     void accept() override;
     void done(int result) override;
@@ -47,6 +49,7 @@ private:
     QWidget *make_problem();
     QLayout *make_buttons();
     void make_sections(const QList<TOptionChoice> &browsers, const CredentialEditor &edit_credential);
+    void hook_languages();
     QList<SettingRow *> rows() const;
     void refresh_visibility();
     void jump_to(const QListWidgetItem *entry, bool focus);
@@ -55,6 +58,7 @@ private:
     void inspect();
 
     TAppSettings &settings_;
+    TTranslationEngine *const languages_;
     QLineEdit *const search_;
     QListWidget *const entries_;
     QScrollArea *const scroll_;

@@ -1,5 +1,6 @@
 #include "core/settings/fetchora_settings.h"
 #include "gui/rows/choices.h"
+#include "gui/rows/subtitle_picker.h"
 #include "tests/print.h"
 
 #include <gmock/gmock.h>
@@ -110,10 +111,10 @@ TEST(SubtitleChoices, AreSortedAndAutomaticOnesComeOnlyWhenWanted)
     EXPECT_EQ(values(false).size(), 3) << "one was chosen before";
 
     const RowChoices choices = subtitle_choices(information, progress, true);
-    EXPECT_TRUE(is_subtitle_chosen(choices[0], u"fr English"_s));
-    EXPECT_TRUE(is_subtitle_chosen(choices[1], u"all"_s));
-    EXPECT_FALSE(is_subtitle_chosen(choices[2], u"all de"_s));
-    EXPECT_TRUE(is_subtitle_chosen(choices[2], u"auto-de"_s));
+    EXPECT_TRUE(subtitle_item(choices[0]).match(u"English"_s));
+    EXPECT_TRUE(subtitle_item(choices[1]).match(u"all"_s));
+    EXPECT_FALSE(subtitle_item(choices[2]).match(u"all"_s) || subtitle_item(choices[2]).match(u"de"_s));
+    EXPECT_TRUE(subtitle_item(choices[2]).match(u"auto-de"_s));
     EXPECT_EQ(subtitle_picker_hint(choices),
               u"Select the subtitle(s) to include (3 available(s) - 2 normal, 1 automatic)"_s);
 }
@@ -136,7 +137,7 @@ TEST(Choices, OfAPlaylistComeFromTheSettings)
     EXPECT_EQ(resolution_choices(settings)[1].value, "video_fhd"_L1);
     EXPECT_EQ(container_choices(settings)[4].text, "mp3"_L1);
     RowChoices subtitles = subtitle_choices_of_playlists();
-    subtitles.removeIf([](const RowChoice &choice) { return !is_subtitle_chosen(choice, u"all"_s); });
+    subtitles.removeIf([](const RowChoice &choice) { return !subtitle_item(choice).match(u"all"_s); });
     EXPECT_THAT(texts(subtitles), ElementsAre(u"all: all - all subs"_s));
 }
 
