@@ -97,8 +97,8 @@ int main(int argc, char **argv)
         const QList<StartStep> first_steps = {};
         start_up.run(first_steps, [&] { settings_problems.tell_through(questions); });
         exit_code = application.exec();
+        settings.save(); // first, as a logout doesn't wait long
     }
-    settings.save(); // first, as a logout doesn't wait long
     shut_down(repo, settings.value(setting::purge_finished));
     return exit_code;
 }

@@ -14,6 +14,7 @@ constexpr auto longest_answer = 30s;
 void add_places(TBinary &program)
 {
     program.add_search(Tknown_folder::KF_USER_ROOT, {engine_folder});
+    program.add_search(Tknown_folder::KF_EXECUTABLE, {u"yt-dlp/bin"_s}); // installed with the program
     program.add_search(Tknown_folder::KF_SEARCH_PATH);
 }
 

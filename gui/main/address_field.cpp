@@ -1,6 +1,7 @@
 #include "gui/main/address_field.h"
 
 #include "core/locale/translation.h"
+#include "gui/controls/edit_menu.h"
 #include "gui/controls/icon_button.h"
 #include "gui/theme/icon.h"
 
@@ -23,6 +24,7 @@ AddressField::AddressField(const std::function<void(const QString &)> &add,
     edit_->setAccessibleName(translate(u"Address of a page"_s));
     edit_->setAcceptDrops(false); // the window adds what is dropped
     edit_->installEventFilter(this);
+    give_edit_menu(*edit_);
     setFocusProxy(edit_);
 
     QToolButton *detail = icon_button(u"sliders"_s, translate(u"Add a download in detail"_s));

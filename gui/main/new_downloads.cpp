@@ -2,6 +2,7 @@
 
 #include "core/locale/translation.h"
 #include "core/settings/fetchora_settings.h"
+#include "core/text/addresses.h"
 #include "core/text/html.h"
 #include "core/types/enum_names.h"
 #include "engine/model/credential.h"
@@ -90,7 +91,7 @@ void NewDownloads::tell_without_list(const Tvideo_downloader &item)
 {
     if (!list_.isHidden())
         return;
-    const QString title = item.title().simplified();
+    const QString title = without_login(item.title()).simplified();
     if (item.state() == yst_ready)
         status_.show_message(translate(u"Added to the list."_s));
     else if (item.state() == yst_info_avail && !item.autostart())
@@ -123,7 +124,7 @@ void NewDownloads::start(Tvideo_downloader &item)
 
 void NewDownloads::ask_playlist(Tvideo_downloader &item)
 {
-    const QString address = html_encode(item.url());
+    const QString address = html_encode(without_login(item.url()));
     const QString body =
         html_element(
             u"h2"_s,

@@ -1,6 +1,7 @@
 #include "gui/main/splash.h"
 
 #include "core/locale/translation.h"
+#include "core/text/addresses.h"
 #include "core/text/html.h"
 #include "engine/item/video_downloader.h"
 #include "gui/controls/html_label.h"
@@ -119,10 +120,12 @@ QString loading_caption(const Tvideo_downloader &item)
 {
     constexpr size_t longest_title = 42;
     constexpr size_t cut_title = 36;
-    const std::u32string whole = item.title().toStdU32String();
-    const QString title = html_encode(
-        whole.size() > longest_title ? QString::fromStdU32String(whole.substr(0, cut_title)) + " [...]"_L1
-                                     : item.title());
+    const QString name = without_login(item.title().isEmpty() ? item.url() : item.title());
+    const std::u32string characters = name.toStdU32String();
+    const QString title =
+        html_encode(characters.size() > longest_title
+                        ? QString::fromStdU32String(characters.substr(0, cut_title)) + " [...]"_L1
+                        : name);
     const QString color = theme_color(ThemeRole::accent).name();
     if (item.is_playlist())
         return translate_fmt(u"Loading playlist <font color=\"%s\">%s</font> ..."_s, {color, title});
