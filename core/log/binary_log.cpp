@@ -1,18 +1,17 @@
 #include "core/log/binary_log.h"
 
 #include "core/crypto/fast_hash.h"
-#include "core/log/log_printer.h"
+#include "core/log/fnv_hash.h"
 #include "core/log/log_records.h"
-#include "core/log/log_session.h"
 #include "core/streams/argument_stream.h"
 #include "core/streams/stream_text.h"
 #include "core/time/day_number.h"
 
 #include <QBuffer>
+#include <QtEndian>
 
 #include <bit>
 #include <cstring>
-#include <string_view>
 
 using namespace Qt::StringLiterals;
 
@@ -20,16 +19,7 @@ namespace {
 
 constexpr QByteArrayView file_mark = "ZEM BINLOG FMT01";
 
-constexpr quint32 fnv1a(std::u16string_view text, quint32 hash = 0x811C9DC5)
-{
-    for (char16_t unit : text) {
-        for (int byte : {unit & 0xFF, unit >> 8})
-            hash = (hash ^ quint32(byte)) * 0x01000193;
-    }
-    return hash;
-}
-
-constexpr quint32 block_id(std::u16string_view class_name)
+constexpr quint32 block_id(QStringView class_name)
 {
     return fnv1a(u"01", fnv1a(class_name, fnv1a(u"zem_log")));
 }
@@ -193,31 +183,52 @@ LogRecord read_event(QIODevice &stream)
 
 void write_group(QIODevice &stream, const TLogGroup &group)
 {
-    const bool is_root = group.depth == 0;
+    const TLogGroup::Frame frame = group.frame();
     write_event(stream, group);
     write_little(stream, group.discard.load().bits());
     write_ebml_str(stream, group.group_id());
-    write_ebml_str(stream, is_root ? session_start_text : QStringView());
-    write_ebml_str(stream, is_root ? session_stop_text : QStringView());
+    write_ebml_str(stream, frame.header);
+    write_ebml_str(stream, frame.footer);
 }
 
 LogRecord read_group(QIODevice &stream)
 {
     LogRecord record = read_event(stream);
-    read_little<quint16>(stream);
-    record.group_id = read_ebml_str(stream);
-    return record; // what follows is the same in every log
+    LogRecord::Group &group = record.group.emplace();
+    group.discard = Tlog_kinds::from_bits(read_little<quint16>(stream));
+    for (QString *text : {&group.id, &group.frame.header, &group.frame.footer})
+        *text = read_ebml_str(stream);
+    return record;
 }
 
 void write_root(QIODevice &stream, const TLogGroup &root)
 {
     write_group(stream, root);
-    write_ebml_signed(stream, text_log_style.group_indent);
+    write_ebml_signed(stream, root.layout().group_indent());
     write_ebml(stream, check_value_count);
     for (int value = 0; value < check_value_count; ++value) {
         write_ebml(stream, quint64(value));
-        write_ebml_str(stream, check_symbol(ECheckValue(value)));
+        write_ebml_str(stream, root.layout().check_string(ECheckValue(value)));
     }
+}
+
+struct StoredLayout {
+    int group_indent = 0;
+    QMap<ECheckValue, QString> symbols;
+};
+
+// What follows the root's group.
+StoredLayout read_layout(QIODevice &stream)
+{
+    StoredLayout layout;
+    layout.group_indent = int(read_ebml_signed(stream));
+    for (quint64 left = read_ebml(stream); left > 0; --left) {
+        const quint64 index = read_ebml(stream);
+        const QString symbol = read_ebml_str(stream);
+        if (index < check_value_count)
+            layout.symbols.insert(ECheckValue(index), symbol);
+    }
+    return layout;
 }
 
 void write_context(QIODevice &stream, const TLogContext &context)
@@ -225,9 +236,13 @@ void write_context(QIODevice &stream, const TLogContext &context)
     write_ebml_signed(stream, context.uid);
     for (const QString &text : {context.category, context.name, context.prefix})
         write_ebml_str(stream, text);
-    write_little(stream, quint8(8)); // the size of the addresses, of which there are none
-    write_ebml(stream, 0);
-    write_ebml(stream, 0); // nor threads
+    write_little(stream, quint8(sizeof(quint64)));
+    write_ebml(stream, quint64(context.opaques.size()));
+    for (quint64 opaque : context.opaques)
+        write_little(stream, opaque);
+    write_ebml(stream, quint64(context.thread_ids.size()));
+    for (quint32 id : context.thread_ids)
+        write_little(stream, id);
 }
 
 TLogContext read_context(QIODevice &stream)
@@ -236,56 +251,73 @@ TLogContext read_context(QIODevice &stream)
     context.uid = quint32(read_ebml(stream));
     for (QString *text : {&context.category, &context.name, &context.prefix})
         *text = read_ebml_str(stream);
+    const quint8 address_size = std::max(read_little<quint8>(stream), quint8(1));
+    for (quint64 left = read_ebml(stream); left > 0; --left) {
+        const QByteArray address = check_read(stream, address_size).leftJustified(sizeof(quint64), '\0');
+        context.opaques += qFromLittleEndian<quint64>(address.constData());
+    }
+    for (quint64 left = read_ebml(stream); left > 0; --left)
+        context.thread_ids += read_little<quint32>(stream);
     return context;
 }
 
-void write_category(QIODevice &stream, const QString &name)
+void write_category(QIODevice &stream, const TLogCategory &category)
 {
-    write_ebml_signed(stream,
-                      fnv1a({reinterpret_cast<const char16_t *>(name.utf16()), std::size_t(name.size())}));
-    write_ebml_str(stream, name);
+    write_ebml_signed(stream, category.uid);
+    write_ebml_str(stream, category.name);
 }
 
-void read_block(quint32 id, QIODevice &body, LogRecords &records)
+void read_block(quint32 id, QIODevice &body, LogRecords &records, StoredLayout &layout)
 {
-    if (id == event_block)
+    if (id == event_block) {
         records.add(read_event(body));
-    else if (id == group_block)
+    } else if (id == group_block) {
         records.add(read_group(body));
-    else if (id == root_block)
+    } else if (id == root_block) {
         records.set_root(read_group(body));
-    else if (id == context_block)
+        layout = read_layout(body);
+    } else if (id == context_block) {
         records.add_context(read_context(body));
+    }
 }
 
 } // namespace
 
-QByteArray save_binary_log(const TLogGroup &root)
+bool begins_as_binary_log(QByteArrayView start)
+{
+    return start.startsWith(file_mark);
+}
+
+QByteArray save_binary_log(const TLogGroup &group)
 {
     QByteArray log = file_mark.toByteArray();
-    add_block(log, root_block, [&](QIODevice &body) { write_root(body, root); });
+    if (group.depth == 0)
+        add_block(log, root_block, [&](QIODevice &body) { write_root(body, group); });
+    else
+        add_block(log, group_block, [&](QIODevice &body) { write_group(body, group); });
 
-    const LogContent content(root);
+    const LogContent content(group);
     for (const LogEventPtr &event : content.events) {
-        if (const auto *group = dynamic_cast<const TLogGroup *>(event.get()))
-            add_block(log, group_block, [&](QIODevice &body) { write_group(body, *group); });
+        if (const auto *inner = dynamic_cast<const TLogGroup *>(event.get()))
+            add_block(log, group_block, [&](QIODevice &body) { write_group(body, *inner); });
         else
             add_block(log, event_block, [&](QIODevice &body) { write_event(body, *event); });
     }
     for (const auto &context : content.contexts)
         add_block(log, context_block, [&](QIODevice &body) { write_context(body, *context); });
-    for (const QString &category : content.categories)
+    for (const TLogCategory &category : content.categories)
         add_block(log, category_block, [&](QIODevice &body) { write_category(body, category); });
     return log;
 }
 
-std::shared_ptr<TLogGroup> load_binary_log(QByteArrayView data)
+std::shared_ptr<TLogGroup> load_binary_log(QByteArrayView data, const QString &name)
 {
-    if (!data.startsWith(file_mark))
+    if (!begins_as_binary_log(data))
         return {};
     data = data.sliced(file_mark.size());
 
     LogRecords records;
+    StoredLayout layout;
     BlockHeader header;
     while (data.size() >= qsizetype(sizeof header)) {
         std::memcpy(&header, data.data(), sizeof header);
@@ -299,11 +331,18 @@ std::shared_ptr<TLogGroup> load_binary_log(QByteArrayView data)
         QBuffer body(&content);
         body.open(QIODevice::ReadOnly);
         try {
-            read_block(header.block_id, body, records);
+            read_block(header.block_id, body, records, layout);
         } catch (const EReadError &) {
             break;
         }
         data = data.sliced(header.data_size);
     }
-    return records.build();
+
+    const std::shared_ptr<TLogGroup> root = records.build(name);
+    if (root) {
+        root->layout().set_group_indent(layout.group_indent);
+        for (const auto &[index, symbol] : layout.symbols.asKeyValueRange())
+            root->layout().set_check_string(index, symbol);
+    }
+    return root;
 }

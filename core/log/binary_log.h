@@ -6,6 +6,8 @@
 
 // A log as a row of blocks that check themselves, one for each event.
 
-QByteArray save_binary_log(const TLogGroup &root);
-// Nothing for what is no such log. Of a damaged one, what stands before the damage.
-std::shared_ptr<TLogGroup> load_binary_log(QByteArrayView data);
+bool begins_as_binary_log(QByteArrayView start);
+
+QByteArray save_binary_log(const TLogGroup &group);
+// Nothing for what is no such log, or only a group of one. Of a damaged one, what stands before the damage.
+std::shared_ptr<TLogGroup> load_binary_log(QByteArrayView data, const QString &name);

@@ -1,7 +1,6 @@
 #include "core/log/json_log.h"
 
 #include "core/log/log_records.h"
-#include "core/log/log_session.h"
 #include "core/time/day_number.h"
 #include "core/types/enum_names.h"
 
@@ -138,20 +137,56 @@ LogRecord event_from_json(const QJsonObject &json)
 
 QJsonObject group_to_json(const TLogGroup &group)
 {
-    const bool is_root = group.depth == 0;
+    const TLogGroup::Frame frame = group.frame();
     QJsonObject json = event_to_json(group);
     json["discard"_L1] = set_to_text(group.discard.load());
     json["group_id"_L1] = group.group_id();
-    json["header"_L1] = is_root ? session_start_text.toString() : QString();
-    json["footer"_L1] = is_root ? session_stop_text.toString() : QString();
+    json["header"_L1] = frame.header;
+    json["footer"_L1] = frame.footer;
     return json;
 }
 
 LogRecord group_from_json(const QJsonObject &json)
 {
     LogRecord record = event_from_json(json);
-    record.group_id = json["group_id"_L1].toString();
+    LogRecord::Group &group = record.group.emplace();
+    group.id = json["group_id"_L1].toString();
+    text_to_set(group.discard, json["discard"_L1].toString());
+    group.frame = {json["header"_L1].toString(), json["footer"_L1].toString()};
+    for (const QJsonValue &value : json["events"_L1].toArray()) {
+        const QJsonObject child = value.toObject();
+        const bool is_event = child["class"_L1] == "TLogEvent"_L1;
+        record.children.push_back(is_event ? event_from_json(child) : group_from_json(child));
+    }
     return record;
+}
+
+QJsonObject context_to_json(const TLogContext &context)
+{
+    QJsonArray opaques;
+    for (quintptr opaque : context.opaques)
+        opaques += qint64(opaque);
+    QJsonArray threads;
+    for (quint32 id : context.thread_ids)
+        threads += qint64(id);
+    return {{"uid"_L1, qint64(context.uid)}, {"category"_L1, context.category}, {"name"_L1, context.name},
+            {"prefix"_L1, context.prefix},   {"opaques"_L1, opaques},           {"threads"_L1, threads}};
+}
+
+TLogContext context_from_json(const QJsonObject &json)
+{
+    TLogContext context{quint32(json["uid"_L1].toInteger()), json["category"_L1].toString(),
+                        json["name"_L1].toString(), json["prefix"_L1].toString()};
+    for (const QJsonValue &opaque : json["opaques"_L1].toArray())
+        context.opaques += quintptr(opaque.toInteger());
+    for (const QJsonValue &id : json["threads"_L1].toArray())
+        context.thread_ids += quint32(id.toInteger());
+    return context;
+}
+
+QJsonObject category_to_json(const TLogCategory &category)
+{
+    return {{"uid"_L1, qint64(category.uid)}, {"name"_L1, category.name}};
 }
 
 void take_object(const QJsonObject &json, LogRecords &records)
@@ -160,40 +195,43 @@ void take_object(const QJsonObject &json, LogRecords &records)
     const QJsonObject members = json[class_name].toObject();
     if (class_name == "TLogEvent"_L1)
         records.add(event_from_json(members));
-    else if (class_name == "TLogGroup"_L1)
+    else if (class_name == "TLogGroup"_L1 && records.has_root())
         records.add(group_from_json(members));
-    else if (class_name == "TLogRoot"_L1)
+    else if (class_name == "TLogGroup"_L1 || class_name == "TLogRoot"_L1)
         records.set_root(group_from_json(members));
     else if (class_name == "TLogContext"_L1)
-        records.add_context({quint32(members["uid"_L1].toInteger()), members["category"_L1].toString(),
-                             members["name"_L1].toString(), members["prefix"_L1].toString()});
+        records.add_context(context_from_json(members));
 }
 
 } // namespace
 
-QByteArray save_json_log(const TLogGroup &root)
+bool begins_as_json_log(QByteArrayView start)
+{
+    return start.toByteArray().simplified().replace(' ', "").startsWith("{\"TLog");
+}
+
+QByteArray save_json_log(const TLogGroup &group)
 {
     QByteArray log;
     const auto add = [&log](const QString &class_name, const QJsonObject &members) {
         log += QJsonDocument(QJsonObject{{class_name, members}}).toJson(QJsonDocument::Compact);
     };
-    add(u"TLogRoot"_s, group_to_json(root));
-    const LogContent content(root);
+    add(group.depth == 0 ? u"TLogRoot"_s : u"TLogGroup"_s, group_to_json(group));
+    const LogContent content(group);
     for (const LogEventPtr &event : content.events) {
-        if (const auto *group = dynamic_cast<const TLogGroup *>(event.get()))
-            add(u"TLogGroup"_s, group_to_json(*group));
+        if (const auto *inner = dynamic_cast<const TLogGroup *>(event.get()))
+            add(u"TLogGroup"_s, group_to_json(*inner));
         else
             add(u"TLogEvent"_s, event_to_json(*event));
     }
     for (const auto &context : content.contexts)
-        add(u"TLogContext"_s, {{"uid"_L1, qint64(context->uid)},
-                               {"category"_L1, context->category},
-                               {"name"_L1, context->name},
-                               {"prefix"_L1, context->prefix}});
+        add(u"TLogContext"_s, context_to_json(*context));
+    for (const TLogCategory &category : content.categories)
+        add(u"TLogCategory"_s, category_to_json(category));
     return log;
 }
 
-std::shared_ptr<TLogGroup> load_json_log(QByteArrayView data)
+std::shared_ptr<TLogGroup> load_json_log(QByteArrayView data, const QString &name)
 {
     LogRecords records;
     while (!data.isEmpty()) {
@@ -208,5 +246,35 @@ std::shared_ptr<TLogGroup> load_json_log(QByteArrayView data)
         take_object(json.object(), records);
         data = error.error == QJsonParseError::NoError ? QByteArrayView() : data.sliced(error.offset);
     }
-    return records.build();
+    return records.build(name);
+}
+
+void save_to_json(const TLogContextDictionary &contexts, QJsonObject &json)
+{
+    QJsonArray members;
+    for (const LogContextPtr &context : contexts.contexts())
+        members += context_to_json(*context);
+    json["TLogContextDictionary"_L1] = members;
+}
+
+void load_from_json(TLogContextDictionary &contexts, const QJsonObject &json)
+{
+    for (const QJsonValue &member : json["TLogContextDictionary"_L1].toArray())
+        contexts.add(std::make_shared<const TLogContext>(context_from_json(member.toObject())));
+}
+
+void save_to_json(const TLogCategoryDictionary &categories, QJsonObject &json)
+{
+    QJsonArray members;
+    for (const TLogCategory &category : categories)
+        members += category_to_json(category);
+    json["TLogCategoryDictionary"_L1] = members;
+}
+
+void load_from_json(TLogCategoryDictionary &categories, const QJsonObject &json)
+{
+    for (const QJsonValue &member : json["TLogCategoryDictionary"_L1].toArray()) {
+        const QString name = member["name"_L1].toString();
+        categories.insert(name, {quint32(member["uid"_L1].toInteger()), name});
+    }
 }

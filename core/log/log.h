@@ -24,13 +24,16 @@ public:
     void AddLog(Tlog_kind kind, const QString &format, Arguments &&...arguments) const
     {
         if (group_ && group_->can_add(kind))
-            group_->AddLog(std::make_shared<TLogEvent>(kind, format, std::forward<Arguments>(arguments)...));
+            add(std::make_shared<TLogEvent>(kind, format, std::forward<Arguments>(arguments)...));
     }
     void AddLog(const TLogEvent &event) const
     {
         if (group_ && group_->can_add(event.kind))
-            group_->AddLog(std::make_shared<TLogEvent>(event));
+            add(std::make_shared<TLogEvent>(event));
     }
+    // What happened earlier, perhaps several times up to `last`, and on another thread (0 is this one).
+    void AddLogDefered(TLogEvent event, THRTimeStamp when, quint64 thread_id = 0, quint32 repeat_count = 0,
+                       THRTimeStamp last = {}) const;
     // "%s : SUCCESS", or "%s : FAILED" and what the system says of it.
     void AddResultLog(const QString &text, bool success, int error = errno) const;
 
@@ -40,6 +43,12 @@ public:
         if (group_)
             group_->discard = kinds;
     }
+
+    // The lines that `start` and `stop` add, as templates of log_printer.h about the group. Both go on to the
+    // groups in it; the first event starts a group by itself, also after a new frame.
+    void set_frame(const TLogGroup::Frame &frame) const;
+    void start() const;
+    void stop() const;
 
     // Empties the group.
     void clear() const
@@ -52,6 +61,8 @@ public:
     QString log_generate_report(bool html) const;
 
 private:
+    void add(const std::shared_ptr<TLogEvent> &event) const;
+
     std::shared_ptr<TLogGroup> group_;
 };
 

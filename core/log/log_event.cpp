@@ -8,9 +8,7 @@
 #include <QRegularExpression>
 
 #include <boost/core/demangle.hpp>
-#include <unistd.h>
 
-#include <atomic>
 #include <typeinfo>
 
 using namespace Qt::StringLiterals;
@@ -42,12 +40,6 @@ TVarRecArray in_english(TVarRecArray arguments)
 }
 
 } // namespace
-
-quint32 TLogContext::next_uid()
-{
-    static constinit std::atomic<quint32> last = 0;
-    return ++last;
-}
 
 TLogTextFormatEntry::TLogTextFormatEntry(const QString &text_format, const TVarRecArray &arguments,
                                          ECheckValue symbol)
@@ -91,7 +83,7 @@ QStringList TLogEvent::text_list(bool translated) const
     for (const TLogTextFormatEntry &entry : texts) {
         QString text = translated ? entry.translated_text() : entry.text;
         if (entry.checked != ECheckValue::cv_nothing)
-            text.prepend(check_symbol(entry.checked));
+            text.prepend(layout().check_string(entry.checked));
         if (text.contains(u'\n') || text.contains(u'\r'))
             lines += text.split(line_break, Qt::SkipEmptyParts);
         else
@@ -103,10 +95,4 @@ QStringList TLogEvent::text_list(bool translated) const
 QDateTime TLogEvent::last_when() const
 {
     return when.addMSecs((last_ticks - when_ticks).AsMilliseconds());
-}
-
-quint64 TLogEvent::current_thread_id()
-{
-    static thread_local const auto id = quint64(::gettid());
-    return id;
 }

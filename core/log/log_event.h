@@ -1,7 +1,8 @@
 #pragma once
 
-#include "core/log/check_value.h"
+#include "core/log/log_context.h"
 #include "core/log/log_kind.h"
+#include "core/log/log_layout.h"
 #include "core/text/argument.h"
 #include "core/time/chronometer.h"
 
@@ -36,16 +37,6 @@ struct TLogTextFormatEntry {
 };
 using LogTexts = QVarLengthArray<TLogTextFormatEntry, 1>; // most events have one
 
-// Marks events that belong to one piece of work, whichever objects and threads they come from.
-struct TLogContext {
-    static quint32 next_uid();
-
-    quint32 uid = next_uid();
-    QString category;
-    QString name;
-    QString prefix; // stands in front of the events' texts
-};
-
 // One entry of a log. It is written in full and then logged:
 //
 //     TLogEvent event(LK_ERROR, u"download error: unexpected file size"_s);
@@ -73,7 +64,7 @@ struct TLogEvent {
     quint64 thread_id = current_thread_id();
     QString category;
     QString file_uri; // a file that tells more
-    std::shared_ptr<const TLogContext> context;
+    LogContextPtr context;
     std::weak_ptr<const TLogGroup> parent_group; // set by the log, like the next
     int depth = 0;                               // 1 for what stands in the root itself
     LogTexts texts;
@@ -102,10 +93,12 @@ struct TLogEvent {
     QString text() const { return text_list().join(u'\n'); }
 
     QDateTime last_when() const;
+    const LogLayout &layout() const { return layout_ ? *layout_ : LogLayout::standard(); } // that of its log
 
     // Empty but for a group.
     virtual QList<LogEventPtr> child_list() const { return {}; }
 
 private:
-    static quint64 current_thread_id();
+    friend class TLogGroup;
+    std::shared_ptr<LogLayout> layout_;
 };

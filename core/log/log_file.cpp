@@ -8,6 +8,7 @@
 #include "core/paths/file_information.h"
 #include "core/time/day_number.h"
 
+#include <QFileInfo>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -15,6 +16,34 @@
 using namespace Qt::StringLiterals;
 
 namespace {
+
+constexpr mode_t only_for_user = 0600;
+// Some hundred thousand events. In memory they take several times as much.
+constexpr qint64 largest_log = 64 << 20;
+constexpr qint64 telling_start = 16 << 10;
+
+QByteArray ascii_json(const QJsonObject &json)
+{
+    QByteArray ascii;
+    for (QChar unit : QString::fromUtf8(QJsonDocument(json).toJson(QJsonDocument::Compact))) {
+        if (unit.unicode() < 0x80)
+            ascii += unit.toLatin1();
+        else
+            ascii += "\\u" + QByteArray::number(unit.unicode(), 16).rightJustified(4, '0');
+    }
+    return ascii;
+}
+
+using Reader = std::shared_ptr<TLogGroup> (*)(QByteArrayView content, const QString &name);
+
+Reader reader_for(const QByteArray &start)
+{
+    if (begins_as_binary_log(start))
+        return load_binary_log;
+    if (begins_as_json_log(start))
+        return load_json_log;
+    return begins_as_text_log(start) ? load_text_log : nullptr;
+}
 
 QJsonObject file_to_json(const TLogEvent &event)
 {
@@ -39,20 +68,18 @@ QJsonObject file_to_json(const TLogEvent &event)
 
 bool SaveToFile(const TLogGroup &log, const QString &target_path, LogFormat format)
 {
-    return TFile::WriteBytes(target_path,
-                             format == LogFormat::binary ? save_binary_log(log) : save_json_log(log));
+    return TFile::WriteBytes(
+        target_path, format == LogFormat::binary ? save_binary_log(log) : save_json_log(log), only_for_user);
 }
 
 LogGroupPtr LoadFromFile(const QString &filename)
 {
-    const std::optional<QByteArray> content = TFile::ReadRawByteStringFile(filename);
-    if (!content)
+    if (!QFileInfo(filename).isFile()) // a pipe would keep us waiting
         return {};
-    if (auto log = load_binary_log(*content))
-        return log;
-    if (auto log = load_json_log(*content))
-        return log;
-    return load_text_log(*content, filename);
+    const auto load =
+        reader_for(TFile::ReadRawByteStringFile(filename, telling_start).value_or(QByteArray()));
+    const std::optional<QByteArray> content = load ? TFile::ReadBytes(filename, largest_log) : std::nullopt;
+    return content ? load(*content, filename) : nullptr;
 }
 
 int write_external_filelist(const TLogGroup &log, const QString &target_path, Tlog_kind kind)
@@ -69,5 +96,5 @@ int write_external_filelist(const TLogGroup &log, const QString &target_path, Tl
     if (count == 0)
         return 0;
     const QJsonObject list{{"fileset_size"_L1, double(count)}, {"fileset"_L1, files}};
-    return TFile::WriteBytes(target_path, QJsonDocument(list).toJson(QJsonDocument::Compact)) ? count : -1;
+    return TFile::WriteBytes(target_path, ascii_json(list), only_for_user) ? count : -1;
 }

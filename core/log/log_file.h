@@ -2,12 +2,12 @@
 
 #include "core/log/log_group.h"
 
-// Whole logs as files.
+// Whole logs as files. Only the user may read what is written.
 
 enum class LogFormat { binary, json };
 bool SaveToFile(const TLogGroup &log, const QString &target_path, LogFormat format);
 
-// A binary, JSON or text log of ours; nothing for any other file.
+// A binary, JSON or text log of ours; nothing for any other file, of which only the start is read.
 LogGroupPtr LoadFromFile(const QString &filename);
 
 // A JSON list of the files that events up to this kind name. Gives the number of all events that name one,

@@ -4,7 +4,26 @@
 
 #include <algorithm>
 
+using namespace Qt::StringLiterals;
+
 namespace {
+
+// Pages and servers choose how long their titles and messages are.
+constexpr qsizetype longest_text = 8192;
+
+// In this order, since a secret that is cut may not look like one any more.
+void make_fit_for_log(LogTexts &texts)
+{
+    hide_secrets(texts);
+    for (TLogTextFormatEntry &entry : texts) {
+        if (entry.text.size() <= longest_text)
+            continue;
+        const qsizetype kept = longest_text - (entry.text[longest_text].isLowSurrogate() ? 1 : 0);
+        entry = {u"%s... (%d more characters)"_s,
+                 {entry.text.first(kept), entry.text.size() - kept},
+                 entry.checked};
+    }
+}
 
 bool is_repeat(const TLogEvent &event, const TLogEvent &last)
 {
@@ -21,6 +40,7 @@ bool is_repeat(const TLogEvent &event, const TLogEvent &last)
 TLogGroup::TLogGroup(const QString &id, const TLogEvent &event)
     : TLogGroup(id, event, std::make_shared<Tree>())
 {
+    layout_ = std::make_shared<LogLayout>();
     if (uid == 0)
         uid = ++tree_->last_uid;
 }
@@ -31,6 +51,24 @@ TLogGroup::TLogGroup(const QString &id, const TLogEvent &event, std::shared_ptr<
     kind = LK_GROUP;
 }
 
+QString TLogGroup::path() const
+{
+    const LogGroupPtr parent = parent_group.lock();
+    return parent ? parent->path() + u'.' + group_id_ : group_id_;
+}
+
+TLogGroup::Frame TLogGroup::frame() const
+{
+    const std::lock_guard lock(tree_->mutex);
+    return frame_;
+}
+
+void TLogGroup::set_frame(const Frame &frame)
+{
+    const std::lock_guard lock(tree_->mutex);
+    frame_ = frame;
+}
+
 QList<LogEventPtr> TLogGroup::child_list() const
 {
     const std::lock_guard lock(tree_->mutex);
@@ -39,7 +77,7 @@ QList<LogEventPtr> TLogGroup::child_list() const
 
 void TLogGroup::AddLog(const std::shared_ptr<TLogEvent> &event)
 {
-    hide_secrets(event->texts);
+    make_fit_for_log(event->texts);
 
     const std::lock_guard lock(tree_->mutex);
     if (children_.isEmpty() || !is_repeat(*event, *children_.last()))
@@ -56,11 +94,25 @@ void TLogGroup::AddLog(const std::shared_ptr<TLogEvent> &event)
 std::shared_ptr<TLogGroup> TLogGroup::find_group(const QString &id, const QString &title)
 {
     TLogEvent event(LK_GROUP, title);
-    hide_secrets(event.texts);
+    make_fit_for_log(event.texts);
 
     const std::lock_guard lock(tree_->mutex);
     const auto found = groups_.constFind(id);
     return found != groups_.cend() ? *found : append_group(id, event);
+}
+
+void TLogGroup::event_remove(const TLogEvent &event)
+{
+    LogEventPtr removed; // freed when the lock is free again
+    const std::lock_guard lock(tree_->mutex);
+    const auto found = std::ranges::find(children_, event.uid, &TLogEvent::uid);
+    if (found == children_.end())
+        return;
+    removed = *found;
+    children_.erase(found);
+    groups_.removeIf([&](const auto &group) { return group.value() == removed; });
+    for (LogObserver *observer : tree_->observers)
+        observer->removed(removed);
 }
 
 void TLogGroup::clear()
@@ -73,6 +125,29 @@ void TLogGroup::clear()
         for (const LogEventPtr &event : removed)
             observer->removed(event);
     }
+}
+
+void TLogGroup::sort(bool recursive)
+{
+    {
+        const std::lock_guard lock(tree_->mutex);
+        std::ranges::stable_sort(children_, {},
+                                 [](const LogEventPtr &event) { return event->when_ticks.Ticks; });
+    }
+    if (recursive) {
+        for (const std::shared_ptr<TLogGroup> &group : group_list())
+            group->sort(true);
+    }
+}
+
+QList<std::shared_ptr<TLogGroup>> TLogGroup::group_list()
+{
+    QList<std::shared_ptr<TLogGroup>> groups;
+    for (const LogEventPtr &event : child_list()) {
+        if (const auto group = std::dynamic_pointer_cast<const TLogGroup>(event))
+            groups += std::const_pointer_cast<TLogGroup>(group); // made here, and never const
+    }
+    return groups;
 }
 
 void TLogGroup::item_add(const std::shared_ptr<TLogEvent> &event)
@@ -105,6 +180,7 @@ void TLogGroup::append(const std::shared_ptr<TLogEvent> &event)
         event->uid = ++tree_->last_uid;
     event->parent_group = weak_from_this();
     event->depth = depth + 1;
+    event->layout_ = layout_;
     children_.append(event);
     for (LogObserver *observer : tree_->observers)
         observer->added(event);

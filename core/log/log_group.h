@@ -25,7 +25,9 @@ public:
     explicit TLogGroup(const QString &id, const TLogEvent &event = {});
 
     const QString &group_id() const { return group_id_; }
+    QString path() const; // "root.engine"
     QList<LogEventPtr> child_list() const override;
+    QList<std::shared_ptr<TLogGroup>> group_list();
 
     // Kinds that it leaves out.
     std::atomic<Tlog_kinds> discard = Tlog_kinds{LK_DEBUG};
@@ -34,11 +36,28 @@ public:
         return log_type != LK_UNDEFINED && !discard.load().contains(log_type);
     }
 
-    // Without its secrets. What says the same as the last event only counts there.
+    // Templates of its first and its last line; see ObjectLog::start.
+    struct Frame {
+        QString header;
+        QString footer;
+    };
+    Frame frame() const;
+    void set_frame(const Frame &frame);
+    std::atomic<bool> started = false;
+
+    // What all groups of a log share.
+    using TLogEvent::layout;
+    LogLayout &layout() { return *layout_; }
+    TLogContextDictionary &context_dictionary() const { return tree_->contexts; }
+
+    // Without its secrets, and very long texts cut short. What says the same as the last event only counts
+    // there.
     void AddLog(const std::shared_ptr<TLogEvent> &event);
     // The group with that id, made if there is none.
     std::shared_ptr<TLogGroup> find_group(const QString &id, const QString &title);
+    void event_remove(const TLogEvent &event);
     void clear();
+    void sort(bool recursive); // by time, of which observers are not told
 
     // As they are: for what comes from a file.
     void item_add(const std::shared_ptr<TLogEvent> &event);
@@ -48,11 +67,12 @@ public:
     void unregister_observer(LogObserver *observer) const; // it is called no more once this returns
 
 private:
-    // What all groups of a log share. The lock covers their children too and is held for a few instructions.
+    // The lock covers the children and frames of all groups too, and is held for a few instructions.
     struct Tree {
         std::mutex mutex;
         quint32 last_uid = 0;
         std::vector<LogObserver *> observers;
+        TLogContextDictionary contexts;
     };
 
     TLogGroup(const QString &id, const TLogEvent &event, std::shared_ptr<Tree> tree);
@@ -61,6 +81,7 @@ private:
 
     const QString group_id_;
     const std::shared_ptr<Tree> tree_;
+    Frame frame_;
     QList<LogEventPtr> children_;
     QHash<QString, std::shared_ptr<TLogGroup>> groups_; // those among the children
 };

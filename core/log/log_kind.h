@@ -28,6 +28,7 @@ BOOST_DESCRIBE_ENUM(Tlog_kind, LK_DECORATION, LK_GROUP, LK_SHOWSTOPPER, LK_CRITI
                     LK_UNDEFINED)
 using Tlog_kinds = EnumSet<Tlog_kind>;
 using enum Tlog_kind;
+inline constexpr Tlog_kinds log_error_kinds{LK_SHOWSTOPPER, LK_CRITICAL, LK_EXCEPTION, LK_ERROR};
 
 // "Error", in English: the text log holds it too.
 QString log_kind_caption(Tlog_kind kind);

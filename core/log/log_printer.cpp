@@ -21,6 +21,7 @@ struct Subject {
     const TLogEvent &event;
     QStringView line_separator;
     LogGroupPtr parent() const { return event.parent_group.lock(); }
+    LogTimeFormats formats() const { return event.layout().format_settings(); }
 };
 
 void put_number(char16_t *end, int number, int digits)
@@ -30,7 +31,7 @@ void put_number(char16_t *end, int number, int digits)
 }
 
 // By hand, since this runs for every line: QDateTime looks for a changed time zone each time.
-QString time_text(const QDateTime &when)
+QString standard_time_text(const QDateTime &when)
 {
     const std::time_t seconds = when.toSecsSinceEpoch();
     std::tm local{};
@@ -43,9 +44,27 @@ QString time_text(const QDateTime &when)
     return QString(reinterpret_cast<const QChar *>(text), 12);
 }
 
-QString date_text(const QDateTime &when, QStringView format)
+QString time_text(const QDateTime &when, QString format)
 {
-    return QLocale::c().toString(when.toLocalTime().date(), format);
+    if (format == "hh:nn:ss.zzz"_L1)
+        return standard_time_text(when);
+    return QLocale::c().toString(when.toLocalTime().time(), format.replace(u'n', u'm'));
+}
+
+QString date_text(const QDateTime &when, QString format)
+{
+    return QLocale::c().toString(when.toLocalTime().date(), format.replace(u'm', u'M'));
+}
+
+// A group that wasn't timed itself took as long as the longest thing in it.
+THRTimeStamp elapsed(const TLogEvent &event)
+{
+    THRTimeStamp longest = event.chrono.Elapsed();
+    if (longest == THRTimeStamp()) {
+        for (const LogEventPtr &child : event.child_list())
+            longest = std::max(longest, elapsed(*child));
+    }
+    return longest;
 }
 
 QString span_text(const QDateTime &from, const QDateTime &to)
@@ -96,8 +115,8 @@ QString percent_text(const Subject &of)
 {
     double percent = 100;
     if (const LogGroupPtr parent = of.parent()) {
-        const qint64 whole = parent->chrono.Elapsed().Ticks;
-        percent = whole ? 100.0 * double(of.event.chrono.Elapsed().Ticks) / double(whole) : 0;
+        const qint64 whole = elapsed(*parent).Ticks;
+        percent = whole ? 100.0 * double(elapsed(of.event).Ticks) / double(whole) : 0;
     }
     return QString::number(QString::number(percent, 'g', 4).toDouble(), 'f', 2);
 }
@@ -112,7 +131,7 @@ constexpr Placeholder placeholders[] = {
     {"{index}"_L1, 6, index_text},
     {"{depth}"_L1, 2, [](const Subject &of) { return QString::number(of.event.depth); }},
     {"{indent}"_L1, 0,
-     [](const Subject &of) { return QString(of.event.depth * text_log_style.group_indent, u' '); }},
+     [](const Subject &of) { return QString(of.event.depth * of.event.layout().group_indent(), u' '); }},
     {"{group}"_L1, 12, group_text},
     {"{category}"_L1, 8, [](const Subject &of) { return of.event.category; }},
     {"{id}"_L1, 6, [](const Subject &of) { return QString::number(of.event.uid); }},
@@ -120,15 +139,21 @@ constexpr Placeholder placeholders[] = {
     {"{type}"_L1, 12, [](const Subject &of) { return log_kind_caption(of.event.kind); }},
     {"{ticks}"_L1, 19, [](const Subject &of) { return QString::number(of.event.when_ticks.Ticks); }},
     {"{ticks_relative}"_L1, 19, relative_ticks},
-    {"{date}"_L1, 10, [](const Subject &of) { return date_text(of.event.when, u"yyyy-MM-dd"); }},
-    {"{date_short}"_L1, 7, [](const Subject &of) { return date_text(of.event.when, u"dd MMM"); }},
-    {"{time}"_L1, 12, [](const Subject &of) { return time_text(of.event.when); }},
-    {"{time_short}"_L1, 8, [](const Subject &of) { return time_text(of.event.when).left(8); }},
+    {"{date}"_L1, 10, [](const Subject &of) { return date_text(of.event.when, of.formats().long_date); }},
+    {"{date_short}"_L1, 7,
+     [](const Subject &of) { return date_text(of.event.when, of.formats().short_date); }},
+    {"{time}"_L1, 12, [](const Subject &of) { return time_text(of.event.when, of.formats().long_time); }},
+    {"{time_short}"_L1, 8,
+     [](const Subject &of) { return time_text(of.event.when, of.formats().short_time); }},
     {"{time_relative}"_L1, 12, [](const Subject &of) { return relative_text(of, of.event.when); }},
-    {"{last_date}"_L1, 10, [](const Subject &of) { return date_text(of.event.last_when(), u"yyyy-MM-dd"); }},
-    {"{last_date_short}"_L1, 6, [](const Subject &of) { return date_text(of.event.last_when(), u"dd MMM"); }},
-    {"{last_time}"_L1, 12, [](const Subject &of) { return time_text(of.event.last_when()); }},
-    {"{last_time_short}"_L1, 8, [](const Subject &of) { return time_text(of.event.last_when()).left(8); }},
+    {"{last_date}"_L1, 10,
+     [](const Subject &of) { return date_text(of.event.last_when(), of.formats().long_date); }},
+    {"{last_date_short}"_L1, 6,
+     [](const Subject &of) { return date_text(of.event.last_when(), of.formats().short_date); }},
+    {"{last_time}"_L1, 12,
+     [](const Subject &of) { return time_text(of.event.last_when(), of.formats().long_time); }},
+    {"{last_time_short}"_L1, 8,
+     [](const Subject &of) { return time_text(of.event.last_when(), of.formats().short_time); }},
     {"{last_time_relative}"_L1, 12,
      [](const Subject &of) { return relative_text(of, of.event.last_when()); }},
     {"{duration}"_L1, 0, [](const Subject &of) { return span_text(of.event.when, of.event.last_when()); }},
@@ -141,15 +166,13 @@ constexpr Placeholder placeholders[] = {
     {"{context}"_L1, 0, context_text},
     {"{child_count}"_L1, 6, [](const Subject &of) { return QString::number(of.event.child_list().size()); }},
     {"{chrono_microseconds}"_L1, 10,
-     [](const Subject &of) {
-         return QString::number(std::llround(of.event.chrono.Elapsed().AsMicroseconds()));
-     }},
+     [](const Subject &of) { return QString::number(std::llround(elapsed(of.event).AsMicroseconds())); }},
     {"{chrono_milliseconds}"_L1, 7,
-     [](const Subject &of) { return QString::number(of.event.chrono.Elapsed().AsMilliseconds()); }},
+     [](const Subject &of) { return QString::number(elapsed(of.event).AsMilliseconds()); }},
     {"{chrono_seconds}"_L1, 4,
-     [](const Subject &of) { return QString::number(of.event.chrono.Elapsed().AsWholeSeconds()); }},
-    {"{chrono_time}"_L1, 12, [](const Subject &of) { return of.event.chrono.Elapsed().ToStringMs(); }},
-    {"{chrono_time_short}"_L1, 8, [](const Subject &of) { return of.event.chrono.Elapsed().ToString(); }},
+     [](const Subject &of) { return QString::number(elapsed(of.event).AsWholeSeconds()); }},
+    {"{chrono_time}"_L1, 12, [](const Subject &of) { return elapsed(of.event).ToStringMs(); }},
+    {"{chrono_time_short}"_L1, 8, [](const Subject &of) { return elapsed(of.event).ToString(); }},
     {"{chrono_percent}"_L1, 6, percent_text},
 };
 
@@ -209,5 +232,13 @@ QString print(const TLogEvent &event, const LogStyle &style, QSet<quint32> *prin
     QString text = print_line(event, style);
     for (const LogEventPtr &child : event.child_list())
         text += print(*child, style, printed);
+    return text;
+}
+
+QString print_category(const TLogEvent &event, const QString &category, const LogStyle &style)
+{
+    QString text = event.category == category ? print_line(event, style) : QString();
+    for (const LogEventPtr &child : event.child_list())
+        text += print_category(*child, category, style);
     return text;
 }

@@ -20,3 +20,6 @@ QString print_line(const TLogEvent &event, const LogStyle &style = text_log_styl
 // With all that stands in it, but without what is among `printed`, which it adds to.
 QString print(const TLogEvent &event, const LogStyle &style = text_log_style,
               QSet<quint32> *printed = nullptr);
+// The same, but only the events of one category.
+QString print_category(const TLogEvent &event, const QString &category,
+                       const LogStyle &style = text_log_style);

@@ -1,9 +1,5 @@
 #include "core/log/log_records.h"
 
-#include "core/log/log_search.h"
-
-#include <QSet>
-
 #include <bit>
 #include <cstring>
 
@@ -18,20 +14,14 @@ static_assert(sizeof(StoredChrono) == 24 && std::endian::native == std::endian::
 
 } // namespace
 
-LogContent::LogContent(const TLogGroup &root) : events(select_all(root))
+LogContent::LogContent(const TLogGroup &group) : events(select_all(group)), categories(categories_of(events))
 {
-    QSet<const TLogContext *> known_contexts;
-    QSet<QString> known_categories;
-    for (const LogEventPtr &event : events) {
-        if (event->context && !known_contexts.contains(event->context.get())) {
-            known_contexts.insert(event->context.get());
-            contexts += event->context;
-        }
-        if (!event->category.isEmpty() && !known_categories.contains(event->category)) {
-            known_categories.insert(event->category);
-            categories += event->category;
-        }
-    }
+    TLogContextDictionary all;
+    for (const LogContextPtr &context : group.context_dictionary().contexts())
+        all.add(context);
+    for (const LogEventPtr &event : events)
+        all.add(event->context);
+    contexts = all.contexts();
 }
 
 QByteArray chrono_to_bytes(const THRChrono &chrono)
@@ -65,22 +55,48 @@ void LogRecords::add(const LogRecord &record)
     records_ += record;
 }
 
-std::shared_ptr<TLogGroup> LogRecords::build() const
+std::shared_ptr<TLogGroup> LogRecords::build(const QString &name)
 {
-    if (!root_)
+    if (!root_ || !root_->group)
         return {};
-    const auto root = std::make_shared<TLogGroup>(root_->group_id.value_or(QString()), root_->event);
-    QHash<quint32, std::shared_ptr<TLogGroup>> groups{{root->uid, root}};
-    for (const LogRecord &record : records_) {
-        const std::shared_ptr<TLogGroup> group = groups.value(record.group_uid);
-        if (!group || group->depth == deepest_group)
-            continue;
-        TLogEvent event = record.event;
-        event.context = contexts_.value(record.context_uid);
-        if (record.group_id)
-            groups.insert(event.uid, group->new_group(*record.group_id, event));
-        else
-            group->item_add(std::make_shared<TLogEvent>(event));
+    TLogEvent title = event_of(*root_);
+    title.texts = {{name}};
+    const auto root = std::make_shared<TLogGroup>(root_->group->id, title);
+    for (const LogContextPtr &context : std::as_const(contexts_))
+        root->context_dictionary().add(context);
+    fill(root, *root_);
+    for (const LogRecord &record : std::as_const(records_)) {
+        if (const std::shared_ptr<TLogGroup> parent = groups_.value(record.group_uid))
+            put(record, *parent);
     }
     return root;
+}
+
+TLogEvent LogRecords::event_of(const LogRecord &record)
+{
+    TLogEvent event = record.event;
+    event.context = contexts_.value(record.context_uid);
+    while (event.uid == 0 || given_uids_.contains(event.uid))
+        event.uid = ++spare_uid_;
+    given_uids_.insert(event.uid);
+    return event;
+}
+
+void LogRecords::put(const LogRecord &record, TLogGroup &parent)
+{
+    if (parent.depth == deepest_group)
+        return;
+    if (record.group)
+        fill(parent.new_group(record.group->id, event_of(record)), record);
+    else
+        parent.item_add(std::make_shared<TLogEvent>(event_of(record)));
+}
+
+void LogRecords::fill(const std::shared_ptr<TLogGroup> &group, const LogRecord &record)
+{
+    groups_.insert(record.event.uid, group);
+    group->discard = record.group->discard;
+    group->set_frame(record.group->frame);
+    for (const LogRecord &child : record.children)
+        put(child, *group);
 }

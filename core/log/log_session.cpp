@@ -1,7 +1,6 @@
 #include "core/log/log_session.h"
 
 #include "core/log/log.h"
-#include "core/log/log_printer.h"
 #include "core/paths/path_parts.h"
 
 #include <QDir>
@@ -25,25 +24,25 @@ QString log_folder()
     return (QDir::isAbsolutePath(state) ? state : QDir::homePath() + "/.local/state"_L1) + "/ZEM/"_L1;
 }
 
-QString name_of_run(const QString &name, const QDateTime &start)
+QString name_of_run(const QString &name)
 {
-    const QString stamp = start.toLocalTime().toString(u".yyyyMMdd.HHmmss.zzz");
+    const QString stamp = QDateTime::currentDateTime().toString(u".yyyyMMdd.HHmmss.zzz");
     return log_folder() + TPath::PostfixFileName(name, stamp, TPath::Dot::Last);
 }
 
 } // namespace
 
 LogSession::LogSession(const QString &name, QStringConverter::Encoding encoding)
-    : file_name_(name_of_run(name, start_.when)), file_(program_log().log_group(), file_name_, encoding)
+    : file_name_(name_of_run(name)), file_(program_log().log_group(), file_name_, encoding)
 {
-    log_event(LK_DECORATION, preprocess(start_, session_start_text, false));
+    program_log().set_frame({u"{module}:{pid} Log session start {date_short} at {time_short}"_s,
+                             u"{module}:{pid} Log session stop after {duration}"_s});
+    program_log().start();
     print_message = qInstallMessageHandler(log_message);
 }
 
 LogSession::~LogSession()
 {
     qInstallMessageHandler(print_message);
-    TLogEvent session = start_;
-    session.last_ticks = THRTimeStamp::Now();
-    log_event(LK_DECORATION, preprocess(session, session_stop_text, false));
+    program_log().stop();
 }

@@ -2,11 +2,6 @@
 
 #include "core/log/text_log_file.h"
 
-// How the log of a run begins and ends.
-inline constexpr QStringView session_start_text =
-    u"{module}:{pid} Log session start {date_short} at {time_short}";
-inline constexpr QStringView session_stop_text = u"{module}:{pid} Log session stop after {duration}";
-
 // The text log of one run of the program, made first in `main` and gone last. It also takes in what Qt and
 // the rooms below report with qWarning.
 class LogSession {
@@ -19,7 +14,6 @@ public:
     const QString &file_name() const { return file_name_; }
 
 private:
-    const TLogEvent start_;
     const QString file_name_;
     const TextLogFile file_;
 };

@@ -39,7 +39,7 @@ constexpr const char *patterns[] = {
 constexpr const char *name = "(?:cookie2?|authori[sz]ation|passw(?:or)?d|passphrase|secret|token|api[-_]?key"
                              "|signature|credential|session[-_]?id|hmac)";
 constexpr const char *header =
-    "(?:cookie2?|authori[sz]ation|passw(?:or)?d|passphrase|secret|[-_]token|[-_]key)";
+    "(?:cookie2?|authori[sz]ation|passw(?:or)?d|passphrase|secret|[-_]token|[-_]key|[-_]auth)";
 // Options of yt-dlp and ffmpeg whose next argument is a secret.
 constexpr const char *option = R"((?<![\w-])-(?:-?[\w-]*(?:password|passphrase|twofactor|token|secret|_key))"
                                R"(|cookies|key|(?-i:p)|2(?=\W+\d{4}))(?![\w-]))";

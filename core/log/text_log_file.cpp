@@ -1,6 +1,5 @@
 #include "core/log/text_log_file.h"
 
-#include "core/log/log_printer.h"
 #include "core/log/program_path.h"
 
 #include <QDir>
@@ -13,8 +12,9 @@ namespace {
 // Events gather for a moment, so that the thread need not be woken for each.
 constexpr std::chrono::milliseconds gathering(20);
 
-QString file_header(const QString &file_name)
+QString file_header(const QString &file_name, const LogLayout &layout)
 {
+    const LogTimeFormats formats = layout.format_settings();
     const QStringList lines{
         u"\uFEFF:zemlog_version=3"_s,
         u":std_log="_s + file_name,
@@ -23,12 +23,12 @@ QString file_header(const QString &file_name)
         u":app_version="_s + QStringLiteral(FETCHORA_VERSION),
         u":most_recent=last"_s,
         u":event_header="_s + text_log_style.header.toString(),
-        u":LongDateFormat=yyyy-mm-dd"_s,
-        u":ShortDateFormat=dd mmm"_s,
-        u":LongTimeFormat=hh:nn:ss.zzz"_s,
-        u":ShortTimeFormat=hh:nn:ss"_s,
+        u":LongDateFormat="_s + formats.long_date,
+        u":ShortDateFormat="_s + formats.short_date,
+        u":LongTimeFormat="_s + formats.long_time,
+        u":ShortTimeFormat="_s + formats.short_time,
         u":status=started"_s,
-        u":group_indent="_s + QString::number(text_log_style.group_indent),
+        u":group_indent="_s + QString::number(layout.group_indent()),
     };
     return lines.join(u'\n') + u"\n\n"_s;
 }
@@ -37,9 +37,10 @@ QString file_header(const QString &file_name)
 
 TextLogFile::TextLogFile(LogGroupPtr log, const QString &file_name, QStringConverter::Encoding encoding)
     : log_(std::move(log)),
+      style_{text_log_style.header, log_->layout().group_indent()},
       file_(file_name),
       encode_(encoding, QStringConverter::Flag::Stateless),
-      text_(encode_(file_header(file_name))),
+      text_(encode_(file_header(file_name, log_->layout()))),
       thread_(&TextLogFile::run, this)
 {
     log_->register_observer(this);
@@ -56,11 +57,27 @@ TextLogFile::~TextLogFile()
     thread_.join();
 }
 
+void TextLogFile::set_ignored_kinds(Tlog_kinds kinds)
+{
+    const std::lock_guard lock(mutex_);
+    ignored_kinds_ = kinds;
+}
+
+void TextLogFile::set_trigger_kinds(Tlog_kinds kinds)
+{
+    const std::lock_guard lock(mutex_);
+    trigger_kinds_ = kinds;
+}
+
 void TextLogFile::added(const LogEventPtr &event)
 {
     const std::lock_guard lock(mutex_);
+    if (ignored_kinds_.contains(event->kind))
+        return;
     queue_.push_back(event);
-    if (queue_.size() == 1)
+    const bool triggers = !triggered_ && (trigger_kinds_.empty() || trigger_kinds_.contains(event->kind));
+    triggered_ |= triggers;
+    if (triggers || queue_.size() == 1)
         wake_.notify_one();
 }
 
@@ -70,13 +87,16 @@ void TextLogFile::run()
     for (bool stopped = false; !stopped;) {
         {
             std::unique_lock lock(mutex_);
-            wake_.wait(lock, [this] { return stopped_ || !queue_.empty(); });
+            wake_.wait(lock, [this] { return stopped_ || (triggered_ && !queue_.empty()); });
+            if (!triggered_)
+                return;
             wake_.wait_for(lock, gathering, [this] { return stopped_; });
             events.swap(queue_);
             stopped = stopped_;
         }
         for (const LogEventPtr &event : events)
             write(event);
+        dispatched_count_ += quint32(events.size());
         events.clear();
         flush();
     }
@@ -89,7 +109,7 @@ void TextLogFile::write(const LogEventPtr &event)
         if (parent && open_groups_.value(parent->depth - 1) != parent)
             write(parent);
     }
-    text_ += QByteArray(encode_(print_line(*event)));
+    text_ += QByteArray(encode_(print_line(*event, style_)));
     if (const auto group = std::dynamic_pointer_cast<const TLogGroup>(event)) {
         open_groups_.resize(group->depth - 1);
         open_groups_ += group;
@@ -100,7 +120,7 @@ void TextLogFile::flush()
 {
     if (!file_.isOpen()) {
         QDir().mkpath(QFileInfo(file_).path());
-        file_.open(QIODevice::Append | QIODevice::Unbuffered);
+        file_.open(QIODevice::Append | QIODevice::Unbuffered, QFile::ReadOwner | QFile::WriteOwner);
     }
     const qint64 written = file_.isOpen() ? file_.write(text_) : 0;
     text_.remove(0, qMax(written, qint64(0)));

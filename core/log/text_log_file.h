@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/log/log_group.h"
+#include "core/log/log_printer.h"
 
 #include <QFile>
 #include <QStringEncoder>
@@ -8,8 +9,9 @@
 #include <condition_variable>
 #include <thread>
 
-// Writes what a log gets from now on to a text file, on a thread of its own: nobody who logs waits for the
-// disk. A line takes a fraction of a second to get there, and a crash loses no more than that.
+// Writes what a log gets from now on to a text file that only the user may read, on a thread of its own:
+// nobody who logs waits for the disk. A line takes a fraction of a second to get there, and a crash loses no
+// more than that.
 //
 // A line belongs to the last group above it that stands one step to its left. Where that would be another
 // one, the group's own line is written again first.
@@ -19,6 +21,11 @@ public:
                 QStringConverter::Encoding encoding = QStringConverter::Utf8);
     ~TextLogFile() override; // once everything is written
     Q_DISABLE_COPY_MOVE(TextLogFile)
+
+    void set_ignored_kinds(Tlog_kinds kinds); // are not written
+    // With any, events wait for the first one of such a kind. If none comes there is no file.
+    void set_trigger_kinds(Tlog_kinds kinds);
+    quint32 dispatched_count() const { return dispatched_count_; }
 
 private:
     void added(const LogEventPtr &event) override;
@@ -30,10 +37,15 @@ private:
     void flush();
 
     const LogGroupPtr log_;
+    const LogStyle style_;
+    std::atomic<quint32> dispatched_count_ = 0;
 
     std::mutex mutex_;
     std::condition_variable wake_;
     std::vector<LogEventPtr> queue_;
+    Tlog_kinds ignored_kinds_;
+    Tlog_kinds trigger_kinds_;
+    bool triggered_ = false;
     bool stopped_ = false;
 
     // The thread's own.

@@ -15,7 +15,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QString decoded(const QByteArray &content)
+QString decoded(QByteArrayView content)
 {
     const auto encoding = QStringConverter::encodingForData(content);
     return QStringDecoder(encoding.value_or(QStringConverter::Utf8))(content);
@@ -59,6 +59,11 @@ QString unquoted(const QString &text)
     if (text.size() < 2 || !text.startsWith(u'\'') || !text.endsWith(u'\''))
         return text;
     return text.sliced(1, text.size() - 2).replace("''"_L1, "'"_L1);
+}
+
+QString log_name_in(const TextLog &log)
+{
+    return unquoted(log.header.value(u":std_log"_s, log.header.value(u":crash_log"_s)));
 }
 
 Tlog_kind kind_with_caption(const QString &caption)
@@ -131,10 +136,15 @@ void add_text(TLogEvent &event, const QString &text)
 
 } // namespace
 
-std::shared_ptr<TLogGroup> load_text_log(const QByteArray &content, const QString &filename)
+bool begins_as_text_log(QByteArrayView start)
+{
+    return !log_name_in(split_log(decoded(start))).isEmpty();
+}
+
+std::shared_ptr<TLogGroup> load_text_log(QByteArrayView content, const QString &filename)
 {
     const TextLog log = split_log(decoded(content));
-    const QString log_name = unquoted(log.header.value(u":std_log"_s, log.header.value(u":crash_log"_s)));
+    const QString log_name = log_name_in(log);
     const QFileInfo file(filename);
     TLogEvent title;
     title.when = file.birthTime().isValid() ? file.birthTime() : file.lastModified();
@@ -156,7 +166,7 @@ std::shared_ptr<TLogGroup> load_text_log(const QByteArray &content, const QStrin
         for (const QString &more : block.sliced(1))
             add_text(event, more);
 
-        const qsizetype steps = (text.size() - words.size()) / indent;
+        const qsizetype steps = (words.isEmpty() ? text.size() : text.indexOf(words.front())) / indent;
         const qsizetype depth = qBound(qsizetype(1), steps, qMin(open.size(), qsizetype(deepest_group)));
         const std::shared_ptr<TLogGroup> &parent = open[depth - 1];
         if (event.kind != LK_GROUP) {

@@ -8,6 +8,8 @@
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
 
 using namespace Qt::StringLiterals;
 
@@ -20,11 +22,13 @@ protected:
         TLogEvent event(LK_ERROR, u"%s: %d of %f, %s"_s, u"clip"_s, 5, 2.5, QByteArray("x"));
         event.AddLogText(ECheckValue::cv_gear, u"100%"_s);
         event.category = u"net"_s;
-        event.file_uri = folder_.filePath(u"missing"_s);
-        event.context = std::make_shared<TLogContext>(TLogContext{9, u"c"_s, u"n"_s, u"job: "_s});
+        event.file_uri = folder_.filePath(u"missing \u00E9"_s);
+        event.context =
+            std::make_shared<TLogContext>(TLogContext{9, u"c"_s, u"n"_s, u"job: "_s, {1, 2}, {3}});
         event.chrono.start_time = {1};
         event.chrono.total_time = {2'000'000};
         const ObjectLog group(log_, u"id"_s, u"title"_s);
+        group.set_frame({{}, u"the end"_s});
         group.AddLog(event);
         group.AddLog(event);
         ObjectLog(group, u"deeper"_s, u"below"_s).AddLog(LK_HINT, u"a"_s);
@@ -48,14 +52,18 @@ protected:
 
     const QTemporaryDir folder_;
     const QString name_ = folder_.filePath(u"log"_s);
-    const ObjectLog log_{std::make_shared<TLogGroup>(u"root"_s)};
+    const std::shared_ptr<TLogGroup> root_ = std::make_shared<TLogGroup>(u"root"_s);
+    const ObjectLog log_{root_};
 };
 
 std::string all_of(const TLogGroup &log)
 {
     const LogStyle style{.header = u"{id} {date} {time} {type} {ticks} {duration} {thread_id} {repeat_count} "
                                    "{group} {category} {context} {chrono_microseconds} {depth}"};
-    return print(log, style).toStdString();
+    QString text;
+    for (const LogEventPtr &event : log.child_list())
+        text += print(*event, style);
+    return text.toStdString();
 }
 
 } // namespace
@@ -66,8 +74,12 @@ TEST_P(LogFile, LoadsAgainIntoTheSameTree)
     ASSERT_NE(log, nullptr);
     EXPECT_EQ(all_of(*log), all_of(*log_.log_group()));
     const LogEventPtr event = log->child_list().first()->child_list().first();
-    EXPECT_EQ(event->file_uri, folder_.filePath(u"missing"_s));
+    EXPECT_EQ(event->file_uri, folder_.filePath(u"missing \u00E9"_s));
     EXPECT_EQ(event->texts[0].params.size(), 4);
+    EXPECT_EQ(event->context->state_hash(),
+              log_.log_group()->child_list()[0]->child_list()[0]->context->state_hash());
+    EXPECT_EQ(event->parent_group.lock()->frame().footer, u"the end"_s);
+    EXPECT_EQ(log->text(), name_);
 }
 
 TEST_P(LogFile, OfADamagedOneWhatStandsBeforeTheDamageIsKept)
@@ -104,6 +116,47 @@ TEST_F(LogFile, IsRefusedWhenItIsNoLog)
     EXPECT_FALSE(SaveToFile(*log_.log_group(), u"/proc/none/log"_s, LogFormat::binary));
 }
 
+TEST_F(LogFile, AHugeFileIsNotReadNorAPipeWaitedFor)
+{
+    const auto peak_memory = [] {
+        rusage usage{};
+        ::getrusage(RUSAGE_SELF, &usage);
+        return usage.ru_maxrss * 1024;
+    };
+    const qint64 before = peak_memory();
+    for (const auto &[start, size] : {std::pair("\x89PNG", 60LL << 20), {"ZEM BINLOG FMT01", 4LL << 30}}) {
+        loaded(start);
+        ASSERT_TRUE(QFile::resize(name_, size));
+        EXPECT_EQ(LoadFromFile(name_), nullptr);
+    }
+    EXPECT_LT(peak_memory() - before, 20 << 20);
+
+    const QString pipe = folder_.filePath(u"pipe"_s);
+    ASSERT_EQ(::mkfifo(QFile::encodeName(pipe), 0600), 0);
+    EXPECT_EQ(LoadFromFile(pipe), nullptr);
+}
+
+TEST_F(LogFile, ABinaryOneKeepsTheLayoutAndIsForTheUserAlone)
+{
+    root_->layout().set_group_indent(2);
+    root_->layout().set_check_string(ECheckValue::cv_gear, u"*"_s);
+    saved(LogFormat::binary);
+    EXPECT_FALSE(QFile::permissions(name_) & (QFile::ReadGroup | QFile::ReadOther));
+    const LogGroupPtr log = LoadFromFile(name_);
+    EXPECT_EQ(log->layout().group_indent(), 2);
+    EXPECT_TRUE(log->child_list()[0]->child_list()[0]->text().endsWith("*100%"_L1));
+}
+
+TEST_F(LogFile, AJsonGroupMayHoldItsChildrenWhoseUidsAreMadeUnique)
+{
+    const LogGroupPtr log = loaded(R"({ "TLogGroup": {"uid": 1, "discard": "[LK_INFO]", "events": [
+        {"class": "TLogEvent", "uid": 1}, {"group_id": "inner", "events": [{"class": "TLogEvent"}]}]}})");
+    ASSERT_NE(log, nullptr);
+    EXPECT_FALSE(log->can_add(LK_INFO));
+    EXPECT_EQ(print(*log->child_list().at(1), {u"{id}{group}"}).simplified(), u"3 4 inner"_s);
+    EXPECT_EQ(log->child_list().at(0)->uid, 2u);
+}
+
 TEST_F(LogFile, ListsTheFilesThatEventsName)
 {
     TLogEvent event(LK_INFO, u"info"_s);
@@ -117,6 +170,8 @@ TEST_F(LogFile, ListsTheFilesThatEventsName)
     EXPECT_EQ(write_external_filelist(*log_.log_group(), list, LK_ERROR), 3);
     QFile file(list);
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(file.peek(9999).contains("missing \\u00e9"));
+    EXPECT_FALSE(file.permissions() & (QFile::ReadGroup | QFile::ReadOther));
     const QJsonDocument json = QJsonDocument::fromJson(file.readAll());
     EXPECT_EQ(json["fileset_size"_L1], 3);
     ASSERT_EQ(json["fileset"_L1].toArray().size(), 2);

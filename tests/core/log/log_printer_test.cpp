@@ -79,23 +79,42 @@ TEST(Print, ShowsAGroupWithWhatStandsInItAndNothingTwice)
     EXPECT_EQ(print(*group->child_list().first(), style, &printed), QString());
 }
 
-TEST(Search, FindsTheNextAndTheLastGraveEvent)
+TEST(Print, FollowsTheLayoutOfItsLogAndPicksACategory)
 {
-    const ObjectLog log(u"root"_s);
-    const ObjectLog group(log, u"group"_s);
-    group.AddLog(LK_ERROR, u"first"_s);
-    group.AddLog(LK_INFO, u"second"_s);
-    log.AddLog(LK_ERROR, u"third"_s);
-    const TLogEvent &root = *log.log_group();
-    const Tlog_kinds errors{LK_CRITICAL, LK_ERROR};
+    const auto root = std::make_shared<TLogGroup>(u"root"_s);
+    TLogEvent event(LK_INFO, u"a"_s);
+    ObjectLog(root).AddLog(event);
+    event.when = QDateTime(QDate(2026, 3, 5), QTime(14, 7, 9));
+    event.category = u"net"_s;
+    event.texts[0].checked = ECheckValue::cv_gear;
+    ObjectLog(root).AddLog(event);
 
-    const LogEventPtr first = select_next(root, {}, errors);
-    const LogEventPtr third = select_next(root, first, errors);
-    EXPECT_EQ(first->text(), u"first"_s);
-    EXPECT_EQ(third->text(), u"third"_s);
-    EXPECT_EQ(select_next(root, third, errors), nullptr);
-    EXPECT_EQ(select_last(*group.log_group(), LK_WARNING), first);
-    EXPECT_EQ(select_last(*group.log_group(), LK_CRITICAL), nullptr);
+    root->layout().set_group_indent(20);
+    root->layout().set_format_settings({.long_date = u"d.m.yy"_s, .long_time = u"hh-nn"_s});
+    root->layout().set_check_string(ECheckValue::cv_gear, u"*"_s);
+    EXPECT_EQ(print_category(*root, u"net"_s, {u"{date}{time}{indent}|"}),
+              u"5.3.26    14-07       "_s + QString(16, u' ') + u"|*a\n"_s);
+}
+
+TEST(Search, GoesFromErrorToErrorInTheOrderOfTheTreeWhateverTheirTimes)
+{
+    const ObjectLog log(std::make_shared<TLogGroup>(u"root"_s));
+    const ObjectLog one(log, u"one"_s);
+    const ObjectLog two(log, u"two"_s);
+    two.AddLog(LK_ERROR, u"c"_s);
+    one.AddLog(LK_CRITICAL, u"a"_s);
+    log.AddLog(LK_ERROR, u"d"_s);
+    one.AddLog(LK_ERROR, u"b"_s);
+    one.AddLog(LK_INFO, u"no error"_s);
+    one.AddLog(LK_DECORATION, u"nor this"_s);
+    const ObjectLog below(one, u"nor a group"_s);
+
+    QString visited;
+    for (LogEventPtr event; (event = select_next(*log.log_group(), event, log_error_kinds));)
+        visited += event->text();
+    EXPECT_EQ(visited, u"abcd"_s);
+    EXPECT_EQ(select_last(*one.log_group(), LK_WARNING)->text(), u"b"_s);
+    EXPECT_EQ(select_last(*two.log_group(), LK_CRITICAL), nullptr);
 }
 
 TEST(DurationText, IsReadBackAsTheSameDuration)

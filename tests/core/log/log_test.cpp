@@ -120,3 +120,47 @@ TEST(Log, ResultsAndExceptionsTellWhatHappened)
               "descriptor&quot;<br>while closing<br>Class name: std::runtime_error<br>"
               "Message: no &lt;file&gt;<br>"_s);
 }
+
+TEST(Log, AHugeTextIsCutAfterItsSecretsAreHidden)
+{
+    const ObjectLog log(u"huge"_s);
+    log.AddLog(LK_INFO, u"%s https://me:%s@host/ %s"_s, QString(8000, u'a'), QString(500, u'S'),
+               QString(3'000'000, u'b'));
+    const std::string text = texts_of(*log.log_group());
+    EXPECT_LT(text.size(), 9000u);
+    EXPECT_EQ(text.find('S'), std::string::npos);
+    EXPECT_TRUE(text.ends_with(" more characters);"));
+}
+
+TEST(Log, TheFirstEventBringsTheHeaderAndStoppingTheFooter)
+{
+    const ObjectLog log(std::make_shared<TLogGroup>(u"framed"_s));
+    const ObjectLog inner(log, u"inner"_s);
+    inner.set_frame({u"begin in {group}"_s, u"end after {child_count}"_s});
+    inner.stop();
+    inner.AddLog(LK_DEBUG, u"left out"_s);
+    EXPECT_EQ(texts_of(*inner.log_group()), "");
+    inner.AddLog(LK_INFO, u"a"_s);
+    inner.AddLog(LK_INFO, u"b"_s);
+    log.stop();
+    EXPECT_EQ(texts_of(*inner.log_group()), "begin in framed;a;b;end after 3;");
+    EXPECT_EQ(inner.log_group()->path(), u"framed.inner"_s);
+}
+
+TEST(Log, WhatIsLoggedLateSortsByItsOwnTimeAndCanBeRemoved)
+{
+    const auto root = std::make_shared<TLogGroup>(u"root"_s);
+    const ObjectLog group(ObjectLog(root), u"id"_s);
+    group.AddLog(LK_INFO, u"now"_s);
+    const THRTimeStamp earlier = THRTimeStamp::Now() - THRTimeStamp::InitMilliseconds(60'000);
+    group.AddLogDefered(TLogEvent(LK_INFO, u"before"_s), earlier, 7, 2);
+    root->sort(true);
+    EXPECT_EQ(texts_of(*group.log_group()), "before;now;");
+    const QList<LogEventPtr> events = group.log_group()->child_list();
+    EXPECT_GE(events[0]->when.secsTo(events[1]->when), 50);
+    EXPECT_EQ(events[0]->thread_id, 7u);
+
+    root->event_remove(*group.log_group());
+    EXPECT_NE(ObjectLog(ObjectLog(root), u"id"_s, u"new"_s).log_group(), group.log_group());
+    EXPECT_EQ(texts_of(*root), "new;");
+}

@@ -65,6 +65,21 @@ TEST_F(TextLog, HasAHeaderAndABlockForEachEvent)
                                 ":ShortTimeFormat=hh:nn:ss\n:status=started\n:group_indent=4" +
                                 event_lines.toByteArray();
     EXPECT_EQ(written().toStdString(), expected.toStdString());
+    EXPECT_FALSE(QFile::permissions(name_) & (QFile::ReadGroup | QFile::ReadOther));
+}
+
+TEST_F(TextLog, CanLeaveKindsOutAndWaitForOne)
+{
+    for (Tlog_kind last : {LK_WARNING, LK_ERROR}) {
+        EXPECT_FALSE(QFile::exists(name_));
+        TextLogFile file(log_.log_group(), name_);
+        file.set_ignored_kinds({LK_HINT});
+        file.set_trigger_kinds({LK_ERROR});
+        log_.AddLog(LK_INFO, u"before"_s);
+        log_.AddLog(LK_HINT, u"ignored"_s);
+        log_.AddLog(last, u"last"_s);
+    }
+    EXPECT_THAT(written().toStdString(), testing::ContainsRegex("=4\n\n[^\n]* before\n[^\n]* last\n$"));
 }
 
 TEST_F(TextLog, EightThreadsLoseNoLine)
@@ -122,6 +137,8 @@ TEST_F(TextLog, ReadsBackIntoTheSameTreeWhoeverLoggedInBetween)
             two.AddLog(LK_ERROR, u"event %d"_s, i);
             log_.AddLog(LK_INFO, u"event %d"_s, i);
         }
+        two.AddLog(LK_INFO, u"last in two"_s);
+        log_.AddLog(LK_INFO, u"blanks behind are no indentation      "_s);
     }
     const LogGroupPtr loaded = LoadFromFile(name_);
     ASSERT_NE(loaded, nullptr);
@@ -129,7 +146,7 @@ TEST_F(TextLog, ReadsBackIntoTheSameTreeWhoeverLoggedInBetween)
         QString text;
         for (const LogEventPtr &event : log.child_list())
             text += print(*event);
-        return text.toStdString();
+        return text.trimmed().toStdString();
     };
     EXPECT_EQ(print_all(*loaded), print_all(*root_));
     EXPECT_EQ(loaded->child_list().first()->when.toLocalTime().date(), QDate(2026, 12, 15));
