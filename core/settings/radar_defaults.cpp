@@ -27,20 +27,40 @@ QStringList radar_defaults::fragment_blacklist()
             uR"(https://[^?#]+[-_]seg[-_]?\d+[^/?#]*(?:[?#]|$))"_s,
             uR"(https://[^?#]+/init(?:ialization)?(?:[-_][^/?#]*)?\.(?:mp4|m4v|m4a|webm)(?:[?#]|$))"_s,
             uR"(https://[^?#]+/media[-_][^/?#]*\d\.(?:aac|vtt)(?:[?#]|$))"_s,
-            uR"(https://[^?#]+/QualityLevels\(\d+\)/Fragments\()"_s,
-            uR"(https://[^?#]+/range/\d+-\d+)"_s,
-            uR"(https://[^#]+[?&](?:range|bytes)=\d+-\d+)"_s,
+            uR"(https://[^?#]+/QualityLevels\(\d+\)/Fragments\()"_s, uR"(https://[^?#]+/range/\d+-\d+)"_s,
+            // Vimeo's ranges lead to the whole file.
+            uR"(https://(?![^/]+\.vimeocdn\.com/)[^#]+[?&](?:range|bytes)=\d+-\d+)"_s,
             uR"(https://[^#]+[?&]bytestart=\d+)"_s,
-            uR"(https://[^#]+[?&](?:seg|segment|frag|fragment|chunk)=\d+)"_s};
+            uR"(https://[^#]+[?&](?:seg|segment|frag|fragment|chunk)=\d+)"_s,
+            uR"(https://[^/]+\.googlevideo\.com/)"_s};
 }
 
 QStringList radar_defaults::ads_blacklist()
 {
-    return u"2mdn.net adcolony.com adform.net adnxs.com adroll.com adsafeprotected.com adsrvr.org "
-           u"amazon-adsystem.com applovin.com bidswitch.net casalemedia.com chartboost.com "
-           u"contextweb.com criteo.com criteo.net doubleclick.net exoclick.com fwmrm.net "
-           u"googleadservices.com googlesyndication.com indexww.com innovid.com moatads.com openx.net "
-           u"outbrain.com popads.net propellerads.com pubmatic.com rubiconproject.com serving-sys.com "
-           u"sharethrough.com smartadserver.com spotxchange.com springserve.com stickyadstv.com "
-           u"taboola.com teads.tv tremorhub.com tribalfusion.com vungle.com"_s.split(u' ');
+    return u"2mdn.net 33across.com 360yield.com 3lift.com adcolony.com adform.net adfox.ru adition.com "
+           u"adkernel.com admanmedia.com admixer.net adnium.com adnxs.com adocean.pl adotmob.com "
+           u"adpushup.com adriver.ru adroll.com ads-twitter.com ads.linkedin.com ads.tiktok.com "
+           u"ads.yahoo.com adsafeprotected.com adscale.de adservice.google.com adskeeper.com adsrvr.org "
+           u"adsterra.com adswizz.com adtelligent.com adthrive.com adtng.com adtrafficquality.google "
+           u"advertising.com adyoulike.com amazon-adsystem.com an.yandex.ru aniview.com applovin.com "
+           u"atdmt.com beachfront.com bfmio.com bidr.io bidswitch.net brealtime.com buysellads.com "
+           u"casalemedia.com celtra.com chartboost.com contextweb.com cootlogix.com criteo.com criteo.net "
+           u"crwdcntrl.net dartsearch.net demdex.net districtm.io dotomi.com doubleclick.net "
+           u"doubleverify.com dvtps.com emxdgt.com everesttech.net exoclick.com exosrv.com "
+           u"extremereach.io eyeota.net flashtalking.com freewheel.tv fwmrm.net googleadservices.com "
+           u"googlesyndication.com googletagservices.com gumgum.com hilltopads.net imasdk.googleapis.com "
+           u"improvedigital.com imrworldwide.com indexww.com inmobi.com innity.com innovid.com jivox.com "
+           u"juicyads.com kargo.com lijit.com lkqd.net loopme.me magnite.com magsrv.com mathtag.com "
+           u"mediavine.com mgid.com moatads.com mopub.com nativo.com onetag-sys.com openx.net "
+           u"outbrain.com popads.net popcash.net primis.tech propellerads.com pubmatic.com quantserve.com "
+           u"realsrv.com revcontent.com revjet.com rlcdn.com rubiconproject.com sascdn.com "
+           u"scorecardresearch.com seedtag.com serving-sys.com sharethrough.com simpli.fi sizmek.com "
+           u"smaato.net smartadserver.com smartclip.net sonobi.com sovrn.com spotx.tv spotxchange.com "
+           u"springserve.com stackadapt.com stickyadstv.com taboola.com teads.tv telaria.com "
+           u"trafficfactory.biz trafficjunky.com trafficjunky.net trafficstars.com tremorhub.com "
+           u"tribalfusion.com triplelift.com tsyndicate.com tubemogul.com undertone.com "
+           u"unityads.unity3d.com unrulymedia.com vdo.ai videoplaza.tv vidoomy.com viralize.tv vungle.com "
+           u"yieldlab.net yieldmo.com yieldoptimizer.com zemanta.com bing.com/api/v1/mediation/ "
+           u"facebook.com/audiencenetwork/ google.com/ads/ google.com/pagead/ yandex.ru/ads/ "
+           u"youtube.com/api/stats/ads youtube.com/pagead/ youtube.com/ptracking"_s.split(u' ');
 }

@@ -1,0 +1,169 @@
+#include "radar/analysis/sightings.h"
+#include "tests/radar/analysis/traffic.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+const QByteArray big_video = "Content-Type: video/mp4|Content-Length: 5000";
+
+TEST(TrafficAnalysis, TellsMediaFromTheRest)
+{
+    const struct {
+        QByteArray line;
+        QByteArray response;
+        const char *found_as; // null for nothing
+        QByteArray status = "200 OK";
+    } cases[] = {
+        {"GET https://a.org/v.mp4?x=1", big_video, "video/mp4"},
+        {"GET https://a.org:8443/v.mp4", big_video, "video/mp4"},
+        {"POST http://a.org/v.mp4", big_video, "video/mp4"},
+        {"GET https://a.org/v.mp4", "Content-Type: video/mp4|Content-Length: 1000", nullptr},
+        {"GET https://a.org/v.mp4", "Content-Type: video/mp4|Content-Length: many", nullptr},
+        {"GET https://a.org/v.mp4", big_video + "|Content-Range: bytes 4000-4999/5000", "video/mp4"},
+        {"GET https://a.org/v.mp4", big_video + "|Content-Range: bytes 0-1/5000000", nullptr},
+        {"GET https://a.org/v.mp4", big_video + "|Content-Range: bytes 0-4999/*", nullptr},
+        {"GET https://a.org/v.mp4", big_video, nullptr, "404 Not Found"},
+        {"GET https://a.org/v.mp4", big_video, nullptr, "503 Busy"},
+        {"GET https://a.org/v.mp4", "Content-Length: 5000", nullptr},
+        {"OPTIONS https://a.org/v.m3u8", "Content-Type: text/plain", nullptr},
+        {"HEAD https://a.org/live", "Server: x", "live?", "404 Not Found"},
+        {"HEAD https://a.org/v.mp4", big_video, nullptr},
+        {"GET https://a.org/radio", "Content-Type: application/ogg|icy-name: x", "application/ogg"},
+        {"GET https://a.org/radio", "Content-Type: Audio/MPEG", "audio/mpeg"},
+        {"GET https://a.org/events", "Content-Type: text/event-stream", nullptr},
+        {"GET https://a.org/m", "Content-Type: application/xml", "dash"},
+        {"GET https://a.org/m", "Content-Type: text/xml", nullptr},
+        {"GET https://a.org/m.mpd?x", "Content-Type: text/plain", "dash"},
+        {"GET https://a.org/m", "Content-Type: application/vnd.apple.mpegURL", "mpegurl"},
+        {"GET https://a.org/m.m3u8?x", "Content-Type: text/plain", "mpegurl"},
+        {"GET https://known.org/v/1", "Content-Type: text/html", "text/html"},
+        {"GET https://known.org/v.png", "Content-Type: image/png", nullptr},
+        {"GET https://a.org/seg-12.mp4", big_video, nullptr},
+        {"GET https://a.org/data.json", "Content-Type: application/json|Content-Length: 5000", nullptr},
+        {"GET https://a.org/get.php", big_video, "video/mp4"},
+        {"GET https://s0.2mdn.net/v.mp4", big_video, nullptr},
+        {"GET http://s0.2mdn.net/v.mp4", big_video, nullptr},
+        {"GET https://www.google.com/pagead/v.mp4", big_video, nullptr},
+        {"GET https://a.org/v.mp4?from=2mdn.net", big_video, "video/mp4"},
+    };
+    for (const auto &[line, response, found_as, status] : cases) {
+        SCOPED_TRACE((line + ' ' + response + ' ' + status).constData());
+        const auto found = analyse(recorded(line, response, {}, status)).candidates;
+        ASSERT_EQ(found.size(), found_as ? 1 : 0);
+        if (found_as) {
+            EXPECT_EQ(found[0].url.toUtf8(), line.split(' ').last());
+            EXPECT_EQ(found[0].content_type.toUtf8(), found_as);
+        }
+    }
+}
+
+TEST(TrafficAnalysis, TheDownloadGetsTheBrowsersHeadersButNotThoseOfItsConnection)
+{
+    const auto found =
+        analyse(recorded("POST http://a.org/v.mp4", big_video,
+                         "Host: a.org|Cookie: old|range: bytes=5-|Accept-Encoding: br|"
+                         "If-Range: x|Proxy-Connection: close|Referer:  http://a.org/p |Cookie: a=b"));
+    EXPECT_EQ(found.candidates.value(0).headers, (HeaderList{{u"Cookie"_s, u"a=b"_s},
+                                                             {u"Accept-Encoding"_s, u"gzip, deflate"_s},
+                                                             {u"Referer"_s, u"http://a.org/p"_s}}));
+}
+
+TEST(TrafficAnalysis, ATunnelMayLeadToAnIPv6AddressAndSpeakPlainHttp)
+{
+    const RecordedStream stream{
+        .request = "GET /v HTTP/1.1", .port = "81", .connect = "CONNECT [::1]:81 HTTP/1.1"};
+    EXPECT_EQ(rebuild_exchange(stream).url, u"http://[::1]:81/v"_s);
+}
+
+TEST(TrafficAnalysis, ThePageBehindAScriptsCallIsOffered)
+{
+    const auto page = [](const QByteArray &referer) {
+        const auto call =
+            recorded("GET https://a.org/api", "Content-Type: application/json", "Referer: " + referer);
+        return addresses(analyse(call).candidates);
+    };
+    EXPECT_EQ(page("https://a.org/clip"), u"https://a.org/clip"_s);
+    EXPECT_EQ(page("https://a.org/?v=1"), u"https://a.org/?v=1"_s);
+    for (const char *none : {"https://a.org/", "https://a.org/a.js", "https://a.org/a.css", "http://[", "",
+                             "https://ad.doubleclick.net/frame"})
+        EXPECT_EQ(page(none), QString()) << none;
+}
+
+TEST(TrafficAnalysis, APageIsSearchedForAPlayerOrElseTakenByItsSize)
+{
+    const auto page = [](const QByteArray &headers, const QByteArray &method = "GET") {
+        return recorded(method + " https://a.org/p", "Content-Type: text/html|" + headers, "Cookie: a=b");
+    };
+    const ReportFindings searched = analyse(page("Content-Length: 300"));
+    EXPECT_TRUE(searched.candidates.isEmpty());
+    ASSERT_EQ(searched.digs.size(), 1);
+    EXPECT_TRUE(analyse_peeked_data(searched.digs[0], "<p>text").candidates.isEmpty());
+    const auto found = analyse_peeked_data(searched.digs[0], "<video src=a.mp4>").candidates;
+    EXPECT_EQ(addresses(found), u"https://a.org/p"_s);
+    EXPECT_EQ(found.value(0).headers.size(), 1);
+
+    RadarSettings plain = usual_settings();
+    plain.heuristic = false;
+    EXPECT_EQ(analyse(page("Content-Length: 257"), plain).candidates.size(), 1);
+    EXPECT_EQ(analyse(page("Content-Length: 256"), plain).candidates.size(), 0);
+    EXPECT_EQ(analyse(page("Content-Encoding: gzip"), plain).candidates.size(), 1);
+    EXPECT_EQ(addresses(analyse(page("Content-Length: 9", "HEAD")).to_fetch), u"https://a.org/p"_s);
+}
+
+TEST(TrafficAnalysis, AnExchangeCountsOnceAndAPlaylistOnlyWhenItIsWhole)
+{
+    RecordedStream video = recorded("GET https://a.org/v.mp4", big_video);
+    RecordedStream playlist = recorded("GET https://a.org/m.m3u8", "Content-Type: text/plain");
+    playlist.id = 2;
+    video.in_content = playlist.in_content = false;
+    const ReportFindings first = analyse_clients_report({{7, {video, playlist}}, {8}}, usual_settings());
+    EXPECT_EQ(addresses(first.candidates), u"https://a.org/v.mp4"_s);
+    EXPECT_TRUE(first.digs.isEmpty());
+    EXPECT_EQ(first.purges, QList<quint32>{8});
+
+    video.in_content = playlist.in_content = true;
+    const ClientsReport later{{7, {video, playlist}}};
+    const ReportFindings second = analyse_clients_report(later, usual_settings(), first.analysed);
+    EXPECT_EQ(addresses(second.candidates), u"https://a.org/m.m3u8"_s);
+    EXPECT_EQ(second.digs.value(0).streamid, 2);
+    EXPECT_EQ(second.purges, QList<quint32>{7});
+    EXPECT_TRUE(analyse_clients_report(later, usual_settings(), second.analysed).candidates.isEmpty());
+}
+
+TEST(TrafficAnalysis, WhatAPlaylistNamesIsBlacklisted)
+{
+    const TDigURLData dig{.url = u"https://a.org/live/index.m3u8?t=a/b"_s};
+    const QByteArray body = "#EXTM3U\r\n#EXT-X-MAP:URI=\"init.mp4\",X=\"y\"\r\n\r\none.ts?k=%2F\n/two.ts\n"
+                            "../three.ts\n//b.org/four.ts\nhttps://c.org:443/five.ts\nindex.m3u8?t=a/b";
+    EXPECT_EQ(analyse_peeked_data(dig, body).blacklist.join(u' '),
+              u"https://a.org/live/init.mp4 https://a.org/live/one.ts?k=%2F https://a.org/two.ts "
+              "https://a.org/three.ts https://b.org/four.ts https://c.org/five.ts"_s);
+
+    const TDigURLData hostile{.url = u"https://a.org/"_s + QString(60000, u'x') + u"/m.m3u8"_s};
+    EXPECT_LT(analyse_peeked_data(hostile, QByteArray("a\n").repeated(2 << 20)).blacklist.size(), 1000);
+}
+
+TEST(TrafficAnalysis, BadEntriesInTheSettingsSpoilNothing)
+{
+    RadarSettings settings = usual_settings();
+    settings.ads_blacklist = settings.mime_types_excluded = {QString()};
+    settings.fragment_blacklist = fragment_patterns({u"("_s, {}, u"z*"_s, u"PIECE"_s});
+    EXPECT_EQ(analyse(recorded("GET https://a.org/v.mp4", big_video), settings).candidates.size(), 1);
+    EXPECT_EQ(analyse(recorded("GET https://a.org/piece.mp4", big_video), settings).candidates.size(), 0);
+}
+
+TEST(Sightings, AnAddressIsNewsOnceAndAgainAfterASilence)
+{
+    Sightings sightings;
+    const auto start = Sightings::Clock::now();
+    const QString live = u"https://a.org/m.m3u8"_s;
+    const auto news = sightings.take_news({{live}, {live, {}, {{u"Cookie"_s, u"a"_s}}}, {live}}, start);
+    ASSERT_EQ(news.size(), 1);
+    EXPECT_EQ(news[0].headers.size(), 1);
+    EXPECT_TRUE(sightings.take_news({{live + "?_HLS_msn=4&_HLS_part=1"_L1}}, start + 20s).isEmpty());
+    EXPECT_TRUE(sightings.take_news({{live}}, start + 40s).isEmpty());
+    EXPECT_EQ(sightings.take_news({{live}}, start + 80s).size(), 1);
+}
+
+} // namespace
