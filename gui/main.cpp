@@ -10,6 +10,7 @@
 #include "gui/downloads/redownload_dialog.h"
 #include "gui/downloads/target_dialog.h"
 #include "gui/language/translation_engine.h"
+#include "gui/main/modes.h"
 #include "gui/main/repo_settings.h"
 #include "gui/main/secrets.h"
 #include "gui/main/settings_problems.h"
@@ -18,6 +19,8 @@
 #include "gui/main/start_up.h"
 #include "gui/main/windows.h"
 #include "gui/theme/scale.h"
+#include "radar/client/own_traffic.h"
+#include "radar/client/radar_media_client.h"
 
 #include <QApplication>
 #include <QFileInfo>
@@ -56,6 +59,7 @@ void follow_look(TAppSettings &settings, QApplication &application)
 
 int main(int argc, char **argv)
 {
+    keep_own_traffic_off_proxy(configured_proxy().listen_port);
     QApplication application(argc, argv);
     introduce(application);
     TAppInstanceControl instance(application_id);
@@ -90,9 +94,12 @@ int main(int argc, char **argv)
 
     int exit_code = 0;
     {
+        TRadarMediaClient radar(settings, repo);
+        radar.reset_system_proxy();
         TSplashForm splash(settings.value(setting::gui_enable_anim));
         Windows windows(settings, services, repo, questions, show_log);
         windows.offer_languages(languages);
+        windows.main_window().modes().offer_radar(radar, questions);
         StartUp start_up(splash, windows, repo, questions);
         const QList<StartStep> first_steps = {};
         start_up.run(first_steps, [&] { settings_problems.tell_through(questions); });

@@ -20,6 +20,15 @@ QString medium(const Tydl_meta_information &information)
     return information.extractor_key + u' ' + (is_known ? information.id : information.webpage_url);
 }
 
+// The radar finds both a page and the stream that it plays.
+bool share_a_stream(const Tydl_meta_information &one, const Tydl_meta_information &other)
+{
+    return std::ranges::any_of(one.streams, [&](const Tydl_stream_spec &stream) {
+        return !stream.url.isEmpty() &&
+               std::ranges::count(other.streams, stream.url, &Tydl_stream_spec::url) > 0;
+    });
+}
+
 } // namespace
 
 TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const TextCipher &decrypt)
@@ -107,7 +116,9 @@ void TDownloadRepo::on_item_info_result(Tvideo_downloader &item)
     if (item.state() == yst_info_avail && !item.is_from_cache()) {
         const auto same = std::ranges::find_if(items_, [&](const Tvideo_downloader *other) {
             return other != &item && !other->metainfo().id.isEmpty() &&
-                   medium(other->metainfo()) == medium(item.metainfo());
+                   (medium(other->metainfo()) == medium(item.metainfo()) ||
+                    (item.request().origin == request_origin_radar &&
+                     share_a_stream(item.metainfo(), other->metainfo())));
         });
         item.set_duplicate_of(same == items_.end() ? nullptr : *same);
     }

@@ -228,9 +228,7 @@ void MainWindow::show_mode(EGUIDownloadModeState mode)
     explanation_->setToolTip(explanation.text);
     set_style_property(*explanation_, "state", explanation.is_warning ? u"warning"_s : QString());
     place_focus();
-    list_->set_empty_text(
-        is_manual ? translate(u"Paste the address of a page with a video above, and press Enter."_s)
-                  : translate(u"Copy the address of a page with a video, and it is added here."_s));
+    list_->set_empty_text(modes_->first_step());
 }
 
 // A small bar that only takes addresses.

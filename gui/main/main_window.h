@@ -29,6 +29,7 @@ public:
     void post_init_start(); // once it is on the screen: goes into the mode that the settings ask for
 
     SideBar &side_bar() { return *side_bar_; }
+    Modes &modes() { return *modes_; }
     StatusLine &status() { return *status_; }
     NewDownloads &downloads() { return downloads_; }
 

@@ -4,6 +4,7 @@
 #include "core/text/addresses.h"
 #include "gui/controls/icon_button.h"
 #include "gui/main/new_downloads.h"
+#include "gui/main/radar_mode.h"
 
 #include <QBoxLayout>
 #include <QButtonGroup>
@@ -13,14 +14,19 @@ using enum EGUIDownloadModeState;
 
 namespace {
 
-// The mode that the last run ended in counts only if the settings say so. Radar mode is not there yet.
+// The mode that the last run ended in counts only if the settings say so.
 EGUIDownloadModeState first_mode(const TAppSettings &settings)
 {
-    const EDownloadMode wanted = settings.value(setting::download_mode);
-    const bool is_clipboard = wanted == EDownloadMode::Clipboard ||
-                              (wanted == EDownloadMode::Latest &&
-                               settings.value(setting::runtime_download_mode_state) == Clipboard);
-    return is_clipboard ? Clipboard : Manual;
+    switch (settings.value(setting::download_mode)) {
+    case EDownloadMode::Clipboard:
+        return Clipboard;
+    case EDownloadMode::Radar:
+        return Radar_startup;
+    case EDownloadMode::Latest:
+        return std::min(settings.value(setting::runtime_download_mode_state), Radar_startup);
+    default:
+        return Manual;
+    }
 }
 
 } // namespace
@@ -28,6 +34,7 @@ EGUIDownloadModeState first_mode(const TAppSettings &settings)
 Modes::Modes(TAppSettings &settings, TDownloadRepo &repo, NewDownloads &downloads)
     : settings_(settings),
       repo_(repo),
+      downloads_(downloads),
       clipboard_(extract_urls,
                  [&downloads](const QStringList &addresses) {
                      for (const QString &address : addresses)
@@ -47,6 +54,9 @@ Modes::Modes(TAppSettings &settings, TDownloadRepo &repo, NewDownloads &download
         {Clipboard, u"clipboard"_s, translate(u"Clipboard"_s),
          translate(
              u"Clipboard is analysed in the background to add automatically media to the download list"_s)},
+        {Radar_startup, u"radar"_s, translate(u"Radar"_s),
+         translate(
+             u"Your browsing experience is analysed in the background to add automatically media to the download list"_s)},
     };
     setProperty("role", u"tabs"_s);
     auto *layout = new QHBoxLayout(this);
@@ -61,13 +71,38 @@ Modes::Modes(TAppSettings &settings, TDownloadRepo &repo, NewDownloads &download
         buttons_->addButton(button, int(mode.mode));
         layout->addWidget(button);
     }
-    connect(buttons_, &QButtonGroup::idClicked, this,
-            [this](int id) { set_mode(EGUIDownloadModeState(id)); });
+    buttons_->button(int(Radar_startup))->hide();
+    // Not only a click chooses; an arrow key does too.
+    connect(buttons_, &QButtonGroup::idToggled, this, [this](int id, bool is_checked) {
+        if (is_checked)
+            set_mode(EGUIDownloadModeState(id));
+    });
+}
+
+void Modes::offer_radar(TRadarMediaClient &radar, TnotificationService &questions)
+{
+    QAbstractButton *button = buttons_->button(int(Radar_startup));
+    button->setProperty("role", u"badged"_s);
+    button->show();
+    radar_ = new RadarMode(radar, settings_, repo_, questions, button);
+    connect(radar_, &RadarMode::given_up, buttons_->button(int(Manual)), &QAbstractButton::click);
+    connect(&radar, &TRadarMediaClient::DoNewItemToParse, this, [this](const TDownloaditemToParse &item) {
+        downloads_.analyse_url(item.url, request_origin_radar, item.headers);
+    });
 }
 
 void Modes::start()
 {
-    buttons_->button(int(first_mode(settings_)))->click();
+    const EGUIDownloadModeState mode = first_mode(settings_);
+    buttons_->button(int(mode == Radar_startup && !radar_ ? Manual : mode))->click();
+}
+
+QString Modes::first_step() const
+{
+    if (mode_ == Manual)
+        return translate(u"Paste the address of a page with a video above, and press Enter."_s);
+    return mode_ == Clipboard ? translate(u"Copy the address of a page with a video, and it is added here."_s)
+                              : translate(u"Play a video in your browser, and it is added here."_s);
 }
 
 void Modes::set_compact(bool compact)
@@ -78,11 +113,15 @@ void Modes::set_compact(bool compact)
 
 void Modes::set_mode(EGUIDownloadModeState mode)
 {
+    const bool is_new = std::exchange(mode_, mode) != mode;
     emit chosen(mode);
-    if (mode == mode_)
+    if (!is_new)
         return;
-    mode_ = mode;
     clipboard_.set_enabled(mode == Clipboard);
+    if (radar_)
+        radar_->set_chosen(mode == Radar_startup);
+    if (mode == Radar_startup)
+        return; // it is stored once it runs
     repo_.surroundings().info_queue.flush_jobs(true);
     settings_.commit_value(setting::runtime_download_mode_state, mode);
 }

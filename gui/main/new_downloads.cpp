@@ -23,6 +23,16 @@ bool url_has_playlist_and_video(const QString &url)
     return has_any({"/playlist"_L1, "?list="_L1, "&list="_L1}) && has_any({"?v="_L1, "&v="_L1});
 }
 
+// Nobody has asked for it, and there is nothing to download.
+bool is_false_alarm(const Tvideo_downloader &item)
+{
+    const erequest_origin origin = item.request().origin;
+    if (item.state() == yst_info_none)
+        return origin != request_origin_user;
+    const bool has_failed = item.state() == yst_info_failed || item.state() == yst_download_failed;
+    return has_failed && origin == request_origin_radar && item.download_stop_reason() == ydsr_unsupported;
+}
+
 // What happens to a download is logged in a group of its own.
 void name_log(Tvideo_downloader &item, const QString &name, const QString &credential_text)
 {
@@ -40,21 +50,28 @@ NewDownloads::NewDownloads(TAppSettings &settings, TDownloadRepo &repo, Tnotific
 {
 }
 
-void NewDownloads::analyse_url(const QString &url)
+void NewDownloads::analyse_url(const QString &url, erequest_origin origin, const HeaderList &headers)
 {
     if (url.isEmpty())
         return;
+    // Other headers would make it another download, and the browser's change with each cookie.
+    const bool is_found = origin == request_origin_radar;
+    if (is_found && std::ranges::count(repo_.getlist(), url, &Tvideo_downloader::url) > 0)
+        return;
     const CredentialList::Match match = repo_.credentials().match_credential(url);
-    const auto [item, is_new] = repo_.create_downloader({.url = url, .credential = match.credential});
+    const auto [item, is_new] = repo_.create_downloader(
+        {.url = url, .headers = header_text(headers), .credential = match.credential, .origin = origin});
     if (!is_new)
         return tell_known(*item);
 
     apply_defaults(*item);
-    name_log(*item, translate_fmt(u"Added download #%d"_s, {++added_count_}),
+    name_log(*item,
+             is_found ? translate_fmt(u"Autodetected download #%d"_s, {++added_count_})
+                      : translate_fmt(u"Added download #%d"_s, {++added_count_}),
              match.is_users_own ? translate_fmt(u"User credential \"%s\""_s, {match.credential.friendly_name})
                                 : translate(u"Default credential"_s));
     const EPlaylistPolicy policy = settings_.value(setting::prefer_playlist);
-    if (policy == EPlaylistPolicy::ask && url_has_playlist_and_video(url))
+    if (policy == EPlaylistPolicy::ask && origin == request_origin_user && url_has_playlist_and_video(url))
         return ask_playlist(*item);
     item->set_prefer_playlist(policy == EPlaylistPolicy::prefer_playlist);
     start(*item);
@@ -78,6 +95,20 @@ void NewDownloads::add_stored(Tvideo_downloader &item)
     connect(&item, &Tvideo_downloader::OnYdlOperation, this,
             [this, &item](eydl_state state) { take_state(item, state); });
     list_.add(item);
+    schedule_auto_delete(item);
+}
+
+// The row stays long enough to be read, and radar doesn't bring it again.
+void NewDownloads::schedule_auto_delete(Tvideo_downloader &item)
+{
+    if (!is_false_alarm(item))
+        return;
+    QTimer::singleShot(std::chrono::seconds(8), &item, [&repo = repo_, &item] {
+        if (!is_false_alarm(item))
+            return;
+        repo.blacklist_urls({address_key(item.url())}, false);
+        item.delete_item(true, false);
+    });
 }
 
 void NewDownloads::tell_known(Tvideo_downloader &item)
@@ -176,6 +207,7 @@ void NewDownloads::take_playlist_answer(Tvideo_downloader &item, const TAnswer &
 // Called before the download goes on with what was chosen for it.
 void NewDownloads::take_state(Tvideo_downloader &item, eydl_state state)
 {
+    schedule_auto_delete(item);
     if (state != yst_info_avail)
         return;
     if (Tvideo_downloader *other = item.duplicate_of()) {

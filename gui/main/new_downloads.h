@@ -2,6 +2,7 @@
 
 #include "engine/repository/download_repo.h"
 #include "gui/questions/notification_service.h"
+#include "radar/analysis/exchange.h"
 
 class DownloadList;
 class StatusLine;
@@ -12,7 +13,8 @@ public:
     NewDownloads(TAppSettings &settings, TDownloadRepo &repo, TnotificationService &questions,
                  DownloadList &list, StatusLine &status);
 
-    void analyse_url(const QString &url);
+    void analyse_url(const QString &url, erequest_origin origin = request_origin_user,
+                     const HeaderList &headers = {});
     // One that the user has prepared in detail.
     void add_prepared(std::unique_ptr<Tvideo_downloader> item);
     // One that was there at the last end of the program.
@@ -22,6 +24,7 @@ private:
     void apply_defaults(Tvideo_downloader &item) const;
     void ask_playlist(Tvideo_downloader &item);
     void take_playlist_answer(Tvideo_downloader &item, const TAnswer &answer);
+    void schedule_auto_delete(Tvideo_downloader &item);
     void start(Tvideo_downloader &item);
     void tell_known(Tvideo_downloader &item);
     void tell_without_list(const Tvideo_downloader &item);

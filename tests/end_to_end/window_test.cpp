@@ -156,7 +156,7 @@ TEST_F(WindowTest, AnAddressThatIsPastedAndEnteredBecomesAFile)
 TEST_F(WindowTest, InClipboardModeACopiedAddressIsEnough)
 {
     copy(u"clips.html"_s);
-    press({u"shift+Tab"_s, u"space"_s});
+    press({u"shift+Tab"_s, u"Left"_s, u"space"_s});
     // What was copied before doesn't count, so the clipboard is emptied.
     ASSERT_TRUE(wait_for([] { return !QGuiApplication::clipboard()->ownsClipboard(); }, patience));
     copy(u"clip.html"_s);

@@ -1,0 +1,73 @@
+#include "gui/main/radar_badge.h"
+
+#include <QEvent>
+#include <QPainter>
+
+#include <cmath>
+
+namespace {
+
+constexpr int side = 22;
+constexpr qreal dot_radius = 7.5;
+constexpr int pulse_ms = 1600;
+
+} // namespace
+
+RadarBadge::RadarBadge(QWidget *button) : QWidget(button)
+{
+    setAttribute(Qt::WA_TransparentForMouseEvents);
+    hide();
+    button->installEventFilter(this);
+    pulse_.setStartValue(0.0);
+    pulse_.setEndValue(1.0);
+    pulse_.setDuration(pulse_ms);
+    pulse_.setLoopCount(-1);
+    connect(&pulse_, &QVariantAnimation::valueChanged, this, qOverload<>(&QWidget::update));
+}
+
+void RadarBadge::set_look(const QString &text, const QColor &color)
+{
+    text_ = text;
+    color_ = color;
+    setAccessibleName(text);
+    update();
+}
+
+void RadarBadge::set_pulsing(bool is_pulsing)
+{
+    is_pulsing ? pulse_.start() : pulse_.stop();
+    update();
+}
+
+bool RadarBadge::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() == QEvent::Resize)
+        setGeometry(parentWidget()->width() - side, 0, side, side);
+    return false;
+}
+
+void RadarBadge::paintEvent(QPaintEvent *)
+{
+    QPainter painter(this);
+    painter.setRenderHint(QPainter::Antialiasing);
+    const QPointF centre = QRectF(rect()).center();
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(color_);
+    if (pulse_.state() == QAbstractAnimation::Running) {
+        const qreal progress = pulse_.currentValue().toReal();
+        const qreal radius = std::lerp(dot_radius, side / 2.0, progress);
+        painter.setOpacity(0.6 * (1 - progress));
+        painter.drawEllipse(centre, radius, radius);
+        painter.setOpacity(1);
+    }
+    painter.drawEllipse(centre, dot_radius, dot_radius);
+
+    QFont small = font();
+    small.setPixelSize(text_.size() > 2 ? 7 : 10);
+    small.setBold(true);
+    if (!QFontMetrics(small).inFontUcs4(text_.toUcs4().value(0)))
+        return; // not every desktop has a font with pictures
+    painter.setFont(small);
+    painter.setPen(qGray(color_.rgb()) > 150 ? Qt::black : Qt::white);
+    painter.drawText(rect(), Qt::AlignCenter, text_);
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QVariantAnimation>
+#include <QWidget>
+
+// A coloured dot with a sign or a number, in the upper right corner of a button.
+class RadarBadge : public QWidget {
+public:
+    explicit RadarBadge(QWidget *button);
+
+    void set_look(const QString &text, const QColor &color);
+    void set_pulsing(bool is_pulsing); // rings spread from it
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+    void paintEvent(QPaintEvent *event) override;
+
+private:
+    QString text_;
+    QColor color_;
+    QVariantAnimation pulse_;
+};

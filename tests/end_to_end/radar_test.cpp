@@ -1,0 +1,259 @@
+#include "core/os/process/process_table.h"
+#include "core/settings/app_settings.h"
+#include "core/settings/fetchora_settings.h"
+#include "tests/core/wait_for.h"
+#include "tests/print.h"
+#include "tests/radar/desktop/scratch_desktop.h"
+
+#include <QTcpServer>
+
+#include <csignal>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto patience = 60s; // for a slow machine
+
+// Twenty frames as a stream in pieces, and two certificates for the site: one that is trusted, one that
+// isn't.
+constexpr char make_site[] = R"(
+ffmpeg -nostdin -v error -f lavfi -i testsrc=d=2:s=160x120:r=10 -c:v libx264 -b:v 99k -profile:v baseline \
+    -pix_fmt yuv420p -g 10 -hls_time 1 -hls_playlist_type vod -hls_segment_type fmp4 -master_pl_name clip.m3u8 \
+    variant.m3u8
+new="-x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -days 2"
+host="-subj /CN=site -addext basicConstraints=CA:FALSE -addext subjectAltName=IP:127.0.0.1"
+openssl req $new -subj /CN=authority -keyout authority.key -out authority.pem
+openssl req $new $host -CA authority.pem -CAkey authority.key -keyout trusted.key -out trusted.pem
+openssl req $new $host -keyout stranger.key -out stranger.pem
+)";
+
+// Only a script knows the stream, so yt-dlp finds nothing on the page.
+constexpr char player_page[] = R"(<video muted></video><script>
+const video = document.querySelector('video'), source = new MediaSource;
+const named_in = async list => (await (await fetch(list)).text()).match(/\w+\.(m3u8|mp4|m4s)/g);
+video.src = URL.createObjectURL(source);
+video.onended = () => fetch('played');
+source.onsourceopen = async () => {
+  const buffer = source.addSourceBuffer('video/mp4; codecs="avc1.42c00a"');
+  for (const piece of await named_in((await named_in('clip.m3u8'))[0])) {
+    buffer.appendBuffer(await (await fetch(piece)).arrayBuffer());
+    await new Promise(done => buffer.onupdateend = done);
+  }
+  source.endOfStream();
+  video.play();
+};
+</script>)";
+
+// Fetchora, tarnel and Chromium in a GNOME session of their own, whose user has a company's proxy.
+class RadarTest : public ScratchDesktop {
+protected:
+    RadarTest()
+    {
+        qputenv("XDG_RUNTIME_DIR", path(".").toUtf8());
+        qputenv("SSL_CERT_FILE", path("authority.pem").toUtf8());
+        shell(make_site);
+        write("page.html", player_page);
+        write("leaks", "leak:libdbus-1\n"); // what D-Bus keeps until the end
+        qputenv("LSAN_OPTIONS", "suppressions=" + path("leaks").toUtf8());
+        write(".Fetchora6/proxy/tarnel.conf", "{\"listen_port\": " + port_ + '}');
+        // Only loopback goes through the proxy, which is the reverse of the usual; so nothing leaves the
+        // machine.
+        shell("gsettings set org.gnome.system.proxy ignore-hosts \"['*', '<-loopback>']\"");
+        set_company_proxy();
+        users_setting_ = gnome_setting();
+        fetchora_.setProcessChannelMode(QProcess::ForwardedChannels);
+    }
+
+    ~RadarTest() override
+    {
+        if (browser_.processId() > 0)
+            ::kill(-pid_t(browser_.processId()), SIGKILL);
+        for (QProcess *process : {&browser_, &site_, &fetchora_}) {
+            process->kill();
+            process->waitForFinished();
+        }
+        kill_tarnel();
+        if (HasFailure())
+            std::puts(log().toUtf8().constData());
+    }
+
+    static QByteArray free_port()
+    {
+        QTcpServer server;
+        server.listen(QHostAddress::LocalHost);
+        return QByteArray::number(server.serverPort());
+    }
+
+    // There is no window manager that would give a window the focus.
+    void press(const QByteArray &window, const QByteArray &keys) const
+    {
+        shell("xdotool search --sync --onlyvisible --name '^" + window +
+              "' windowfocus --sync; xdotool key --delay 50 " + keys);
+    }
+
+    template <class T>
+    static void store(SettingKey<T> key, const T &value)
+    {
+        TAppSettings settings(fetchora_settings(), settings_path(), [](int) {});
+        settings.load();
+        settings.commit_value(key, value);
+        settings.save();
+    }
+
+    void start() { fetchora_.start(QStringLiteral(PROGRAM_DIR "/fetchora"), QStringList()); }
+
+    void start_and_agree()
+    {
+        store(setting::download_mode, EDownloadMode::Radar);
+        start();
+        press("Radar mode activation", "Return");
+        ASSERT_TRUE(is_enabled(1));
+    }
+
+    QString log() const
+    {
+        return QString::fromUtf8(shell("cat .local/state/ZEM/Fetchora6*.log 2>/dev/null || true"));
+    }
+
+    // For the nth time in this home.
+    bool is_enabled(int times) const
+    {
+        return wait_for([&] { return log().count("radar mode enabled"_L1) == times; }, patience) &&
+               gnome_setting().contains("https port " + port_);
+    }
+
+    bool setting_comes_back() const
+    {
+        return wait_for([&] { return gnome_setting() == users_setting_ && tarnel() == 0; }, patience);
+    }
+
+    // The one of this home; others may run on the machine.
+    pid_t tarnel() const
+    {
+        for (const RunningProcess &process : find_processes(QStringLiteral(PROGRAM_DIR "/tarnel"))) {
+            QFile environment(u"/proc/%1/environ"_s.arg(process.pid));
+            if (environment.open(QIODevice::ReadOnly) && environment.readAll().contains(path(".").toUtf8()))
+                return process.pid;
+        }
+        return 0;
+    }
+
+    void kill_tarnel() const
+    {
+        if (const pid_t process = tarnel())
+            ::kill(process, SIGKILL);
+    }
+
+    void browse(const QString &certificate, const QStringList &options = {})
+    {
+        site_.setWorkingDirectory(path("."));
+        site_.start(u"python3"_s, {QStringLiteral(SITE_SCRIPT), certificate});
+        ASSERT_TRUE(site_.waitForReadyRead(60'000));
+        const QString page = u"https://127.0.0.1:%1/page.html"_s.arg(site_.readLine().trimmed().toInt());
+        browser_.start(
+            u"setsid"_s,
+            u"chromium --headless --no-sandbox --disable-gpu --no-first-run --password-store=basic"_s.split(
+                u' ')
+                << u"--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1"_s
+                << "--user-data-dir="_L1 + path("profile") << options << page);
+    }
+
+    const QByteArray port_ = free_port();
+    QByteArray users_setting_;
+    QProcess fetchora_;
+    QProcess site_;
+    QProcess browser_;
+};
+
+TEST_F(RadarTest, WhatTheBrowserPlaysArrivesAsAFile)
+{
+    // yt-dlp has to know the site's authority too.
+    write(".Fetchora6/engine/yt-dlp", "#!/bin/sh\nSSL_CERT_FILE=$HOME/authority.pem exec /usr/bin/yt-dlp "
+                                      "--compat-options no-certifi \"$@\"\n");
+    shell("chmod +x .Fetchora6/engine/yt-dlp");
+    store(setting::autostart_download, true);
+    start();
+    press("Fetchora 6$", "shift+Tab space");
+    press("Radar mode activation", "Return");
+    ASSERT_TRUE(is_enabled(1));
+
+    // The browser doesn't know the site's authority, so it plays only what tarnel signs.
+    browse(u"trusted"_s);
+    QByteArray requests;
+    ASSERT_TRUE(wait_for([&] { return (requests += site_.readAll()).contains("/played"); }, patience))
+        << requests.data();
+    ASSERT_TRUE(wait_for([&] { return QFile::exists(path("Documents/Fetchora/clip.mp4")); }, patience));
+    EXPECT_EQ(shell("ffprobe -v error -count_frames -show_entries stream=nb_read_frames -of csv=p=0 "
+                    "Documents/Fetchora/clip.mp4"),
+              "20");
+    EXPECT_EQ(log().count("Autodetected download"_L1), 1);
+    EXPECT_EQ(shell("ls Documents/Fetchora"), "clip.mp4");
+    EXPECT_EQ(shell("grep -rl sesame .local .ZEM .Fetchora6 || true"), "");
+
+    press("Fetchora 6$", "ctrl+q");
+    EXPECT_TRUE(fetchora_.waitForFinished(60'000));
+    EXPECT_EQ(fetchora_.exitCode(), 0);
+    EXPECT_EQ(gnome_setting(), users_setting_);
+    EXPECT_TRUE(setting_comes_back());
+}
+
+TEST_F(RadarTest, ASiteThatNobodyTrustsDoesNotLoad)
+{
+    start_and_agree();
+    const auto shown = [&](const QString &certificate) {
+        browse(certificate, {u"--dump-dom"_s});
+        browser_.waitForFinished(60'000);
+        site_.kill();
+        site_.waitForFinished();
+        return browser_.readAllStandardOutput() + browser_.readAllStandardError();
+    };
+    ASSERT_TRUE(shown(u"trusted"_s).contains("new MediaSource")) << "so the browser goes through tarnel";
+    EXPECT_TRUE(shown(u"stranger"_s).contains("ERR_CERT_AUTHORITY_INVALID"));
+    EXPECT_EQ(site_.readAll(), "");
+}
+
+TEST_F(RadarTest, TheDesktopsSettingComesBackAfterEveryEnd)
+{
+    start_and_agree();
+    int times = 1;
+    const auto start_again = [&] {
+        fetchora_.waitForFinished(60'000);
+        start();
+        return is_enabled(++times);
+    };
+
+    press("Fetchora 6$", "shift+Tab shift+Tab Left");
+    ASSERT_TRUE(setting_comes_back()) << "another mode";
+
+    fetchora_.terminate();
+    ASSERT_TRUE(start_again());
+    fetchora_.terminate();
+    ASSERT_TRUE(setting_comes_back()) << "SIGTERM";
+
+    ASSERT_TRUE(start_again());
+    fetchora_.kill();
+    ASSERT_TRUE(setting_comes_back()) << "the window is killed";
+
+    ASSERT_TRUE(start_again());
+    for (int crash = 1; crash < 3; ++crash) {
+        kill_tarnel();
+        ASSERT_TRUE(is_enabled(++times)) << "it is started again, but not for ever";
+    }
+    kill_tarnel();
+    ASSERT_TRUE(setting_comes_back()) << "tarnel dies";
+
+    fetchora_.terminate();
+    ASSERT_TRUE(start_again());
+    ::kill(pid_t(fetchora_.processId()), SIGSTOP); // so that neither sees the other go
+    kill_tarnel();
+    fetchora_.kill();
+    fetchora_.waitForFinished();
+    ASSERT_NE(gnome_setting(), users_setting_);
+    store(setting::download_mode, EDownloadMode::Manual);
+    start();
+    ASSERT_TRUE(setting_comes_back()) << "both have crashed";
+}
+
+} // namespace

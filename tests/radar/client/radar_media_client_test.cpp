@@ -1,0 +1,193 @@
+#include "core/os/ipc/shared_memory.h"
+#include "core/settings/fetchora_settings.h"
+#include "engine/repository/download_repo.h"
+#include "radar/client/proxy_commands.h"
+#include "radar/client/radar_media_client.h"
+#include "tests/core/net/http_server.h"
+#include "tests/core/wait_for.h"
+#include "tests/print.h"
+#include "tests/radar/desktop/scratch_desktop.h"
+
+#include <QNetworkProxy>
+#include <QNetworkReply>
+
+#include <csignal>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+using enum ERadarModeState;
+
+namespace {
+
+// With the real tarnel.
+class RadarClient : public ScratchDesktop {
+protected:
+    RadarClient()
+    {
+        static const QTemporaryDir runtime; // it is looked up only once
+        qputenv("XDG_RUNTIME_DIR", runtime.path().toUtf8());
+        write(".Fetchora6/proxy/tarnel.conf", R"({"listen_port": 0})");
+    }
+    ~RadarClient() override
+    {
+        radar_.reset();
+        EXPECT_TRUE(wait_for([] { return !read_published_record(); }));
+    }
+
+    bool reaches(ERadarModeState state) const
+    {
+        return wait_for([&] { return radar_->radar_state() == state; }, 60s);
+    }
+
+    void launch(const QString &program = proxy_binary_path())
+    {
+        radar_.emplace(settings_, repo_, program);
+        QObject::connect(&*radar_, &TRadarMediaClient::DoNewItemToParse,
+                         [this](const TDownloaditemToParse &item) { found_ += QUrl(item.url).path(); });
+        radar_->proxy_start_install();
+        ASSERT_TRUE(reaches(radar_ready));
+        radar_->launch_proxy();
+    }
+
+    // As a browser does.
+    void ask(const QUrl &url, const QByteArray &method = "GET")
+    {
+        network_.setProxy(
+            {QNetworkProxy::HttpProxy, radar_->proxy_address().addr, quint16(radar_->proxy_address().port)});
+        const QNetworkReply *reply = network_.sendCustomRequest(QNetworkRequest(url), method);
+        ASSERT_TRUE(wait_for([&] { return reply->isFinished(); }));
+    }
+
+    Engines engines_;
+    TDownloadRepo repo_{engines_, {}, {}};
+    TAppSettings settings_{fetchora_settings(), path("settings.json"), [](int) {}};
+    std::optional<TRadarMediaClient> radar_;
+    QStringList found_;
+    QNetworkAccessManager network_;
+};
+
+TEST_F(RadarClient, AStreamIsFoundOnceAndNoneOfItsParts)
+{
+    const HttpServer site([](const HttpRequest &request) {
+        const QMap<QByteArray, std::pair<QByteArray, QByteArray>> files{
+            {"/master.m3u8", {"text/plain", "#EXTM3U\n/low.m3u8\n"}},
+            {"/low.m3u8", {"text/plain", "#EXTM3U\na.bin\n"}},
+            {"/a.bin", {"video/mp4", "piece"}},
+            {"/page", {"text/html", "<audio src=a.mp3>"}}};
+        const auto [type, body] = files[request.path];
+        return http_answer("200 OK",
+                           "Content-Type: " + type +
+                               "\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n",
+                           request.method == "HEAD" ? QByteArray() : body);
+    });
+    settings_.commit_value(setting::radar_minimum_size_mb, 0);
+    launch();
+    ASSERT_TRUE(reaches(radar_active));
+    for (int round = 0; round < 2; ++round) {
+        for (const QString &name : {u"/master.m3u8"_s, u"/low.m3u8"_s, u"/a.bin"_s})
+            ask(site.url(name));
+        ASSERT_TRUE(wait_for([&] { return !found_.isEmpty(); }));
+    }
+    ask(site.url(u"/page"_s), "HEAD"); // radar has to fetch it itself
+    ASSERT_TRUE(wait_for([&] { return found_.contains(u"/page"_s); }));
+    EXPECT_EQ(found_, (QStringList{u"/master.m3u8"_s, u"/page"_s}));
+}
+
+TEST_F(RadarClient, ItCanBeSwitchedOffWhileItStarts)
+{
+    const QByteArray before = gnome_setting();
+    launch();
+    for (const auto delay : {0ms, 10ms, 100ms, 300ms}) {
+        wait_for([] { return false; }, delay);
+        radar_->shutdown_proxy();
+        ASSERT_TRUE(reaches(radar_ready));
+        EXPECT_EQ(gnome_setting(), before);
+        radar_->launch_proxy();
+    }
+    EXPECT_TRUE(reaches(radar_active));
+}
+
+TEST_F(RadarClient, WithoutTheProgramItIsUnavailable)
+{
+    launch(path("tarnel"));
+    EXPECT_TRUE(reaches(radar_unavailable));
+}
+
+TEST_F(RadarClient, APortThatIsTakenIsAnErrorAndChangesNothing)
+{
+    QTcpServer other;
+    other.listen(QHostAddress::LocalHost);
+    write(".Fetchora6/proxy/tarnel.conf",
+          "{\"listen_port\": " + QByteArray::number(other.serverPort()) + '}');
+    launch();
+    EXPECT_TRUE(reaches(radar_runtime_error));
+    EXPECT_EQ(gnome_mode(), "'none'");
+}
+
+TEST_F(RadarClient, ItRunsWhereTheDesktopsSettingCannotBeChanged)
+{
+    qputenv("GSETTINGS_BACKEND", "memory");
+    launch();
+    ASSERT_TRUE(reaches(radar_active));
+    EXPECT_FALSE(radar_->is_system_proxy());
+    EXPECT_GT(radar_->proxy_address().port, 0);
+}
+
+TEST_F(RadarClient, ARunningTarnelIsAdoptedAndAnswersEveryCommand)
+{
+    const QPointer<TRunWait> running = run_args_detached({proxy_binary_path()});
+    ASSERT_TRUE(wait_for([] { return read_published_record().has_value(); }));
+    Tproxy_api_client client({}, path("tarnel")); // it could start none
+    client.start_autoconnect();
+    ASSERT_TRUE(wait_for([&] { return client.commands().is_open(); }));
+
+    using namespace proxy_command;
+    const QList<ProxyMessage> commands{get_proxy_settings(),
+                                       set_proxy_settings(configured_proxy()),
+                                       start_proxy(esystem_proxy_state::system_proxy_unchanged),
+                                       get_clients_list(true),
+                                       find_client_info({u"a.*"_s}, true, true, 1),
+                                       purge_oldest_clients(1),
+                                       purge_client_list({1, 2}),
+                                       stop_proxy(false)};
+    QList<eproxy_api_result> results;
+    for (const ProxyMessage &command : commands)
+        client.commands().async_command(
+            command, &client, [&](const ProxyMessage &answer) { results += answer.header.op_result; });
+    ASSERT_TRUE(wait_for([&] { return results.size() == commands.size(); }));
+    EXPECT_EQ(results, QList<eproxy_api_result>(commands.size(), eproxy_api_result::success));
+
+    running->send_signal(SIGSTOP); // it can't end by itself now
+    client.schedule_shutdown(100ms);
+    EXPECT_TRUE(wait_for([&] { return !running || running->exit_code() == 128 + SIGKILL; }));
+}
+
+TEST_F(RadarClient, AnAdoptedProcessThatRefusesIsKilledOnlyIfItIsATarnel)
+{
+    for (const bool is_tarnel : {false, true}) {
+        shell("cp /bin/sleep tarnel");
+        QProcess process;
+        process.start(is_tarnel ? path("tarnel") : u"sleep"_s, {u"100"_s});
+        ASSERT_TRUE(process.waitForStarted());
+        InstanceRecord record;
+        record.binary_path = path("tarnel");
+        record.binary_pid = process.processId();
+        record.api_ip = u"127.0.0.1"_s;
+        record.api_port = u"1"_s;
+        record.api_state = eproxy_command_api_state::api_listening;
+        TSharedMemory block(instance_block_name, 9999);
+        block.open();
+        block.write_data(record.to_block());
+
+        Tproxy_api_client client({});
+        bool has_failed = false;
+        QObject::connect(&client, &Tproxy_api_client::OnProxyApiConnectFailed, [&] { has_failed = true; });
+        client.start_autoconnect();
+        ASSERT_TRUE(wait_for([&] { return has_failed; }));
+        EXPECT_EQ(process.waitForFinished(200) || process.state() == QProcess::NotRunning, is_tarnel);
+        process.kill();
+        process.waitForFinished();
+    }
+}
+
+} // namespace
