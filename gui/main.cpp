@@ -19,6 +19,7 @@
 #include "gui/main/start_up.h"
 #include "gui/main/windows.h"
 #include "gui/theme/scale.h"
+#include "gui/update/updates.h"
 #include "radar/client/own_traffic.h"
 #include "radar/client/radar_media_client.h"
 
@@ -53,6 +54,17 @@ void follow_look(TAppSettings &settings, QApplication &application)
     settings.set_on_change(setting::gui_theme, apply_skin);
     apply_scale(settings.value(setting::gui_scale));
     settings.set_on_change(setting::gui_scale, apply_scale);
+}
+
+StartStep update_step(Updates &updates, TSplashForm &splash, StatusLine &status)
+{
+    const StartDisplay display{
+        .step = std::bind_front(&TSplashForm::update_current_step, &splash),
+        .caption = std::bind_front(&TSplashForm::update_status_caption, &splash),
+        .progress = [&splash](int percent) { splash.show_progress(percent, 100); },
+        .problem = [&status](const QString &text) { status.show_message(text, StatusLine::Kind::warning); },
+    };
+    return std::bind_front(&Updates::check_at_start, &updates, display);
 }
 
 } // namespace
@@ -96,12 +108,17 @@ int main(int argc, char **argv)
     {
         TRadarMediaClient radar(settings, repo);
         radar.reset_system_proxy();
+        Updates updates(services, settings, engines, languages.parser(), questions, show_log);
+        if (!services.translations.isEmpty())
+            QObject::connect(&updates, &Updates::automatic_check_started,
+                             [&] { languages.refresh_list({}); });
         TSplashForm splash(settings.value(setting::gui_enable_anim));
         Windows windows(settings, services, repo, questions, show_log);
         windows.offer_languages(languages);
+        windows.main_window().side_bar().offer(SideBar::Help::check_update, [&] { updates.open_window(); });
         windows.main_window().modes().offer_radar(radar, questions);
         StartUp start_up(splash, windows, repo, questions);
-        const QList<StartStep> first_steps = {};
+        const QList<StartStep> first_steps = {update_step(updates, splash, windows.main_window().status())};
         start_up.run(first_steps, [&] { settings_problems.tell_through(questions); });
         exit_code = application.exec();
         settings.save(); // first, as a logout doesn't wait long

@@ -79,7 +79,7 @@ void StartUp::launch_engine_check(const std::function<void()> &go_on)
 {
     splash_.update_current_step(translate(u"Checking download engine ..."_s));
     Engines &engines = repo_.surroundings().engines;
-    engines.find_engines(true, [this, is_there = QPointer(this), &engines, go_on](bool found) {
+    const auto take = [this, is_there = QPointer(this), &engines, go_on](bool found) {
         if (!is_there) // the program may end before they answer
             return;
         if (!found)
@@ -88,7 +88,11 @@ void StartUp::launch_engine_check(const std::function<void()> &go_on)
             translate_fmt(u"engines: dl:%s - cvt:%s"_s,
                           {engines.download_engine().version(), engines.conversion_engine().version()})));
         go_on();
-    });
+    };
+    if (engines.engines_available(true)) // an earlier step has found them
+        QTimer::singleShot(0, this, std::bind_front(take, true));
+    else
+        engines.find_engines(true, take);
 }
 
 void StartUp::ask_about_engines(const std::function<void()> &go_on)

@@ -162,24 +162,24 @@ void InstallScript::auto_update()
     const QString program = parameters.isEmpty() ? component_.target_path : path_of(parameters.first());
     const QString arguments = parameters.isEmpty() ? u"/SILENT"_s : parameters.sliced(1).join(u' ');
 
-    const Done end = while_alive(this, [this](bool handed_over) {
-        if (!handed_over)
-            log_.AddLog(TLogEvent(LK_ERROR, u"Elevated installer failed. Details follow"_s)
-                            .AddLogText(u"%s"_s, installer_.start_problem()));
-        wants_shutdown_ |= handed_over;
-        go_on(handed_over);
+    // With what has gone wrong, if anything.
+    const auto end = while_alive(this, [this](const QString &problem) {
+        if (!problem.isEmpty())
+            log_.AddLog(
+                TLogEvent(LK_ERROR, u"Elevated installer failed. Details follow"_s).AddLogText(problem));
+        wants_shutdown_ |= problem.isEmpty();
+        go_on(problem.isEmpty());
     });
-    installer_.set_installer_connected(
-        true, [&installer = installer_, program, arguments, end](bool connected) {
-            if (!connected)
-                return end(false);
-            installer.check_version([&installer, program, arguments, end](bool fits) {
-                if (!fits)
-                    return end(false);
-                installer.launch_update(program, QCoreApplication::applicationFilePath(), arguments,
-                                        time_to_end, end);
-            });
-        });
+    const auto hand_over = [&installer = installer_, program, arguments, end](bool fits) {
+        if (!fits)
+            return end(u"Elevated installer core version mismatch"_s);
+        installer.launch_update(
+            program, QCoreApplication::applicationFilePath(), arguments, time_to_end,
+            [end](bool taken) { end(taken ? QString() : u"It has not taken the update"_s); });
+    };
+    installer_.set_installer_connected(true, [&installer = installer_, hand_over, end](bool connected) {
+        connected ? installer.check_version(hand_over) : end(installer.start_problem());
+    });
 }
 
 void InstallScript::clean()

@@ -107,7 +107,11 @@ void TInstallerClient::withdraw_start()
 
 void TInstallerClient::connect_installer(const Done &done)
 {
-    pipe_.connect(connect_timeout, done);
+    pipe_.connect(connect_timeout, [this, done](bool connected) {
+        if (!connected)
+            start_problem_ = u"The installer can't be reached: %1"_s.arg(qt_error_string(pipe_.last_error()));
+        done(connected);
+    });
 }
 
 void TInstallerClient::shutdown_installer(const Done &done)

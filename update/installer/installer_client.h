@@ -31,7 +31,7 @@ public:
     void withdraw_start(); // closes the question for the password, if that is still open
 
     const TBinary *have_installer_binary() const { return binary_.available() ? &binary_ : nullptr; }
-    const QString &start_problem() const { return start_problem_; } // for the log
+    const QString &start_problem() const { return start_problem_; } // after a failed start or connection
 
     void get_version(const std::function<void(const QVersionNumber &)> &done); // a null one on failure
     void check_version(const Done &done);

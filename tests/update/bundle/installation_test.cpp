@@ -1,4 +1,5 @@
 #include "tests/update/bundle/fixture.h"
+#include "update/installer/installer_client.h"
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -220,6 +221,25 @@ TEST_F(Elevated, TheInstallerDoesAllUpdatesUnderOnePasswordAndEndsWithUs)
     EXPECT_EQ(read_file(home("passwords")), "\n");
     bundle.reset();
     EXPECT_TRUE(wait_for([&] { return requests().endsWith("13\n"); }));
+}
+
+TEST_F(Elevated, RequestsThatAreMadeAtOnceAreServedInTheirOrder)
+{
+    TInstallerClient client;
+    QList<EOperation_result> results;
+    const auto note = [&](EOperation_result result, const QString &) { results += result; };
+    client.delete_file(u"too early"_s, note);
+    client.set_installer_connected(true, [&](bool) {
+        client.copy_file(u"a"_s, u"é"_s, true, note);
+        client.install_certificate(u"file"_s, u"name"_s, u"store"_s, note);
+        client.download(u"url"_s, u"c"_s, false, {{u"Accept"_s, u"*"_s}}, note);
+    });
+    ASSERT_TRUE(wait_for([&] { return results.size() == 4; }, 60s));
+    using enum EOperation_result;
+    EXPECT_EQ(results, (QList{opres_disconnected, opres_success, opres_success, opres_success}));
+    EXPECT_EQ(requests(), "2 source_path=a target_path=é shell_copy=-1\n"
+                          "14 cert_path=file cert_store=store cert_cname=name\n"
+                          "6 source_url=url target_path=c can_resume=0\n");
 }
 
 TEST_F(Elevated, ItsProgressIsShownAndItCanBeCancelled)
