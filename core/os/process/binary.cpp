@@ -24,7 +24,9 @@ bool is_program(const QString &path)
 
 QString date_version(const QString &path)
 {
-    const QDateTime changed = QFileInfo(path).lastModified();
+    QDateTime changed = QFileInfo(path).lastModified();
+    if (!changed.isValid()) // as Qt reads the time 0, which archives often give their files
+        changed = QDateTime::fromSecsSinceEpoch(0);
     return changed.toString(u"yyyy.MM.dd."_s) +
            QString::number(changed.time().msecsSinceStartOfDay() / 60'000);
 }
