@@ -68,7 +68,7 @@ constexpr CredentialType types[] = {
     {"netrc"_L1,
      translatable("Authentication type: NetRC"),
      {{{&TCredential::netrc_location, translatable("NetRC location: %s")},
-       {&TCredential::netrc_command, translatable("NetRC command: %s"), Field::ShownIfSet}}}},
+       {&TCredential::netrc_command, translatable("NetRC command"), Field::HiddenIfSet}}}},
 };
 
 const CredentialType *find_type(ECredentialType type)

@@ -10,8 +10,8 @@
 // What the engine does with a site's credential. Its secrets stay enciphered here.
 
 inline constexpr QString TCredential::*credential_secrets[] = {
-    &TCredential::password, &TCredential::twofactor, &TCredential::videopass, &TCredential::ap_password,
-    &TCredential::client_cert_pw};
+    &TCredential::password,    &TCredential::twofactor,      &TCredential::videopass,
+    &TCredential::ap_password, &TCredential::client_cert_pw, &TCredential::netrc_command};
 
 QString credential_type_text(ECredentialType type);             // "username_password", for stored files
 ECredentialType credential_type_from_text(const QString &text); // ct_noauth for any other text

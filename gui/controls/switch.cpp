@@ -1,6 +1,5 @@
 #include "gui/controls/switch.h"
 
-#include "gui/theme/scale.h"
 #include "gui/theme/theme.h"
 
 #include <QPainter>
@@ -9,17 +8,13 @@ namespace {
 
 constexpr int margin = 2; // room for the frame that shows the focus
 constexpr int text_gap = 10;
-
-QSize track_size()
-{
-    return scaled(QSize(34, 18));
-}
+constexpr QSize track_size(34, 18);
 
 } // namespace
 
 QSize Switch::sizeHint() const
 {
-    QSize size = track_size() + QSize(2 * margin, 2 * margin);
+    QSize size = track_size + QSize(2 * margin, 2 * margin);
     if (!text().isEmpty())
         size = QSize(size.width() + text_gap + fontMetrics().horizontalAdvance(text()),
                      qMax(size.height(), fontMetrics().height()));
@@ -31,7 +26,7 @@ void Switch::paintEvent(QPaintEvent *)
     QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
 
-    QRectF track(QPointF(margin, (height() - track_size().height()) / 2.0), track_size());
+    QRectF track(QPointF(margin, (height() - track_size.height()) / 2.0), track_size);
     const qreal radius = track.height() / 2;
     const bool is_on = isChecked();
     painter.setPen(hasFocus() ? QPen(theme_color(is_on ? ThemeRole::text : ThemeRole::accent))
@@ -46,6 +41,6 @@ void Switch::paintEvent(QPaintEvent *)
     painter.drawEllipse(QRectF(is_on ? track.right() - knob : track.left(), track.top(), knob, knob));
 
     painter.setPen(theme_color(isEnabled() ? ThemeRole::soft : ThemeRole::faint));
-    painter.drawText(rect().adjusted(track_size().width() + 2 * margin + text_gap, 0, 0, 0), Qt::AlignVCenter,
+    painter.drawText(rect().adjusted(track_size.width() + 2 * margin + text_gap, 0, 0, 0), Qt::AlignVCenter,
                      text());
 }

@@ -115,6 +115,6 @@ CredentialVerdict check_credential(const CredentialEdit &edit, const CredentialS
         check_match(verdict, edit);
     if (verdict.comment.isEmpty())
         verdict.comment =
-            translate(verdict.is_changed ? u"Credential changed."_s : u"Credential unchanged."_s);
+            verdict.is_changed ? translate(u"Credential changed."_s) : translate(u"Credential unchanged."_s);
     return verdict;
 }

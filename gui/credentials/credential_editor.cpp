@@ -13,6 +13,7 @@
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QPointer>
+#include <QStandardItemModel>
 
 #include <algorithm>
 
@@ -24,73 +25,85 @@ namespace {
 
 struct Type {
     ECredentialType type;
-    const char *text;
-    const char *hint;
-    const char *caption = nullptr; // over its fields
+    const char16_t *text;
+    const char16_t *hint;
+    const char16_t *caption = nullptr; // over its fields
 };
 constexpr Type types[] = {
-    {ct_noauth, "No authentication (anonymous download)",
-     "No personal identification data will be used to download this content"},
-    {ct_cookies_from_browser, "Cookies from browser (recommended)",
-     "Data contained in cookies from a given browser will be used as authentification data",
-     "COOKIES FROM BROWSER"},
-    {ct_cookies_from_file, "Cookies from file",
-     "Data contained in cookies from a file will be used as authentification data", "COOKIES FILE"},
-    {ct_videopass, "Video password",
-     "Provide access to a password protected video (Vimeo, Zoom, Dropbox, ...)",
-     "VIDEO PASSWORD (dropbox, gofile, patreon, vimeo, wistia, zoom, ...)"},
-    {ct_username_password, "Username / Password",
-     "Authentification with a user name and a password. Prefer cookies from browser if possible.",
-     "USERNAME + PASSWORD"},
-    {ct_client_certificate, "Client certificate",
-     "For authentication based on a client certificate, with private key and optional password.",
-     "CLIENT CERTIFICATE"},
-    {ct_twofactor, "Two factor",
-     "For authentication based on a 2 factor / One Time Password token. Work only for very few website.",
-     "2 FACTOR AUTHENTICATION"},
-    {ct_ap_mso, "Adobe Multiple-system Operator",
-     "For authentication with username and password of your cable TV provider.",
-     "ADOBE PASS MULTIPLE-SYSTEM OPERATOR"},
-    {ct_netrc, "netRC authentication", "Use netRC data and command for authentication purpose.",
-     "NETRC AUTHENTICATION"},
+    {ct_noauth, translatable(u"No authentication (anonymous download)"),
+     translatable(u"No personal identification data will be used to download this content")},
+    {ct_cookies_from_browser, translatable(u"Cookies from browser (recommended)"),
+     translatable(u"Data contained in cookies from a given browser will be used as authentification data"),
+     translatable(u"COOKIES FROM BROWSER")},
+    {ct_cookies_from_file, translatable(u"Cookies from file"),
+     translatable(u"Data contained in cookies from a file will be used as authentification data"),
+     translatable(u"COOKIES FILE")},
+    {ct_videopass, translatable(u"Video password"),
+     translatable(u"Provide access to a password protected video (Vimeo, Zoom, Dropbox, ...)"),
+     translatable(u"VIDEO PASSWORD (dropbox, gofile, patreon, vimeo, wistia, zoom, ...)")},
+    {ct_username_password, translatable(u"Username / Password"),
+     translatable(
+         u"Authentification with a user name and a password. Prefer cookies from browser if possible."),
+     translatable(u"USERNAME + PASSWORD")},
+    {ct_client_certificate, translatable(u"Client certificate"),
+     translatable(
+         u"For authentication based on a client certificate, with private key and optional password."),
+     translatable(u"CLIENT CERTIFICATE")},
+    {ct_twofactor, translatable(u"Two factor"),
+     translatable(u"For authentication based on a 2 factor / One Time Password token. Work only for very few "
+                  u"website."),
+     translatable(u"2 FACTOR AUTHENTICATION")},
+    {ct_ap_mso, translatable(u"Adobe Multiple-system Operator"),
+     translatable(u"For authentication with username and password of your cable TV provider."),
+     translatable(u"ADOBE PASS MULTIPLE-SYSTEM OPERATOR")},
+    {ct_netrc, translatable(u"netRC authentication"),
+     translatable(u"Use netRC data and command for authentication purpose."),
+     translatable(u"NETRC AUTHENTICATION")},
 };
 
 struct Field {
-    enum Kind : quint8 { choice, text, secret, hidden, file, folder };
+    enum Kind : quint8 { choice, text, secret, file, folder };
 
     ECredentialType type;
     QString TCredential::*value;
     Kind kind;
-    const char *prompt;
-    const char *picker = nullptr; // the title of the window to look for a path in
+    const char16_t *prompt;
+    const char16_t *picker = nullptr; // the title of the window to look for a path in
 };
 constexpr Field fields[] = {
-    {ct_cookies_from_browser, &TCredential::cookies_browser, Field::choice, "Cookies from browser"},
-    {ct_cookies_from_file, &TCredential::cookies_file, Field::file, "Path to cookies file (Netscape format)",
-     "Select Cookies file (Netscape format)"},
-    {ct_videopass, &TCredential::videopass, Field::secret, "Enter password to access the video"},
-    {ct_username_password, &TCredential::username, Field::text, "Enter username"},
-    {ct_username_password, &TCredential::password, Field::secret, "Enter password"},
+    {ct_cookies_from_browser, &TCredential::cookies_browser, Field::choice,
+     translatable(u"Cookies from browser")},
+    {ct_cookies_from_file, &TCredential::cookies_file, Field::file,
+     translatable(u"Path to cookies file (Netscape format)"),
+     translatable(u"Select Cookies file (Netscape format)")},
+    {ct_videopass, &TCredential::videopass, Field::secret,
+     translatable(u"Enter password to access the video")},
+    {ct_username_password, &TCredential::username, Field::text, translatable(u"Enter username")},
+    {ct_username_password, &TCredential::password, Field::secret, translatable(u"Enter password")},
     {ct_client_certificate, &TCredential::client_cert_pem, Field::file,
-     "Enter path to client certificate file in PEM format, may include the private key.",
-     "Select Client certificate (PEM format)"},
+     translatable(u"Enter path to client certificate file in PEM format, may include the private key."),
+     translatable(u"Select Client certificate (PEM format)")},
     {ct_client_certificate, &TCredential::client_cert_pk, Field::file,
-     "Enter path to client certificate private key.", "Select client certificate private key"},
+     translatable(u"Enter path to client certificate private key."),
+     translatable(u"Select client certificate private key")},
     {ct_client_certificate, &TCredential::client_cert_pw, Field::secret,
-     "Enter password for private key file"},
-    {ct_twofactor, &TCredential::twofactor, Field::secret, "Enter 2FA / OTP Token"},
-    {ct_ap_mso, &TCredential::ap_mso, Field::choice, "Adobe Multiple-system Operator"},
-    {ct_ap_mso, &TCredential::ap_username, Field::text, "Enter your multiple-system operator account login"},
+     translatable(u"Enter password for private key file")},
+    {ct_twofactor, &TCredential::twofactor, Field::secret, translatable(u"Enter 2FA / OTP Token")},
+    {ct_ap_mso, &TCredential::ap_mso, Field::choice, translatable(u"Adobe Multiple-system Operator")},
+    {ct_ap_mso, &TCredential::ap_username, Field::text,
+     translatable(u"Enter your multiple-system operator account login")},
     {ct_ap_mso, &TCredential::ap_password, Field::secret,
-     "Enter your multiple-system operator account password"},
-    {ct_netrc, &TCredential::netrc_location, Field::folder, "Enter NETRC location (Default ~/.netrc)",
-     "Select location of netRC folder"},
-    {ct_netrc, &TCredential::netrc_command, Field::hidden, "Enter command to execute to get the credentials"},
+     translatable(u"Enter your multiple-system operator account password")},
+    {ct_netrc, &TCredential::netrc_location, Field::folder,
+     translatable(u"Enter NETRC location (Default ~/.netrc)"),
+     translatable(u"Select location of netRC folder")},
+    {ct_netrc, &TCredential::netrc_command, Field::secret,
+     translatable(u"Enter command to execute to get the credentials")},
 };
 
-QString translated(const char *text)
+QString translated(const char16_t *text)
 {
-    return translate(QString::fromLatin1(text));
+    return translate(QString::fromUtf16(text));
 }
 
 } // namespace
@@ -146,11 +159,17 @@ QWidget *Tframe_credential_edit::make_type_list()
     const bool has_engine = repo_.surroundings().engines.engines_available(false);
     types_ = new QComboBox;
     for (const Type &type : types) {
-        if ((type.type == ct_cookies_from_browser && !has_browsers) ||
-            (type.type == ct_ap_mso && !has_engine))
+        if (type.type == ct_ap_mso && !has_engine)
             continue;
         types_->addItem(translated(type.text), int(type.type));
         types_->setItemData(types_->count() - 1, translated(type.hint), Qt::ToolTipRole);
+    }
+    if (!has_browsers) { // other texts recommend it, so it isn't just left out
+        QStandardItem *entry = static_cast<QStandardItemModel *>(types_->model())
+                                   ->item(types_->findData(int(ct_cookies_from_browser)));
+        entry->setEnabled(false);
+        entry->setText(translate(u"Cookies from browser (no browser found)"_s));
+        entry->setToolTip(translate(u"No browser whose cookies can be read was found for this user."_s));
     }
     connect(types_, &QComboBox::activated, this, [this] {
         edit_.edited.credential_type = ECredentialType(types_->currentData().toInt());
@@ -187,8 +206,6 @@ QWidget *Tframe_credential_edit::make_fields(ECredentialType type, const QString
             add_secret(field.value, edit);
         else
             add_text(field.value, edit);
-        if (field.kind == Field::hidden)
-            edit->setEchoMode(QLineEdit::Password);
         layout->addWidget(edit);
     }
     if (type == ct_username_password) {
@@ -349,8 +366,12 @@ void Tframe_credential_edit::load_tv_providers()
         if (!editor || editor->tv_providers_->count() > 0)
             return;
         QComboBox &box = *editor->tv_providers_;
-        for (const TMSO &provider : providers)
+        for (const TMSO &provider : providers) {
             box.addItem(provider.mso_name, provider.mso_id);
+            box.setItemData(box.count() - 1,
+                            translate_fmt(u"Adobe multiple-system operator name: %s"_s, {provider.mso_name}),
+                            Qt::ToolTipRole);
+        }
         box.setCurrentIndex(box.findData(editor->edit_.edited.ap_mso, Qt::UserRole, Qt::MatchFixedString));
     };
     repo_.list_mso(EMSOSortStyle::sort_by_name, take);

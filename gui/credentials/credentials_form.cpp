@@ -1,7 +1,9 @@
 #include "gui/credentials/credentials_form.h"
 
 #include "core/locale/translation.h"
+#include "gui/controls/icon_label.h"
 #include "gui/controls/window_parts.h"
+#include "gui/theme/icon.h"
 
 #include <QBoxLayout>
 
@@ -15,7 +17,8 @@ public:
         : QDialog(parent), editor(repo, Tframe_credential_edit::Place::window)
     {
         setAttribute(Qt::WA_DeleteOnClose);
-        frame_window(*this, translate(u"Credential editor"_s), Frameless::Edges::resizable)
+        frame_window(*this, translate(u"Credential editor"_s), Frameless::Edges::resizable,
+                     new IconLabel(theme_icon(u"key"_s, ThemeRole::accent), 22))
             ->addWidget(&editor, 1);
     }
 

@@ -64,7 +64,7 @@ TFormAdvancedAdd::TFormAdvancedAdd(TDownloadRepo &repo, const TAppSettings &sett
     headers_->setFixedHeight(80);
     auto *headers = new QVBoxLayout;
     headers->addWidget(headers_);
-    headers->addWidget(new HeightGrip(headers_));
+    headers->addWidget(new HeightGrip(headers_, 68, 3000));
 
     auto *content = new QWidget;
     auto *groups = new QVBoxLayout(content);
@@ -141,19 +141,23 @@ QWidget *TFormAdvancedAdd::make_settings()
     profile_->setAccessibleName(translate(u"Conversion profile"_s));
 
     const auto make_switch = [](const QString &text, const QString &hint, bool is_on) {
-        auto *box = new Switch(translate(text));
-        box->setToolTip(translate(hint));
+        auto *box = new Switch(text);
+        box->setToolTip(hint);
         box->setChecked(is_on);
         return box;
     };
     prefer_playlist_ = make_switch(
-        u"Prefer Playlist"_s,
-        u"If a playlist can be found at the given link, use it. Otherwise download single video."_s, false);
-    normalize_ = make_switch(u"Loudness normalize"_s, u"Apply EBU r128 loudness normalisation to audio."_s,
+        translate(u"Prefer Playlist"_s),
+        translate(
+            u"If a playlist can be found at the given link, use it. Otherwise download single video."_s),
+        false);
+    normalize_ = make_switch(translate(u"Loudness normalize"_s),
+                             translate(u"Apply EBU r128 loudness normalisation to audio."_s),
                              settings_.value(setting::audio_normalize));
-    autostart_ = make_switch(u"Auto start download"_s,
-                             u"Automatically start to download the video once the analysis in completed."_s,
-                             settings_.value(setting::autostart_download));
+    autostart_ =
+        make_switch(translate(u"Auto start download"_s),
+                    translate(u"Automatically start to download the video once the analysis in completed."_s),
+                    settings_.value(setting::autostart_download));
 
     auto *layout = new QVBoxLayout;
     layout->setSpacing(8);

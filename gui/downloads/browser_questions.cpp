@@ -14,12 +14,13 @@ constexpr int authenticated = answer::Accept;
 
 constexpr auto closing_limit = 10s; // a browser may ask its user about open pages
 
-const auto start_body =
+const auto start_body = translatable(
     uR"(<p>To obtain authentication information, your browser need to be started in remote mode.</p>
 <p>Then, you need to make sure that you are authenticated on the site you want to download the video from.</p>
-<p>Once done, click on <button type="button" modalresult="35"> I'm authenticated </button></p>)"_s;
+<p>Once done, click on <button type="button" modalresult="35"> I'm authenticated </button></p>)"_s);
 
-const auto shutdown_body = uR"(<p>To obtain authentication information, your browser need to be closed.</p>
+const auto shutdown_body =
+    translatable(uR"(<p>To obtain authentication information, your browser need to be closed.</p>
 <p>Please click on the corresponding action button :
 <ul>
 <li><u><b>Automatic</b></u>: Browser will be closed and restarted in remote control mode (*)</li>
@@ -29,7 +30,7 @@ const auto shutdown_body = uR"(<p>To obtain authentication information, your bro
 </ul></p>
 <p>(*) Please note that in remote control mode, your browser will not need to be restarted to update the cookies,
 but it decrease its confidentialy toward authentication data stored in cookies.
-In case of doubt, don't use this action.</p>)"_s;
+In case of doubt, don't use this action.</p>)"_s);
 
 } // namespace
 

@@ -3,6 +3,7 @@
 #include "core/files/file_content.h"
 #include "core/locale/translation.h"
 #include "core/log/log.h"
+#include "core/log/secrets.h"
 #include "core/paths/file_system.h"
 #include "core/paths/path_parts.h"
 #include "core/paths/valid_names.h"
@@ -11,10 +12,12 @@
 #include "core/text/addresses.h"
 #include "core/text/html.h"
 #include "engine/model/credential.h"
+#include "gui/controls/bubble.h"
 #include "gui/controls/file_dialog.h"
 #include "gui/controls/height_grip.h"
 #include "gui/controls/icon_button.h"
 #include "gui/controls/note.h"
+#include "gui/controls/one_line.h"
 #include "gui/controls/window_parts.h"
 #include "gui/credentials/credentials_form.h"
 #include "gui/desktop/desktop.h"
@@ -36,6 +39,8 @@ namespace {
 
 constexpr QSize picture_size(144, 81);
 constexpr int name_width = 130;
+constexpr int longest_heading = 200;
+constexpr int longest_error = 600; // the log tab has all of it
 
 QImage read_picture(const QString &path, const QSize &size)
 {
@@ -53,6 +58,25 @@ QImage read_picture(const QString &path, const QSize &size)
     return picture;
 }
 
+QString heading(const Tvideo_downloader &item)
+{
+    return one_line(without_login(item.title().isEmpty() ? item.url() : item.title())).left(longest_heading);
+}
+
+// What yt-dlp or ffmpeg said, to read and to copy.
+QWidget *make_error(const QString &error)
+{
+    auto *note = new Note;
+    note->tell(Severity::error, without_secrets(error).trimmed().right(longest_error));
+    note->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    note->setMinimumWidth(1); // a long address is cut rather than widening the window
+    auto *layout = new QVBoxLayout;
+    layout->addWidget(note);
+    QWidget *group = make_group({}, layout);
+    layout->parentWidget()->setProperty("state", u"error"_s);
+    return group;
+}
+
 } // namespace
 
 TInfosForm::TInfosForm(Tvideo_downloader &item, TDownloadRepo &repo, TAppSettings &settings,
@@ -65,10 +89,12 @@ TInfosForm::TInfosForm(Tvideo_downloader &item, TDownloadRepo &repo, TAppSetting
       message_(new Note)
 {
     setAttribute(Qt::WA_DeleteOnClose);
-    QBoxLayout *layout = frame_window(*this, item.title(), Frameless::Edges::resizable, make_picture());
+    QBoxLayout *layout = frame_window(*this, heading(item), Frameless::Edges::resizable, make_picture());
     setWindowTitle(translate(u"MEDIA INFO"_s));
     connect(&item, &Tvideo_downloader::removed, this, [this] { done(Rejected); });
 
+    if (in_error_state(item.state()) && !item.error().isEmpty())
+        layout->addWidget(make_error(item.error()));
     if (item.is_playlist()) {
         layout->addWidget(make_scrolled(make_facts(general_facts(item))), 1);
     } else {
@@ -118,12 +144,13 @@ QWidget *TInfosForm::make_picture()
     });
 
     auto *save = icon_button(u"save"_s, translate(u"Save the picture"_s));
-    connect(save, &QToolButton::clicked, this, [this] {
+    connect(save, &QToolButton::clicked, this, [this, picture] {
         save_file(
-            translate(u"Select location to save the thumbnail image"_s),
+            *picture, translate(u"Select location to save the thumbnail image"_s),
             TPath::MakeValidFileNameOnly(item_.title()) + ".png"_L1,
             [source = item_.thumbnail_path()](const QString &path) { return QImage(source).save(path); },
-            u"Thumbnail image saved to disk in \"%s\"."_s, u"Unable to write thumbnail image to \"%s\""_s);
+            translatable(u"Thumbnail image saved to disk in \"%s\"."_s),
+            translatable(u"Unable to write thumbnail image to \"%s\""_s));
     });
 
     auto *layout = new QVBoxLayout(picture);
@@ -152,10 +179,10 @@ QWidget *TInfosForm::make_facts(const QList<MediaFacts> &groups)
                 text->setFixedHeight(100);
                 grid->setAlignment(name, Qt::AlignTop);
                 grid->addWidget(text, row, 1, 1, 2);
-                grid->addWidget(new HeightGrip(text), row + 1, 1, 1, 2);
+                grid->addWidget(new HeightGrip(text, 34, 1000), row + 1, 1, 1, 2);
                 continue;
             }
-            grid->addWidget(make_value(fact.value, fact.name), row, 1);
+            grid->addWidget(make_value(one_line(fact.value), fact.name), row, 1);
             if (fact.kind == MediaFact::Kind::web_address) {
                 auto *open = icon_button(u"globe"_s, translate(u"Open in the browser"_s));
                 connect(open, &QToolButton::clicked, this,
@@ -201,14 +228,15 @@ QWidget *TInfosForm::make_credential()
 // Makes the credential one for all addresses of the site.
 void TInfosForm::edit_as_setting()
 {
+    const QString address = without_login(item_.url());
     GlobalCredential edited{.list = settings_.value(setting::auth_credentials),
-                            .test_address = item_.url(),
+                            .test_address = address,
                             .draft = item_.request().credential};
     QString &name = edited.draft.friendly_name;
     edited.index = name.isEmpty() ? edited.list.size() : credential_index(edited.list, name);
     if (edited.index == edited.list.size()) {
-        name = QUrl(item_.url()).host();
-        edited.draft.match_string = QRegularExpression::escape(strip_url_query(item_.url()));
+        name = QUrl(address).host();
+        edited.draft.match_string = QRegularExpression::escape(strip_url_query(address));
     }
 
     const auto apply = [this](const TCredential &credential) {
@@ -256,9 +284,9 @@ QWidget *TInfosForm::make_headers()
 void TInfosForm::refresh_headers()
 {
     const bool is_changed = headers_->is_changed();
-    const QString warning =
-        u"Use it at your own risk.\nModification of headers must be done only if you perfectly know what you are doing."_s;
-    headers_warning_->tell(Severity::warning, is_changed ? translate(warning) : QString());
+    const QString warning = translate(
+        u"Use it at your own risk.\nModification of headers must be done only if you perfectly know what you are doing."_s);
+    headers_warning_->tell(Severity::warning, is_changed ? warning : QString());
     revert_headers_->setEnabled(is_changed);
     apply_headers_->setEnabled(is_changed);
 }
@@ -276,15 +304,16 @@ bool TInfosForm::apply_headers()
 QWidget *TInfosForm::make_log()
 {
     const QList<TrawLogEntry> entries = item_.raw_log();
-    auto *log = new RawLogView(
-        entries, [this] { message_->tell(Severity::good, translate(u"Raw log copied to clipboard."_s)); });
     auto *save = make_button(translate(u"Save"_s));
-    connect(save, &QPushButton::clicked, this, [this, entries] {
+    auto *log =
+        new RawLogView(entries, [save] { show_bubble(translate(u"Raw log copied to clipboard."_s), *save); });
+    connect(save, &QPushButton::clicked, this, [this, entries, save] {
         save_file(
-            translate(u"Select location to save the raw log file"_s),
+            *save, translate(u"Select location to save the raw log file"_s),
             TPath::ChangeExtension(item_.final_path(), u".rawlog.txt", TPath::Dot::Last),
             [entries](const QString &path) { return TFile::WriteTextFile(path, raw_log_text(entries)); },
-            u"Raw log saved to disk in \"%s\"."_s, u"Unable to write raw log file to \"%s\""_s);
+            translatable(u"Raw log saved to disk in \"%s\"."_s),
+            translatable(u"Unable to write raw log file to \"%s\""_s));
     });
 
     auto *content = new QWidget;
@@ -296,19 +325,19 @@ QWidget *TInfosForm::make_log()
     return content;
 }
 
-void TInfosForm::save_file(const QString &title, const QString &name,
+void TInfosForm::save_file(QWidget &source, const QString &title, const QString &name,
                            const std::function<bool(const QString &path)> &write, const QString &success,
                            const QString &failure)
 {
     QFileDialog *dialog = file_dialog(this, title);
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->selectFile(name);
-    connect(dialog, &QFileDialog::fileSelected, this, [=, this](const QString &path) {
-        const auto tell = [=, this](bool is_written) {
-            if (!is_written)
-                log_event(LK_ERROR, failure, path);
-            message_->tell(is_written ? Severity::good : Severity::error,
-                           translate_fmt(is_written ? success : failure, {path}));
+    connect(dialog, &QFileDialog::fileSelected, this, [=, this, &source](const QString &path) {
+        const auto tell = [=, this, &source](bool is_written) {
+            if (is_written)
+                return show_bubble(translate_fmt(success, {path}), source);
+            log_event(LK_ERROR, failure, path);
+            message_->tell(Severity::error, translate_fmt(failure, {path}));
         };
         run_on_worker(
             this, [write, path] { return write(path); }, tell);

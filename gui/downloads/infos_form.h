@@ -36,7 +36,7 @@ private:
     void show_file(const QString &path);
     void ask_to_save();
     bool save();
-    void save_file(const QString &title, const QString &name,
+    void save_file(QWidget &source, const QString &title, const QString &name,
                    const std::function<bool(const QString &path)> &write, const QString &success,
                    const QString &failure);
 

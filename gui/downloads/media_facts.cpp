@@ -3,6 +3,7 @@
 #include "core/locale/translation.h"
 #include "core/paths/file_system.h"
 #include "core/paths/path_parts.h"
+#include "core/text/addresses.h"
 
 using namespace Qt::StringLiterals;
 
@@ -12,7 +13,9 @@ using Kind = MediaFact::Kind;
 
 MediaFact fact(const QString &name, const QString &value, Kind kind = Kind::line)
 {
-    return value.isEmpty() ? MediaFact{translate(name), u"-"_s} : MediaFact{translate(name), value, kind};
+    if (value.isEmpty())
+        return {name, u"-"_s};
+    return {name, kind == Kind::web_address ? without_login(value) : value, kind};
 }
 
 QString duration_text(double duration)
@@ -61,13 +64,15 @@ QList<MediaFacts> playlist_facts(const Tvideo_downloader &item)
         duration += title->metainfo().duration;
     return {
         {translate(u"OUTPUT"_s),
-         {fact(u"Number of items"_s, u"%1/%2"_s.arg(item.wanted_count()).arg(item.entry_count())),
-          fact(u"Playlist duration:"_s, duration_text(duration))}},
+         {fact(translate(u"Number of items"_s), u"%1/%2"_s.arg(item.wanted_count()).arg(item.entry_count())),
+          fact(translate(u"Playlist duration:"_s), duration_text(duration))}},
         {translate(u"SOURCE"_s),
-         {fact(u"Original Title"_s, page.title), fact(u"Link:"_s, page.webpage_url, Kind::web_address),
-          fact(u"Uploader:"_s, page.uploader), fact(u"Upload Date:"_s, date_text(page.upload_date)),
-          fact(u"Licence:"_s, page.license)}},
-        {translate(u"STORAGE"_s), {fact(u"Final path:"_s, item.final_path(), Kind::file)}},
+         {fact(translate(u"Original Title"_s), page.title),
+          fact(translate(u"Link:"_s), page.webpage_url, Kind::web_address),
+          fact(translate(u"Uploader:"_s), page.uploader),
+          fact(translate(u"Upload Date:"_s), date_text(page.upload_date)),
+          fact(translate(u"Licence:"_s), page.license)}},
+        {translate(u"STORAGE"_s), {fact(translate(u"Final path:"_s), item.final_path(), Kind::file)}},
     };
 }
 
@@ -81,14 +86,16 @@ QList<MediaFacts> general_facts(const Tvideo_downloader &item)
     const QString path = item.final_path();
     return {
         {translate(u"SOURCE"_s),
-         {fact(u"Title:"_s, page.fulltitle.isEmpty() ? page.title : page.fulltitle),
-          fact(u"Link:"_s, item.url(), Kind::web_address), fact(u"Uploader:"_s, page.uploader),
-          fact(u"Upload Date:"_s, date_text(page.upload_date)),
-          fact(u"Duration:"_s, page.duration < 1 ? QString() : duration_text(page.duration)),
-          fact(u"Size:"_s, size_text(media_size(item))),
-          fact(u"Format:"_s, TPath::ExtractExtension(path, TPath::Dot::Last).mid(1)),
-          fact(u"Licence:"_s, page.license), fact(u"Description:"_s, page.description, Kind::long_text)}},
-        {translate(u"STORAGE"_s), {fact(u"Final path:"_s, path, Kind::file)}},
+         {fact(translate(u"Title:"_s), page.fulltitle.isEmpty() ? page.title : page.fulltitle),
+          fact(translate(u"Link:"_s), item.url(), Kind::web_address),
+          fact(translate(u"Uploader:"_s), page.uploader),
+          fact(translate(u"Upload Date:"_s), date_text(page.upload_date)),
+          fact(translate(u"Duration:"_s), page.duration < 1 ? QString() : duration_text(page.duration)),
+          fact(translate(u"Size:"_s), size_text(media_size(item))),
+          fact(translate(u"Format:"_s), TPath::ExtractExtension(path, TPath::Dot::Last).mid(1)),
+          fact(translate(u"Licence:"_s), page.license),
+          fact(translate(u"Description:"_s), page.description, Kind::long_text)}},
+        {translate(u"STORAGE"_s), {fact(translate(u"Final path:"_s), path, Kind::file)}},
     };
 }
 
@@ -105,22 +112,25 @@ QList<MediaFacts> detail_facts(const Tvideo_downloader &item)
                                    : QString();
     QList<MediaFacts> groups = {
         {translate(u"VIDEO"_s),
-         {fact(u"Format:"_s, video._format), fact(u"Codec:"_s, video.vcodec),
-          fact(u"Resolution:"_s, resolution),
-          fact(u"Bitrate:"_s, video.vbr < 1 ? QString() : QString::number(video.vbr)),
-          fact(u"Frame rate:"_s, video.fps > 0 ? QString::number(video.fps) : QString())}},
+         {fact(translate(u"Format:"_s), video._format), fact(translate(u"Codec:"_s), video.vcodec),
+          fact(translate(u"Resolution:"_s), resolution),
+          fact(translate(u"Bitrate:"_s), video.vbr < 1 ? QString() : QString::number(video.vbr)),
+          fact(translate(u"Frame rate:"_s), video.fps > 0 ? QString::number(video.fps) : QString())}},
         {translate(u"AUDIO"_s),
-         {fact(u"Format:"_s, audio._format), fact(u"Codec:"_s, audio.acodec),
-          fact(u"Bitrate:"_s, audio_bitrate(audio))}},
+         {fact(translate(u"Format:"_s), audio._format), fact(translate(u"Codec:"_s), audio.acodec),
+          fact(translate(u"Bitrate:"_s), audio_bitrate(audio))}},
     };
     for (qsizetype i = 0; i < progress.subtitles.size(); ++i) {
         const TSubtitleFile &subtitle = progress.subtitles[i];
         groups += {translate(u"SUBTITLE #"_s) + QString::number(i),
-                   {fact(u"Codec:"_s, subtitle.extension), fact(u"Language:"_s, subtitle.lang_code),
-                    fact(u"Automatic:"_s, translate(subtitle.is_automatic ? u"YES"_s : u"NO"_s))}};
+                   {fact(translate(u"Codec:"_s), subtitle.extension),
+                    fact(translate(u"Language:"_s), subtitle.lang_code),
+                    fact(translate(u"Automatic:"_s),
+                         subtitle.is_automatic ? translate(u"YES"_s) : translate(u"NO"_s))}};
     }
     groups += {translate(u"EXTRACTION"_s),
-               {fact(u"Extractor name:"_s, item.metainfo().extractor),
-                fact(u"Temporary file:"_s, progress.workfile_path), fact(u"Stream(s):"_s, item.format())}};
+               {fact(translate(u"Extractor name:"_s), item.metainfo().extractor),
+                fact(translate(u"Temporary file:"_s), progress.workfile_path),
+                fact(translate(u"Stream(s):"_s), item.format())}};
     return groups;
 }

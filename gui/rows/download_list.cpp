@@ -154,7 +154,9 @@ void DownloadList::place_rows()
     const int sight_top = verticalScrollBar()->value() - reserve;
     const int sight_bottom = verticalScrollBar()->value() + viewport()->height() + reserve;
     int top = 0;
+    QRect grown;
     for (Row &row : rows_) {
+        const bool had_widget = row.widget;
         const bool is_near = top + row.height > sight_top && top < sight_bottom;
         if (is_near && !row.widget) {
             row.widget = new DownloadRow(*row.item, host_, views_);
@@ -164,8 +166,10 @@ void DownloadList::place_rows()
             delete std::exchange(row.widget, nullptr);
         }
         if (row.widget) {
-            row.height = row.widget->sizeHint().height();
+            const int before = std::exchange(row.height, row.widget->sizeHint().height());
             row.widget->setGeometry(0, top, width, row.height);
+            if (had_widget && row.height > before && row.widget->is_in_use())
+                grown = row.widget->geometry();
         }
         top += row.height + gap;
     }
@@ -175,6 +179,12 @@ void DownloadList::place_rows()
     for (const Row &row : rows_)
         if (row.widget)
             last = order_focus(last, *row.widget);
+
+    // What the user opens comes into sight, as far as its row's head stays there.
+    QScrollBar &bar = *verticalScrollBar();
+    if (grown.isValid())
+        bar.setValue(
+            std::min(grown.top(), std::max(bar.value(), grown.bottom() + gap - viewport()->height())));
 }
 
 void DownloadList::set_empty_text(const QString &text)

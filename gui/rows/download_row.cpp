@@ -1,26 +1,29 @@
 #include "gui/rows/download_row.h"
 
 #include "core/locale/translation.h"
+#include "core/log/secrets.h"
 #include "core/settings/fetchora_settings.h"
 #include "engine/item/video_downloader.h"
 #include "gui/controls/elided_label.h"
 #include "gui/controls/icon_button.h"
+#include "gui/controls/progress_line.h"
 #include "gui/controls/switch.h"
+#include "gui/controls/window_parts.h"
 #include "gui/desktop/desktop.h"
 #include "gui/rows/choice_panel.h"
+#include "gui/rows/head_line.h"
 #include "gui/rows/row_help.h"
 #include "gui/rows/row_views.h"
 #include "gui/rows/thumbnail.h"
 #include "gui/rows/title_edit.h"
 #include "gui/rows/title_panel.h"
-#include "gui/theme/scale.h"
 #include "gui/theme/theme.h"
 
 #include <QBoxLayout>
 #include <QFileInfo>
-#include <QProgressBar>
 #include <QPropertyAnimation>
 #include <QPushButton>
+#include <QResizeEvent>
 #include <QTextDocument>
 #include <QTimer>
 
@@ -32,7 +35,8 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr int border = 1;
-constexpr int bar_steps = 1000;
+constexpr int least_text_width = 240; // beside the choices
+constexpr int choices_index = 3;      // in the line: behind the picture, its gap and the texts
 
 QString short_address(const QString &url)
 {
@@ -42,6 +46,14 @@ QString short_address(const QString &url)
     return address.isEmpty() ? url : address;
 }
 
+// So that the controls of all rows stand below each other, and all bars are equally long.
+void keep_place(QWidget &control, bool keeps = true)
+{
+    QSizePolicy policy = control.sizePolicy();
+    policy.setRetainSizeWhenHidden(keeps);
+    control.setSizePolicy(policy);
+}
+
 } // namespace
 
 DownloadRow::DownloadRow(Tvideo_downloader &item, const RowHost &host, RowViews &views)
@@ -49,51 +61,37 @@ DownloadRow::DownloadRow(Tvideo_downloader &item, const RowHost &host, RowViews 
       host_(host),
       views_(views),
       picture_(new Thumbnail),
-      title_(new TitleEdit([this](const QString &name) { item_.set_final_name(name); })),
-      status_(new ElidedLabel),
+      head_(new HeadLine([this](const QString &name) { item_.set_final_name(name); })),
       address_(new ElidedLabel),
-      facts_(new QLabel),
-      bar_(new QProgressBar),
+      facts_(new ElidedLabel),
+      bar_(new ProgressLine),
       line_(new QHBoxLayout),
-      expand_(new QPushButton(translate(u"SHOW PLAYLIST"_s))),
+      actions_(new QHBoxLayout),
+      below_(new QHBoxLayout),
+      expand_(make_button({}, u"small"_s)),
+      folder_(icon_button(u"folder"_s, translate(u"Show the file in its folder"_s))),
       choose_(icon_button(u"sliders"_s, translate(u"Format, subtitles and conversion"_s))),
       start_(new Switch),
-      folder_(icon_button(u"folder"_s, translate(u"Show the file in its folder"_s))),
+      again_(icon_button(u"retry"_s, translate(u"Download again"_s))),
       remove_(icon_button(u"close"_s, translate(u"Remove from the list"_s)))
 {
     setProperty("role", u"card"_s);
-    QToolButton *information = icon_button(u"info"_s, translate(u"Media information"_s));
-
     line_->setContentsMargins(10, 0, 8, 0);
     line_->setSpacing(12);
     line_->addWidget(picture_);
     line_->addSpacing(-TitleEdit::indent);
     line_->addLayout(make_texts(), 1);
-    // What comes and goes stands on the left, so that the others keep their place.
-    for (QWidget *control : QList<QWidget *>{folder_, expand_, choose_, start_, information, remove_})
-        line_->addWidget(control);
+    line_->addLayout(actions_);
+    line_->addStrut(line_height() - 2 * border);
+
+    make_actions();
 
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setSpacing(0);
     layout->addLayout(line_);
-    line_->addStrut(line_height() - 2 * border);
+    layout->addLayout(below_);
 
-    start_->setToolTip(translate(u"Start or stop this download"_s));
-    start_->setAccessibleName(start_->toolTip());
-    expand_->setProperty("role", u"quiet"_s);
-    expand_->setCheckable(true);
-    choose_->setCheckable(true);
-    QSizePolicy keeps_its_place = remove_->sizePolicy();
-    keeps_its_place.setRetainSizeWhenHidden(true);
-    remove_->setSizePolicy(keeps_its_place);
-
-    connect(expand_, &QPushButton::toggled, this, &DownloadRow::open_titles);
-    connect(choose_, &QToolButton::toggled, this, &DownloadRow::open_choices);
-    connect(start_, &Switch::clicked, this, &DownloadRow::switch_to);
-    connect(folder_, &QToolButton::clicked, this, &DownloadRow::show_file);
-    connect(information, &QToolButton::clicked, this, [this] { host_.show_information(item_); });
-    connect(remove_, &QToolButton::clicked, this, [this] { item_.delete_item(true, false); });
     connect(&item_, &Tvideo_downloader::OnYdlThumbnailReceived, picture_, &Thumbnail::show_picture);
     picture_->show_picture(item_.thumbnail_path());
     refresh();
@@ -101,21 +99,17 @@ DownloadRow::DownloadRow(Tvideo_downloader &item, const RowHost &host, RowViews 
 
 int DownloadRow::line_height()
 {
-    return scaled(58);
+    return 58;
 }
 
 QBoxLayout *DownloadRow::make_texts()
 {
-    for (QLabel *second : {static_cast<QLabel *>(address_), facts_})
+    for (QLabel *second : {address_, facts_})
         second->setProperty("role", u"second"_s);
-    address_->setText(short_address(item_.url()));
-    address_->setToolTip(Qt::convertFromPlainText(item_.url()));
     address_->setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
-    bar_->setTextVisible(false);
+    expand_->setCheckable(true);
+    connect(expand_, &QPushButton::toggled, this, &DownloadRow::open_titles);
 
-    auto *first_line = new QHBoxLayout;
-    first_line->addWidget(title_, 1);
-    first_line->addWidget(status_);
     auto *second_line = new QHBoxLayout;
     second_line->setSpacing(0);
     second_line->setContentsMargins(TitleEdit::indent, 0, 0, 0);
@@ -123,18 +117,49 @@ QBoxLayout *DownloadRow::make_texts()
     second_line->addWidget(facts_);
     second_line->addStretch();
 
-    auto *third_line = new QHBoxLayout;
-    third_line->setContentsMargins(TitleEdit::indent, 2, 0, 0);
-    third_line->addWidget(bar_);
+    auto *texts = new QGridLayout;
+    texts->setHorizontalSpacing(12);
+    texts->setVerticalSpacing(1);
+    texts->addWidget(head_, 0, 0);
+    texts->addLayout(second_line, 1, 0);
+    texts->setColumnStretch(0, 1);
+    texts->addWidget(expand_, 0, 1, 2, 1);
 
-    auto *texts = new QVBoxLayout;
-    texts->setSpacing(2);
-    texts->addStretch();
-    texts->addLayout(first_line);
-    texts->addLayout(second_line);
-    texts->addLayout(third_line);
-    texts->addStretch();
-    return texts;
+    auto *bar_line = new QHBoxLayout;
+    bar_line->setContentsMargins(TitleEdit::indent, 2, 0, 0);
+    bar_line->addWidget(bar_);
+
+    auto *column = new QVBoxLayout;
+    column->setSpacing(2);
+    column->addStretch();
+    column->addLayout(texts);
+    column->addLayout(bar_line);
+    column->addStretch();
+    return column;
+}
+
+void DownloadRow::make_actions()
+{
+    QToolButton *information = icon_button(u"info"_s, translate(u"Media information"_s));
+    start_->setToolTip(translate(u"Start or stop this download"_s));
+    start_->setAccessibleName(start_->toolTip());
+    choose_->setCheckable(true);
+    again_->setFixedWidth(start_->sizeHint().width());
+    keep_place(*remove_);
+
+    connect(folder_, &QToolButton::clicked, this, &DownloadRow::show_file);
+    connect(choose_, &QToolButton::toggled, this, &DownloadRow::open_choices);
+    connect(start_, &Switch::clicked, this, &DownloadRow::switch_to);
+    connect(again_, &QToolButton::clicked, this, [this] {
+        item_.set_autostart(false); // it may still be on from the last time
+        switch_to(true);
+    });
+    connect(information, &QToolButton::clicked, this, [this] { host_.show_information(item_); });
+    connect(remove_, &QToolButton::clicked, this, [this] { item_.delete_item(true, false); });
+
+    actions_->setSpacing(6);
+    for (QWidget *control : QList<QWidget *>{folder_, choose_, start_, again_, information, remove_})
+        actions_->addWidget(control);
 }
 
 void DownloadRow::refresh()
@@ -142,39 +167,61 @@ void DownloadRow::refresh()
     const RowView view = views_.view(item_);
     set_style_property(*this, "state", !glow_.isEmpty() ? glow_ : view.is_error ? u"error"_s : QString());
     picture_->show_icon(view.icon);
+    show_actions(view);
+    show_texts(view);
 
-    title_->setVisible(!view.is_pending);
-    title_->show_title(view.title.isEmpty() ? short_address(item_.url()) : view.title);
-    address_->setVisible(!view.is_pending && !view.title.isEmpty());
-    facts_->setText(view.facts.isEmpty() ? QString() : u" · "_s + view.facts);
-    status_->setText(view.status);
-    status_->setToolTip(view.is_error ? Qt::convertFromPlainText(item_.error()) : QString());
-    status_->setContentsMargins(view.is_pending ? TitleEdit::indent : 0, 0, 0, 0);
-    status_->setAlignment(Qt::AlignVCenter | (view.is_pending ? Qt::AlignLeft : Qt::AlignRight));
-    set_style_property(*status_, "role", view.is_error ? u"title"_s : QString());
-    set_style_property(*status_, "state", view.is_error ? u"error"_s : u"soft"_s);
-
-    const bool is_unknown = view.is_at_work && view.percent <= 0; // the bar then moves to and fro
     bar_->setVisible(!view.is_error);
-    bar_->setRange(0, is_unknown && host_.settings.value(setting::gui_enable_anim) ? 0 : bar_steps);
-    bar_->setValue(int(view.percent / 100 * bar_steps));
+    if (view.is_at_work && view.percent <= 0 && host_.settings.value(setting::gui_enable_anim))
+        bar_->show_busy();
+    else
+        bar_->show_percent(view.percent);
     set_style_property(*bar_, "state", view.is_converting ? u"convert"_s : QString());
+    if (titles_)
+        titles_->refresh();
+}
 
+void DownloadRow::show_texts(RowView view)
+{
+    address_->setVisible(!view.is_pending && !view.title.isEmpty());
+    address_->setText(short_address(view.address));
+    address_->setToolTip(Qt::convertFromPlainText(view.address));
+    facts_->setText(view.facts.isEmpty() ? QString() : u" · "_s + view.facts);
+    facts_->setVisible(!view.facts.isEmpty());
+
+    if (view.title.isEmpty())
+        view.title = address_->text();
+    setAccessibleName(view.title);
+    setAccessibleDescription(view.status);
+    if (choices_ && below_->isEmpty())
+        view.status.clear(); // its room is theirs
+    head_->show_view(view, view.is_error ? without_secrets(item_.error()) : QString());
+}
+
+void DownloadRow::show_actions(const RowView &view)
+{
     if (!view.can_choose)
         choose_->setChecked(false);
     const bool is_usable = !view.is_error && !view.is_pending;
+    const bool is_over = view.is_done && !item_.is_playlist(); // of a playlist, more titles may be chosen
     choose_->setVisible(is_usable);
     choose_->setEnabled(view.can_choose);
-    start_->setVisible(is_usable || item_.state() == yst_ready); // its analysis was broken off
+    if (is_over && start_->hasFocus())
+        setFocus(); // else it would go to whatever comes next
+    again_->setVisible(is_over);
+    start_->setVisible((is_usable && !is_over) || item_.state() == yst_ready); // its analysis was broken off
     start_->setChecked(item_.autostart() || item_.in_download_queue() || item_.in_postprocess_queue());
-    expand_->setVisible(item_.is_playlist() && !choices_);
     folder_->setVisible(view.has_file);
     remove_->setVisible(view.can_remove);
+    keep_place(*folder_, !view.is_error && !choices_);
+    keep_place(*choose_, view.is_pending);
+    keep_place(*start_, view.is_pending);
     show_help(view.help);
-    if (titles_)
-        titles_->refresh();
-    setAccessibleName(title_->text());
-    setAccessibleDescription(view.status);
+
+    const bool is_open = expand_->isChecked();
+    expand_->setVisible(item_.is_playlist() && !choices_);
+    expand_->setText(is_open ? translate(u"HIDE PLAYLIST"_s) : translate(u"SHOW PLAYLIST"_s));
+    const bool is_next_step = item_.is_playlist() && !is_open && item_.wanted_count() == 0;
+    set_style_property(*expand_, "state", is_next_step ? u"call"_s : QString());
 }
 
 void DownloadRow::show_help(RowHelps help)
@@ -184,11 +231,13 @@ void DownloadRow::show_help(RowHelps help)
     shown_help_ = help;
     if (help_) {
         help_->hide();
-        help_->deleteLater(); // a click on it may have brought us here
+        std::exchange(help_, nullptr)->deleteLater(); // a click on it may have brought us here
     }
+    if (help == RowHelps())
+        return;
     help_ = new QWidget;
     auto *layout = new QHBoxLayout(help_);
-    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setContentsMargins(0, 0, 6, 0);
     for (const HelpAction &action : help_actions(item_, host_, help)) {
         auto *button = new QPushButton(action.caption);
         if (action.help == RowHelp::retry)
@@ -196,7 +245,7 @@ void DownloadRow::show_help(RowHelps help)
         connect(button, &QPushButton::clicked, this, action.act);
         layout->addWidget(button);
     }
-    line_->insertWidget(line_->indexOf(folder_), help_);
+    actions_->insertWidget(0, help_);
 }
 
 void DownloadRow::glow(const QString &state)
@@ -211,7 +260,7 @@ void DownloadRow::glow(const QString &state)
 
 bool DownloadRow::is_in_use() const
 {
-    return choices_ || titles_ || isAncestorOf(window()->focusWidget());
+    return choices_ || expand_->isChecked() || isAncestorOf(window()->focusWidget());
 }
 
 void DownloadRow::switch_to(bool on)
@@ -243,27 +292,55 @@ void DownloadRow::open_choices(bool open)
 {
     if (open == bool(choices_))
         return;
-    if (!open) {
+    if (open) {
+        choices_ = new ChoicePanel(item_, host_);
+        slide_in(*choices_, place_choices() ? "maximumWidth" : "maximumHeight");
+    } else {
+        choices_->hide();
         std::exchange(choices_, nullptr)->deleteLater();
-        return refresh();
     }
-    choices_ = new ChoicePanel(item_, host_);
-    line_->insertWidget(line_->indexOf(choose_), choices_);
-    slide_in(*choices_, "maximumWidth");
     refresh();
 }
 
+// Beside the texts, which the answer tells, or else below them. They are never cut.
+bool DownloadRow::place_choices()
+{
+    const int left = head_->x();
+    const int right = width() - choose_->x();
+    const int wanted = choices_->sizeHint().width() - choices_->contentsMargins().left();
+    const bool is_beside = width() - left - right - wanted >= least_text_width;
+    if ((is_beside ? line_ : below_)->indexOf(choices_) >= 0)
+        return is_beside;
+    line_->removeWidget(choices_);
+    below_->removeWidget(choices_);
+    choices_->setContentsMargins(is_beside ? QMargins() : QMargins(picture_->x(), 0, 0, 10));
+    if (is_beside)
+        line_->insertWidget(choices_index, choices_);
+    else
+        below_->addWidget(choices_);
+    return is_beside;
+}
+
+void DownloadRow::resizeEvent(QResizeEvent *event)
+{
+    if (choices_ && event->size().width() != event->oldSize().width()) {
+        place_choices();
+        refresh();
+    }
+}
+
+// The panel stays when it is closed, with the sizes that the user gave it.
 void DownloadRow::open_titles(bool open)
 {
-    expand_->setMinimumWidth(expand_->width()); // whatever it says now
-    expand_->setText(open ? translate(u"HIDE PLAYLIST"_s) : translate(u"SHOW PLAYLIST"_s));
-    if (!open) {
-        std::exchange(titles_, nullptr)->deleteLater();
-        return;
+    if (!titles_) {
+        titles_ = new TitlePanel(item_, host_, views_);
+        layout()->addWidget(titles_);
+        connect(&titles_->model(), &QAbstractItemModel::dataChanged, this, &DownloadRow::refresh);
     }
-    titles_ = new TitlePanel(item_, host_, views_);
-    layout()->addWidget(titles_);
-    slide_in(*titles_, "maximumHeight");
+    titles_->setVisible(open);
+    if (open)
+        slide_in(*titles_, "maximumHeight");
+    refresh();
 }
 
 void DownloadRow::slide_in(QWidget &panel, const QByteArray &side)

@@ -7,21 +7,20 @@
 
 class ChoicePanel;
 class ElidedLabel;
+class HeadLine;
+class ProgressLine;
 class QBoxLayout;
-class QLabel;
-class QProgressBar;
 class QPushButton;
 class QToolButton;
 class RowViews;
 class Switch;
 class Thumbnail;
-class TitleEdit;
 class TitlePanel;
 
 // A download in the list: what it is, how far it is, and what can be done with it.
 class DownloadRow : public QFrame {
 public:
-    static int line_height(); // without the titles of a playlist
+    static int line_height(); // without what it opens below
 
     DownloadRow(Tvideo_downloader &item, const RowHost &host, RowViews &views);
 
@@ -31,12 +30,19 @@ public:
     // Something would be lost with it: what the user opened, or the focus.
     bool is_in_use() const;
 
+protected:
+    void resizeEvent(QResizeEvent *event) override;
+
 private:
     QBoxLayout *make_texts();
+    void make_actions();
+    void show_texts(RowView view);
+    void show_actions(const RowView &view);
     void show_help(RowHelps help);
     void switch_to(bool on);
     void show_file();
     void open_choices(bool open);
+    bool place_choices();
     void open_titles(bool open);
     void slide_in(QWidget &panel, const QByteArray &side);
 
@@ -46,21 +52,23 @@ private:
     QString glow_;
 
     Thumbnail *const picture_;
-    TitleEdit *const title_;
-    ElidedLabel *const status_;
+    HeadLine *const head_;
     ElidedLabel *const address_;
-    QLabel *const facts_;
-    QProgressBar *const bar_;
+    ElidedLabel *const facts_;
+    ProgressLine *const bar_;
 
     QBoxLayout *const line_;
+    QBoxLayout *const actions_;
+    QBoxLayout *const below_; // for the choices, where the line has no room for them
     QWidget *help_ = nullptr;
     RowHelps shown_help_;
     ChoicePanel *choices_ = nullptr;
     TitlePanel *titles_ = nullptr;
 
     QPushButton *const expand_;
+    QToolButton *const folder_;
     QToolButton *const choose_;
     Switch *const start_;
-    QToolButton *const folder_;
+    QToolButton *const again_; // in the place of the switch, once the file is there
     QToolButton *const remove_;
 };

@@ -2,10 +2,13 @@
 
 #include "core/locale/international.h"
 #include "core/locale/translation.h"
+#include "core/text/addresses.h"
 #include "core/text/format.h"
 #include "engine/item/item_names.h"
 #include "engine/item/video_downloader.h"
+#include "engine/model/credential.h"
 #include "engine/model/item_files.h"
+#include "gui/controls/one_line.h"
 
 #include <QLocale>
 
@@ -18,31 +21,33 @@ namespace {
 // What a state says until there is something better to say; a title of a playlist has less room.
 struct StateText {
     eydl_state state;
-    QLatin1StringView download;
-    QLatin1StringView title = download;
+    QStringView download;
+    QStringView title = download;
 };
 constexpr StateText state_texts[] = {
-    {yst_ready, "Ready to analyse \"%s\""_L1, "Ready to analyse ..."_L1},
-    {yst_info_queue, "Analysing \"%s\", please wait..."_L1},
-    {yst_info_fetching, "Analysing \"%s\", please wait..."_L1},
-    {yst_download_queue, "Please wait, download will begin ..."_L1},
-    {yst_downloading, "Downloading in progress ..."_L1},
-    {yst_download_stopped, "Download paused"_L1},
-    {yst_download_success, "Download success, post-processing to start..."_L1, "Download Finished."_L1},
-    {yst_postprocess_queue, "Post processing will start shortly ..."_L1},
-    {yst_postprocessing, "Post processing ..."_L1, "Post processing in progress ..."_L1},
-    {yst_postprocess_stopped, "Download paused"_L1},
-    {yst_postprocess_success, "Post processing finished"_L1},
-    {yst_finishing, "Post processing finished"_L1},
-    {yst_done, "Download complete."_L1},
+    {yst_ready, translatable(u"Ready to analyse \"%s\""), translatable(u"Ready to analyse ...")},
+    {yst_info_queue, translatable(u"Analysing \"%s\", please wait...")},
+    {yst_info_fetching, translatable(u"Analysing \"%s\", please wait...")},
+    {yst_download_queue, translatable(u"Please wait, download will begin ...")},
+    {yst_downloading, translatable(u"Downloading in progress ...")},
+    {yst_download_stopped, translatable(u"Download paused")},
+    {yst_download_success, translatable(u"Download success, post-processing to start..."),
+     translatable(u"Download Finished.")},
+    {yst_postprocess_queue, translatable(u"Post processing will start shortly ...")},
+    {yst_postprocessing, translatable(u"Post processing ..."),
+     translatable(u"Post processing in progress ...")},
+    {yst_postprocess_stopped, translatable(u"Download paused")},
+    {yst_postprocess_success, translatable(u"Post processing finished")},
+    {yst_finishing, translatable(u"Post processing finished")},
+    {yst_done, translatable(u"Download complete.")},
 };
 
-constexpr auto waiting_for_titles = "Playlist waiting for title selection ..."_L1;
+constexpr QStringView waiting_for_titles = translatable(u"Playlist waiting for title selection ...");
 
 using enum RowHelp;
 
 struct ErrorText {
-    QLatin1StringView text;
+    QStringView text;
     RowHelps help = {};
 };
 
@@ -51,46 +56,55 @@ struct ReasonText {
     ErrorText error;
 };
 constexpr ReasonText reason_texts[] = {
-    {ydsr_generic_error, {"Generic error.If this continue, please report a bug."_L1, {retry, credentials}}},
-    {ydsr_io_error, {"Target and/or working folder are not accessible for write."_L1, {open_settings}}},
-    {ydsr_obstruction_error, {"Target file already exist. Please delete it before retrying."_L1, {retry}}},
+    {ydsr_generic_error,
+     {translatable(u"Generic error.If this continue, please report a bug."), {retry, credentials}}},
+    {ydsr_io_error,
+     {translatable(u"Target and/or working folder are not accessible for write."), {open_settings}}},
+    {ydsr_obstruction_error,
+     {translatable(u"Target file already exist. Please delete it before retrying."), {retry}}},
     {ydsr_unsupported,
-     {"Unsupported URL. If you think it's an error, please report a bug."_L1, {credentials}}},
-    {ydsr_country_locked, {"This content is unavailable in your country."_L1}},
+     {translatable(u"Unsupported URL. If you think it's an error, please report a bug."), {credentials}}},
+    {ydsr_country_locked, {translatable(u"This content is unavailable in your country.")}},
     {ydsr_private_content,
-     {"This content is private. Please set authentication to bypass."_L1, {credentials}}},
-    {ydsr_removed_content, {"This content has been removed and/or is no longer available."_L1}},
+     {translatable(u"This content is private. Please set authentication to bypass."), {credentials}}},
+    {ydsr_removed_content, {translatable(u"This content has been removed and/or is no longer available.")}},
     {ydsr_extractor_error,
-     {"Internal extractor/downloader error. Please report a bug or edit credential."_L1,
+     {translatable(u"Internal extractor/downloader error. Please report a bug or edit credential."),
       {credentials, retry}}},
-    {ydsr_user_stopped, {"Operation stopped by user."_L1, {retry}}},
-    {ydsr_auth_error, {"This content need authentication to download."_L1, {credentials}}},
-    {ydsr_net_error, {"A network error has occured. You can retry later."_L1, {retry}}},
+    {ydsr_user_stopped, {translatable(u"Operation stopped by user."), {retry}}},
+    {ydsr_auth_error, {translatable(u"This content need authentication to download."), {credentials}}},
+    {ydsr_net_error, {translatable(u"A network error has occured. You can retry later."), {retry}}},
     {ydsr_zombie_error,
-     {"No download activity has been detected for a while. Are you still connected to Internet"_L1, {retry}}},
-    {ydsr_too_busy, {"Too busy. Try again later"_L1, {retry}}},
-    {ydsr_server_error, {"Server error. Try again later"_L1, {retry}}},
-    {ydsr_live_offline, {"Livestream seems to be offline now. Retry later."_L1, {retry}}},
-    {ydsr_drm_protected, {"This content is DRM protected. It can't be downloaded."_L1, {retry}}},
-    {ydsr_no_av_content, {"No video or audio can be found in this post"_L1, {credentials}}},
+     {translatable(
+          u"No download activity has been detected for a while. Are you still connected to Internet"),
+      {retry}}},
+    {ydsr_too_busy, {translatable(u"Too busy. Try again later"), {retry}}},
+    {ydsr_server_error, {translatable(u"Server error. Try again later"), {retry}}},
+    {ydsr_live_offline, {translatable(u"Livestream seems to be offline now. Retry later."), {retry}}},
+    {ydsr_drm_protected, {translatable(u"This content is DRM protected. It can't be downloaded."), {retry}}},
+    {ydsr_no_av_content, {translatable(u"No video or audio can be found in this post"), {credentials}}},
 };
 
 ErrorText error_text(const RowFacts &facts)
 {
     switch (facts.state) {
     case yst_engine_error:
-        return {"Engine error. Click the button to open settings"_L1, {open_settings}};
+        return {translatable(u"Engine error. Click the button to open settings"), {open_settings}};
     case yst_access_error:
-        return {"Access error. Click the button to open settings"_L1, {retry, open_settings}};
+        return {translatable(u"Access error. Click the button to open settings"), {retry, open_settings}};
     case yst_info_none:
-        return {"Unsupported URL. Nothing found to download here"_L1};
+        return {translatable(u"Unsupported URL. Nothing found to download here")};
     case yst_postprocess_failed:
-        return {facts.lacks_subtitles ? "Post-processing failed due to subtitles no longer available."_L1
-                                      : "Post-processing failed for unknown cause."_L1,
+        return {facts.lacks_subtitles
+                    ? translatable(u"Post-processing failed due to subtitles no longer available.")
+                    : translatable(u"Post-processing failed for unknown cause."),
                 {retry, open_settings}};
     default:
         if (facts.stop_reason == ydsr_unsupported && facts.progress.request.origin == request_origin_radar)
-            return {"RADAR: Nothing found to download here."_L1};
+            return {translatable(u"RADAR: Nothing found to download here.")};
+        if ((facts.stop_reason == ydsr_auth_error || facts.stop_reason == ydsr_private_content) &&
+            have_auth(facts.progress.request.credential))
+            return {translatable(u"The site didn't accept this login."), {credentials, retry}};
         const auto found = std::ranges::find(reason_texts, facts.stop_reason, &ReasonText::reason);
         return found == std::end(reason_texts) ? reason_texts[0].error : found->error;
     }
@@ -151,7 +165,7 @@ QString download_text(const RowFacts &facts)
     if (status == "started"_L1)
         return translate(u"Download starting, Please wait ..."_s);
     if (status == "idle"_L1)
-        return translate(waiting_for_titles);
+        return translate(waiting_for_titles.toString());
     return status.trimmed().isEmpty() ? QString() : translate_fmt(u"Condition signaled (%s) ..."_s, {status});
 }
 
@@ -172,10 +186,15 @@ QString conversion_text(const RowFacts &facts)
     return translate_fmt(u"Post processing: ETA: %s"_s, {time_left});
 }
 
+QString shown_address(const RowFacts &facts)
+{
+    return one_line(without_login(facts.progress.request.url));
+}
+
 QString status_text(const RowFacts &facts, float percent)
 {
     if (facts.state == yst_info_avail && facts.is_playlist && facts.wanted_count == 0)
-        return translate(waiting_for_titles);
+        return translate(waiting_for_titles.toString());
     if (facts.state == yst_info_avail)
         return percent < 1 ? translate(u"Ready to download"_s) : translate(u"Ready to resume"_s);
     QString running;
@@ -186,7 +205,7 @@ QString status_text(const RowFacts &facts, float percent)
     if (!running.isEmpty())
         return running;
     const auto text = std::ranges::find(state_texts, facts.state, &StateText::state);
-    return translate_fmt(facts.is_title ? text->title : text->download, {facts.progress.request.url});
+    return translate_fmt((facts.is_title ? text->title : text->download).toString(), {shown_address(facts)});
 }
 
 QString facts_text(const RowFacts &facts)
@@ -221,6 +240,8 @@ QLatin1StringView kind_icon(const RowFacts &facts)
         return "playlist"_L1;
     if (facts.progress.live_stream)
         return "live"_L1;
+    if (facts.progress.conversion.target_container == tgc_mp3)
+        return "music"_L1;
     for (const Kind &kind : kinds)
         if (std::ranges::find(kind.extensions, facts.extension) != kind.extensions.end())
             return kind.icon;
@@ -278,7 +299,8 @@ RowView row_view(const RowFacts &facts)
 {
     const bool is_stable = in_stable_state(facts.state);
     RowView view{
-        .title = facts.title,
+        .title = one_line(without_login(facts.title)),
+        .address = shown_address(facts),
         .facts = facts_text(facts),
         .icon = kind_icon(facts),
         .percent = shown_percent(facts),
@@ -286,7 +308,7 @@ RowView row_view(const RowFacts &facts)
     };
     if (in_error_state(facts.state)) {
         const ErrorText error = error_text(facts);
-        view.status = translate(error.text);
+        view.status = translate(error.text.toString());
         view.is_error = true;
         view.help = error.help;
         return view;

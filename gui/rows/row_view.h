@@ -36,7 +36,8 @@ using RowHelps = EnumSet<RowHelp>;
 
 struct RowView {
     QString title = {};
-    QString facts = {}; // duration, number of titles
+    QString address = {}; // without a password
+    QString facts = {};   // duration, number of titles
     QString status = {};
     bool is_pending = false;     // nothing is known yet, so there is only the status
     QLatin1StringView icon = {}; // the kind of medium

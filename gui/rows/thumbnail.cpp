@@ -1,7 +1,6 @@
 #include "gui/rows/thumbnail.h"
 
 #include "gui/theme/icon.h"
-#include "gui/theme/scale.h"
 
 #include <QImageReader>
 #include <QPainter>
@@ -67,13 +66,17 @@ void Thumbnail::paintEvent(QPaintEvent *)
     QPainterPath shape;
     shape.addRoundedRect(rect(), corner, corner);
     painter.setClipPath(shape);
-    if (picture_.isNull())
+    if (picture_.isNull()) {
         painter.fillRect(rect(), theme_color(ThemeRole::raised));
-    else
-        painter.drawPixmap(rect(), picture_);
-    QRect place({}, scaled(QSize(18, 18)));
-    place.moveCenter(rect().center());
-    const bool is_dark = theme_color(ThemeRole::text).lightness() > 128;
-    const auto white = is_dark ? ThemeRole::text : ThemeRole::panel;
-    theme_icon(icon_, picture_.isNull() ? ThemeRole::faint : white).paint(&painter, place);
+        QRect place(0, 0, 18, 18);
+        place.moveCenter(rect().center());
+        return theme_icon(icon_, ThemeRole::faint).paint(&painter, place);
+    }
+    painter.drawPixmap(rect(), picture_);
+    // On a badge of its own, since a picture may have any colour.
+    const QRect badge(width() - 20, height() - 20, 18, 18);
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(theme_color(ThemeRole::panel));
+    painter.drawRoundedRect(badge, 5, 5);
+    theme_icon(icon_, ThemeRole::text).paint(&painter, badge.adjusted(2, 2, -2, -2));
 }

@@ -44,7 +44,7 @@ QVariant TitleModel::data(const QModelIndex &index, int role) const
     switch (role) {
     case Qt::DisplayRole:
     case Qt::EditRole:
-        return item->title();
+        return row_view(row_facts(*item)).title;
     case Qt::CheckStateRole:
         return item->user_wanted() ? Qt::Checked : Qt::Unchecked;
     case Qt::AccessibleDescriptionRole:
@@ -59,10 +59,10 @@ bool TitleModel::setData(const QModelIndex &index, const QVariant &value, int ro
     Tvideo_downloader *item = title(index);
     if (!item || (role != Qt::EditRole && role != Qt::CheckStateRole))
         return false;
-    if (role == Qt::EditRole)
-        item->set_final_name(value.toString());
-    else
+    if (role == Qt::CheckStateRole)
         item->set_user_wanted(value == Qt::Checked);
+    else if (value != index.data(role))
+        item->set_final_name(value.toString());
     emit dataChanged(index, index);
     return true;
 }

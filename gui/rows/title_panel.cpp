@@ -7,83 +7,17 @@
 #include "gui/controls/icon_button.h"
 #include "gui/controls/switch.h"
 #include "gui/rows/row_help.h"
-#include "gui/theme/icon.h"
-#include "gui/theme/scale.h"
+#include "gui/rows/title_list.h"
 
 #include <QBoxLayout>
 #include <QLabel>
-#include <QListView>
-#include <QPainter>
-#include <QStyledItemDelegate>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int most_titles = 10; // the panel opens with room for these
-
-int title_height()
-{
-    return scaled(30);
-}
-
-int actions_width() // at the right end of a title
-{
-    return scaled(90);
-}
-
-void draw_text(QPainter &painter, const QRect &room, const QString &text, QPalette::ColorRole color)
-{
-    painter.setPen(theme_color(color));
-    painter.drawText(room, Qt::AlignVCenter | Qt::AlignLeft,
-                     painter.fontMetrics().elidedText(text, Qt::ElideRight, room.width()));
-}
-
-class TitleDelegate : public QStyledItemDelegate {
-public:
-    TitleDelegate(const TitleModel &model, QObject *parent) : QStyledItemDelegate(parent), model_(model) {}
-
-    QSize sizeHint(const QStyleOptionViewItem &, const QModelIndex &) const override
-    {
-        return {100, title_height()};
-    }
-
-    void paint(QPainter *painter, const QStyleOptionViewItem &given, const QModelIndex &index) const override
-    {
-        QStyleOptionViewItem option = given;
-        initStyleOption(&option, index);
-        const QStyle &style = *option.widget->style();
-        const RowView view = model_.view(index);
-        painter->save();
-        painter->setRenderHint(QPainter::Antialiasing);
-        style.drawPrimitive(QStyle::PE_PanelItemViewItem, &option, painter, option.widget);
-
-        const QRect tick =
-            style.subElementRect(QStyle::SE_ItemViewItemCheckIndicator, &option, option.widget);
-        const bool is_wanted = option.checkState == Qt::Checked;
-        painter->setPen(is_wanted ? QPen(Qt::NoPen) : QPen(theme_color(ThemeRole::faint), 1));
-        painter->setBrush(is_wanted ? theme_color(ThemeRole::accent) : QColor(Qt::transparent));
-        painter->drawRoundedRect(QRectF(tick).adjusted(0.5, 0.5, -0.5, -0.5), 4, 4);
-        if (is_wanted)
-            theme_icon(u"check"_s, ThemeRole::on_accent).paint(painter, tick);
-
-        const QRect room =
-            option.rect.adjusted(tick.right() + 10 - option.rect.left(), 0, -actions_width(), 0);
-        const int status_width =
-            std::min(painter->fontMetrics().horizontalAdvance(view.status) + 1, room.width() / 2);
-        draw_text(*painter, room.adjusted(room.width() - status_width, 0, 0, 0), view.status,
-                  view.is_error ? ThemeRole::error : ThemeRole::soft);
-        draw_text(*painter, room.adjusted(0, 0, -status_width - 12, 0), option.text, ThemeRole::text);
-        if (view.percent > 0) {
-            const QRectF line(room.left(), room.bottom() - 2, room.width() * view.percent / 100, 2);
-            painter->fillRect(line, theme_color(view.is_converting ? ThemeRole::convert : ThemeRole::accent));
-        }
-        painter->restore();
-    }
-
-private:
-    const TitleModel &model_;
-};
+constexpr int least_titles = 2; // the list can be dragged down to room for these,
+constexpr int most_titles = 10; // and opens with room for no more than these
 
 } // namespace
 
@@ -93,40 +27,37 @@ TitlePanel::TitlePanel(Tvideo_downloader &playlist, const RowHost &host, RowView
       model_(playlist, views),
       all_(new Switch(translate(u"Select all"_s))),
       header_(new QLabel),
-      list_(new QListView)
+      list_(new TitleList(model_)),
+      grip_(new HeightGrip(list_, list_->height_for(least_titles)))
 {
-    list_->setModel(&model_);
-    list_->setItemDelegate(new TitleDelegate(model_, list_));
-    list_->setUniformItemSizes(true);
-    list_->setMouseTracking(true);
-    list_->selectionModel()->setCurrentIndex(model_.index(0),
-                                             QItemSelectionModel::NoUpdate); // for the keyboard
-    list_->setAccessibleName(translate(u"Titles of the playlist"_s));
-    all_->setChecked(playlist.wanted_count() == playlist.entry_count());
     header_->setProperty("role", u"second"_s);
-
     auto *header = new QHBoxLayout;
     header->addWidget(all_);
     header->addStretch();
     header->addWidget(header_);
     auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(12, 0, 12, 0);
+    layout->setContentsMargins(10, 2, 10, 2);
     layout->setSpacing(4);
     layout->addLayout(header);
     layout->addWidget(list_);
-    layout->addWidget(new HeightGrip(list_));
-    list_->setFixedHeight(std::min(model_.rowCount(), most_titles) * title_height() +
-                          2 * list_->frameWidth());
+    layout->addWidget(grip_);
+    list_->ensurePolished();
+    list_->setFixedHeight(list_->height_for(std::min(model_.rowCount(), most_titles)));
 
     connect(all_, &Switch::clicked, this, &TitlePanel::choose_all);
     connect(list_, &QListView::entered, this, &TitlePanel::show_actions);
     connect(list_->selectionModel(), &QItemSelectionModel::currentChanged, this, &TitlePanel::show_actions);
+    refresh();
 }
 
 void TitlePanel::refresh()
 {
     model_.refresh();
     list_->viewport()->update();
+    grip_->set_most(list_->height_for(model_.rowCount()));
+    all_->setEnabled(!is_choosing_ && in_stable_state(playlist_.state()));
+    if (!is_choosing_)
+        all_->setChecked(playlist_.wanted_count() == playlist_.entry_count());
 }
 
 // Each choice takes a moment, and there may be thousands.
@@ -137,14 +68,17 @@ void TitlePanel::choose_all(bool wanted)
         titles += title;
     if (!wanted)
         std::ranges::reverse(titles); // so that none starts in place of one that is stopped
-    const QString text = wanted ? u"please wait, Selecting item #%d/%d ..."_s
-                                : u"please wait, deselecting/stopping item #%d/%d ..."_s;
-    all_->setEnabled(false);
+    const QString text = wanted ? translatable(u"please wait, Selecting item #%d/%d ..."_s)
+                                : translatable(u"please wait, deselecting/stopping item #%d/%d ..."_s);
+    is_choosing_ = true;
+    refresh();
     run_in_slices(&playlist_, [panel = QPointer(this), wanted, titles, text, index = 0]() mutable {
         const bool is_done = index == titles.size();
-        if (panel) {
+        if (panel)
             panel->header_->setText(is_done ? QString() : translate_fmt(text, {index + 1, titles.size()}));
-            panel->all_->setEnabled(is_done);
+        if (panel && is_done) {
+            panel->is_choosing_ = false;
+            panel->refresh();
         }
         if (is_done)
             return false;
@@ -169,6 +103,10 @@ void TitlePanel::show_actions(const QModelIndex &index)
     layout->setSpacing(0);
     layout->addStretch();
     QList<HelpAction> actions = help_actions(*title, host_, view.help);
+    if (!view.is_error)
+        actions += {{}, translate(u"Rename"_s), u"edit"_s, [this, row = QPersistentModelIndex(index)] {
+                        list_->edit(row);
+                    }};
     if (view.can_remove)
         actions += {{}, translate(u"Remove from the playlist"_s), u"close"_s, [title] {
                         title->delete_item(true, false);
@@ -182,6 +120,7 @@ void TitlePanel::show_actions(const QModelIndex &index)
         layout->addWidget(button);
     }
     const QRect place = list_->visualRect(index);
-    actions_->setGeometry(place.adjusted(place.width() - actions_width(), 0, 0, 0));
+    const int width = std::max(TitleList::actions_width, actions_->sizeHint().width());
+    actions_->setGeometry(place.adjusted(place.width() - width, 0, 0, 0));
     actions_->show();
 }

@@ -4,9 +4,10 @@
 
 #include <QWidget>
 
+class HeightGrip;
 class QLabel;
-class QListView;
 class Switch;
+class TitleList;
 struct RowHost;
 
 // The titles of a playlist, to choose from. It opens below the playlist's own row.
@@ -14,6 +15,7 @@ class TitlePanel : public QWidget {
 public:
     TitlePanel(Tvideo_downloader &playlist, const RowHost &host, RowViews &views);
 
+    const TitleModel &model() const { return model_; }
     void refresh();
 
 private:
@@ -25,6 +27,8 @@ private:
     TitleModel model_;
     Switch *const all_;
     QLabel *const header_;
-    QListView *const list_;
+    TitleList *const list_;
+    HeightGrip *const grip_;
+    bool is_choosing_ = false;   // all titles, or none
     QWidget *actions_ = nullptr; // of the title that the pointer or the keyboard is at
 };

@@ -32,7 +32,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int edge = 18;
-constexpr int side_width = 216;
+constexpr int side_width = 226;
 
 void set_bold(QListWidgetItem *entry, bool bold)
 {
@@ -149,6 +149,7 @@ QWidget *TSettingsForm::make_side()
     connect(search_, &QLineEdit::textChanged, this, &TSettingsForm::refresh_visibility);
 
     entries_->setProperty("role", u"side"_s);
+    entries_->setIconSize({16, 16});
     entries_->setAccessibleName(translate(u"Preferences"_s));
     entries_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     connect(entries_, &QListWidget::currentItemChanged, this,

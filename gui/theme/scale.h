@@ -6,9 +6,3 @@
 // desktop's own scale. No widget has to know: its sizes stay the same numbers, and Qt maps them to the
 // screen. Open windows are told with QEvent::ScreenChangeInternal, as their screen has more or less room now.
 void apply_scale(qreal scale);
-
-template <class Size>
-Size scaled(Size size)
-{
-    return size;
-}

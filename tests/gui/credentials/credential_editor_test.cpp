@@ -46,6 +46,15 @@ TEST_F(CredentialEditorTest, AnItemGetsItsPasswordEnciphered)
     EXPECT_EQ(item.request().credential.password, u"#SECRET"_s);
 }
 
+TEST_F(CredentialEditorTest, ANetrcCommandIsASecretToo)
+{
+    Tframe_credential_edit editor(repo_, Tframe_credential_edit::Place::tab);
+    editor.start_item_editor({.credential_type = ECredentialType::ct_netrc});
+    type(editor, u"Enter command to execute to get the credentials"_s, u"echo word"_s);
+    EXPECT_EQ(editor.credential().netrc_command, u"#ECHO WORD"_s);
+    EXPECT_FALSE(generate_report(editor.credential()).join(u' ').contains(u"WORD"_s));
+}
+
 TEST_F(CredentialEditorTest, ClosingTheWindowIsAnAnswerToo)
 {
     std::optional<bool> is_changed;

@@ -3,12 +3,17 @@
 #include "gui/controls/switch.h"
 #include "gui/rows/download_list.h"
 #include "gui/rows/download_row.h"
+#include "gui/rows/subtitle_picker.h"
 #include "gui/rows/title_edit.h"
+#include "gui/rows/title_list.h"
 #include "tests/core/wait_for.h"
 #include "tests/gui/children.h"
 #include "tests/print.h"
 
+#include <QApplication>
 #include <QListView>
+#include <QMouseEvent>
+#include <QProgressBar>
 #include <QPushButton>
 #include <QScrollBar>
 #include <QTemporaryDir>
@@ -28,6 +33,28 @@ ItemRecord record(const QString &name)
     record.information.creation_timestamp = 1;
     record.progress.request.url = "https://x.org/"_L1 + name;
     return record;
+}
+
+ItemRecord playlist(int count)
+{
+    ItemRecord playlist = record(u"list"_s);
+    playlist.information._type = u"playlist"_s;
+    playlist.information.entries.resize(count);
+    for (int number = 0; number < count; ++number)
+        playlist.titles += std::make_shared<ItemRecord>(record(QString::number(number)));
+    return playlist;
+}
+
+// With the left button, from one place to another.
+void drag(QWidget &widget, const QPoint &from, const QPoint &to, Qt::KeyboardModifiers keys = {})
+{
+    const auto send = [&](QEvent::Type type, const QPoint &place, Qt::MouseButtons held) {
+        QMouseEvent event(type, place, widget.mapToGlobal(place), Qt::LeftButton, held, keys);
+        QCoreApplication::sendEvent(&widget, &event);
+    };
+    send(QEvent::MouseButtonPress, from, Qt::LeftButton);
+    send(QEvent::MouseMove, to, Qt::LeftButton);
+    send(QEvent::MouseButtonRelease, to, {});
 }
 
 class DownloadListTest : public testing::Test {
@@ -59,6 +86,19 @@ protected:
         QStringList titles;
         for (const DownloadRow *row : rows)
             titles += child<TitleEdit>(*row)->text();
+        return titles;
+    }
+
+    TitleList &open_titles()
+    {
+        QPushButton *expand = nullptr;
+        const auto is_expand = [](const QPushButton &b) {
+            return b.isVisible() && b.text() == u"SHOW PLAYLIST"_s;
+        };
+        EXPECT_TRUE(wait_for([&] { return expand = child<QPushButton>(list_, is_expand); }));
+        expand->click();
+        TitleList &titles = *child<TitleList>(list_);
+        EXPECT_TRUE(wait_for([&] { return titles.isVisible() && titles.width() > 500; }));
         return titles;
     }
 
@@ -153,24 +193,83 @@ TEST_F(DownloadListTest, ATitleShowsAsItStandsUntilTheUserChangesIt)
     EXPECT_EQ(item.title(), "Mine"_L1);
 }
 
-TEST_F(DownloadListTest, TitlesOfALongPlaylistCanBeChosen)
+TEST_F(DownloadListTest, TheBarsOfAllRowsEndAtOnePlace)
 {
-    constexpr int count = 5000;
-    ItemRecord playlist = record(u"list"_s);
-    playlist.information._type = u"playlist"_s;
-    playlist.information.entries.resize(count);
-    for (int number = 0; number < count; ++number)
-        playlist.titles += std::make_shared<ItemRecord>(record(QString::number(number)));
-    const Tvideo_downloader &item = add(playlist);
-    ASSERT_TRUE(wait_for([&] { return !shown_titles().isEmpty(); }));
+    for (const eydl_state state : {yst_info_avail, yst_done, yst_info_fetching}) {
+        ItemRecord item = record(ydl_state_name(state));
+        item.state = state;
+        add(item);
+    }
+    add(playlist(2));
+    const auto ends = [&] {
+        QSet<int> places;
+        for (const QProgressBar *bar : list_.findChildren<QProgressBar *>())
+            places += bar->geometry().right();
+        return places.size();
+    };
+    EXPECT_TRUE(wait_for([&] { return shown_titles().size() == 4 && ends() == 1; }));
+}
 
-    button<QPushButton>(list_, u"SHOW PLAYLIST"_s)->click();
-    auto *titles = child<QListView>(list_);
-    ASSERT_TRUE(titles);
-    ASSERT_EQ(titles->model()->rowCount(), count);
-    titles->model()->setData(titles->model()->index(7, 0), Qt::Checked, Qt::CheckStateRole);
+TEST_F(DownloadListTest, InANarrowListTheChoicesGoBelowAndStayWhole)
+{
+    ItemRecord item = record(u"a"_s);
+    item.information.streams = {
+        {.format_id = u"v"_s, .vcodec = u"avc1"_s, .width = 1920, .height = 1080, .fps = 30}};
+    item.information.subtitles = {
+        {.lang = u"en"_s, .urls = {{.ext = u"vtt"_s, .url = u"http://127.0.0.1:1/"_s}}}};
+    const Tvideo_downloader &download = add(item);
+    ASSERT_TRUE(wait_for([&] { return child<DownloadRow>(list_) != nullptr; }));
+    button<QToolButton>(list_, u"Format, subtitles and conversion"_s)->click();
+    list_.resize(520, 500);
+    const auto is_cut = [](const QComboBox &box) { return box.width() < box.sizeHint().width(); };
+    EXPECT_TRUE(wait_for([&] {
+        return child<DownloadRow>(list_)->height() > DownloadRow::line_height() &&
+               !child<QComboBox>(list_, is_cut);
+    }));
+    child<SubtitlePicker>(list_)->toggle(0);
+    EXPECT_EQ(download.subtitle_languages(), u"en"_s);
+}
+
+TEST_F(DownloadListTest, AClickTicksATitleOfALongPlaylistWhichComesIntoSight)
+{
+    for (int number = 0; number < 6; ++number)
+        add(record(u"before"_s + QString::number(number)));
+    const Tvideo_downloader &item = add(playlist(5000));
+    TitleList &titles = open_titles();
+    EXPECT_EQ(titles.height(), titles.height_for(10));
+    EXPECT_TRUE(
+        wait_for([&] { return titles.mapTo(&list_, titles.rect().bottomLeft()).y() < list_.height(); }));
+
+    const QPoint name = titles.visualRect(titles.model()->index(7, 0)).center() - QPoint(200, 0);
+    drag(*titles.viewport(), name, name);
     EXPECT_TRUE(item.list_children()[7]->user_wanted());
     EXPECT_EQ(item.wanted_count(), 1);
+}
+
+TEST_F(DownloadListTest, TheAreaOfATitlesStateIsDraggedAloneOrWithAllOthers)
+{
+    const Tvideo_downloader &item = add(playlist(3));
+    TitleList &titles = open_titles();
+    const auto area = [&](int row) { return titles.state_area(titles.model()->index(row, 0)); };
+    const auto pull = [&](int distance, Qt::KeyboardModifiers keys) {
+        const QPoint handle(area(0).left(), area(0).center().y());
+        drag(*titles.viewport(), handle, handle + QPoint(distance, 0), keys);
+    };
+    pull(-50, {});
+    EXPECT_EQ(area(0).width(), area(1).width() + 50);
+    pull(2000, Qt::ShiftModifier);
+    EXPECT_EQ(area(0).width(), 60);
+    EXPECT_EQ(area(2).width(), 60);
+    EXPECT_EQ(item.wanted_count(), 0);
+}
+
+TEST_F(DownloadListTest, SelectAllIsLockedWhileThePlaylistRuns)
+{
+    ItemRecord running = playlist(3);
+    running.state = yst_downloading;
+    add(running);
+    open_titles();
+    EXPECT_FALSE(button<Switch>(list_, u"Select all"_s)->isEnabled());
 }
 
 } // namespace

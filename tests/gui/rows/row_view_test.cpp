@@ -91,6 +91,25 @@ TEST(RowView, AnErrorOffersItsWayOut)
     }
 }
 
+TEST(RowView, ALoginThatWasRefusedSaysSo)
+{
+    RowFacts item = facts(yst_info_failed, ydsr_auth_error);
+    item.progress.request.credential.credential_type = ECredentialType::ct_username_password;
+    EXPECT_EQ(row_view(item).status, "The site didn't accept this login."_L1);
+    EXPECT_TRUE(row_view(item).help.contains(credentials));
+}
+
+TEST(RowView, ShowsNoPasswordAndNothingThatWouldGarbleItsLine)
+{
+    RowFacts item = facts(yst_info_fetching);
+    item.progress.request.url = u"https://jo:secret@x.org/v"_s;
+    item.title = u"two\r\nlines \u202E\u05D0\u202C"_s;
+    const RowView view = row_view(item);
+    EXPECT_EQ(view.address, "https://x.org/v"_L1);
+    EXPECT_EQ(view.status, "Analysing \"https://x.org/v\", please wait..."_L1);
+    EXPECT_EQ(view.title, u"two lines \u05D0"_s);
+}
+
 // A download of two streams, of which the second one runs.
 RowFacts running()
 {
@@ -177,6 +196,8 @@ TEST(RowView, SmallDifferencesCount)
     item.extension = u"gif"_s;
     EXPECT_EQ(row_view(item).facts, "25:01:01"_L1); // more than a day
     EXPECT_EQ(row_view(item).icon, "image"_L1);
+    item.progress.conversion.target_container = tgc_mp3;
+    EXPECT_EQ(row_view(item).icon, "music"_L1);
 
     EXPECT_TRUE(row_view(facts(yst_info_fetching)).is_at_work);
     EXPECT_FALSE(row_view(facts(yst_info_queue)).is_at_work);

@@ -1,0 +1,7 @@
+#pragma once
+
+#include <QString>
+
+// A text from outside, made fit for a line of a window: breaks become blanks, and the signs that would turn
+// the writing around are gone.
+QString one_line(const QString &text);
