@@ -117,7 +117,7 @@ TInfosForm::TInfosForm(Tvideo_downloader &item, TDownloadRepo &repo, TAppSetting
     bottom->addWidget(close);
     layout->addLayout(bottom);
     close->setFocus();
-    resize(620, 600);
+    resize(620, 660);
 }
 
 QWidget *TInfosForm::make_picture()
@@ -176,7 +176,7 @@ QWidget *TInfosForm::make_facts(const QList<MediaFacts> &groups)
                 text->setReadOnly(true);
                 text->setTabChangesFocus(true);
                 text->setAccessibleName(fact.name);
-                text->setFixedHeight(100);
+                text->setFixedHeight(68);
                 grid->setAlignment(name, Qt::AlignTop);
                 grid->addWidget(text, row, 1, 1, 2);
                 grid->addWidget(new HeightGrip(text, 34, 1000), row + 1, 1, 1, 2);

@@ -35,8 +35,9 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr int border = 1;
-constexpr int least_text_width = 240; // beside the choices
-constexpr int choices_index = 3;      // in the line: behind the picture, its gap and the texts
+constexpr int least_width_for_words = 700; // on the buttons of an error
+constexpr int least_text_width = 240;      // beside the choices
+constexpr int choices_index = 3;           // in the line: behind the picture, its gap and the texts
 
 QString short_address(const QString &url)
 {
@@ -64,6 +65,7 @@ DownloadRow::DownloadRow(Tvideo_downloader &item, const RowHost &host, RowViews 
       head_(new HeadLine([this](const QString &name) { item_.set_final_name(name); })),
       address_(new ElidedLabel),
       facts_(new ElidedLabel),
+      error_(new ElidedLabel),
       bar_(new ProgressLine),
       line_(new QHBoxLayout),
       actions_(new QHBoxLayout),
@@ -104,8 +106,9 @@ int DownloadRow::line_height()
 
 QBoxLayout *DownloadRow::make_texts()
 {
-    for (QLabel *second : {address_, facts_})
+    for (QLabel *second : {address_, facts_, error_})
         second->setProperty("role", u"second"_s);
+    error_->setProperty("state", u"error"_s);
     address_->setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
     expand_->setCheckable(true);
     connect(expand_, &QPushButton::toggled, this, &DownloadRow::open_titles);
@@ -126,11 +129,12 @@ QBoxLayout *DownloadRow::make_texts()
     texts->addWidget(expand_, 0, 1, 2, 1);
 
     auto *bar_line = new QHBoxLayout;
-    bar_line->setContentsMargins(TitleEdit::indent, 2, 0, 0);
+    bar_line->setContentsMargins(TitleEdit::indent, 0, 0, 0);
     bar_line->addWidget(bar_);
+    bar_line->addWidget(error_); // a whole sentence, which has no room beside the title
 
     auto *column = new QVBoxLayout;
-    column->setSpacing(2);
+    column->setSpacing(3);
     column->addStretch();
     column->addLayout(texts);
     column->addLayout(bar_line);
@@ -192,9 +196,15 @@ void DownloadRow::show_texts(RowView view)
         view.title = address_->text();
     setAccessibleName(view.title);
     setAccessibleDescription(view.status);
-    if (choices_ && below_->isEmpty())
-        view.status.clear(); // its room is theirs
-    head_->show_view(view, view.is_error ? without_secrets(item_.error()) : QString());
+    error_->setVisible(view.is_error);
+    if (view.is_error) {
+        error_->setText(view.status);
+        const QString whole = view.status + u'\n' + without_secrets(item_.error());
+        error_->setToolTip(Qt::convertFromPlainText(whole.trimmed(), Qt::WhiteSpaceNormal));
+    }
+    if (view.is_error || (choices_ && below_->isEmpty()))
+        view.status.clear();
+    head_->show_view(view);
 }
 
 void DownloadRow::show_actions(const RowView &view)
@@ -205,8 +215,6 @@ void DownloadRow::show_actions(const RowView &view)
     const bool is_over = view.is_done && !item_.is_playlist(); // of a playlist, more titles may be chosen
     choose_->setVisible(is_usable);
     choose_->setEnabled(view.can_choose);
-    if (is_over && start_->hasFocus())
-        setFocus(); // else it would go to whatever comes next
     again_->setVisible(is_over);
     start_->setVisible((is_usable && !is_over) || item_.state() == yst_ready); // its analysis was broken off
     start_->setChecked(item_.autostart() || item_.in_download_queue() || item_.in_postprocess_queue());
@@ -215,7 +223,7 @@ void DownloadRow::show_actions(const RowView &view)
     keep_place(*folder_, !view.is_error && !choices_);
     keep_place(*choose_, view.is_pending);
     keep_place(*start_, view.is_pending);
-    show_help(view.help);
+    show_help(view.help, width() < least_width_for_words);
 
     const bool is_open = expand_->isChecked();
     expand_->setVisible(item_.is_playlist() && !choices_);
@@ -224,11 +232,12 @@ void DownloadRow::show_actions(const RowView &view)
     set_style_property(*expand_, "state", is_next_step ? u"call"_s : QString());
 }
 
-void DownloadRow::show_help(RowHelps help)
+void DownloadRow::show_help(RowHelps help, bool as_icons)
 {
-    if (help == shown_help_)
+    if (help == shown_help_ && as_icons == is_help_in_icons_)
         return;
     shown_help_ = help;
+    is_help_in_icons_ = as_icons;
     if (help_) {
         help_->hide();
         std::exchange(help_, nullptr)->deleteLater(); // a click on it may have brought us here
@@ -239,10 +248,12 @@ void DownloadRow::show_help(RowHelps help)
     auto *layout = new QHBoxLayout(help_);
     layout->setContentsMargins(0, 0, 6, 0);
     for (const HelpAction &action : help_actions(item_, host_, help)) {
-        auto *button = new QPushButton(action.caption);
-        if (action.help == RowHelp::retry)
-            button->setProperty("role", u"primary"_s);
-        connect(button, &QPushButton::clicked, this, action.act);
+        QAbstractButton *button = nullptr;
+        if (as_icons)
+            button = icon_button(action.icon, action.caption);
+        else
+            button = make_button(action.caption, action.help == RowHelp::retry ? u"primary"_s : QString());
+        connect(button, &QAbstractButton::clicked, this, action.act);
         layout->addWidget(button);
     }
     actions_->insertWidget(0, help_);
@@ -323,10 +334,11 @@ bool DownloadRow::place_choices()
 
 void DownloadRow::resizeEvent(QResizeEvent *event)
 {
-    if (choices_ && event->size().width() != event->oldSize().width()) {
+    if (event->size().width() == event->oldSize().width())
+        return;
+    if (choices_)
         place_choices();
-        refresh();
-    }
+    refresh();
 }
 
 // The panel stays when it is closed, with the sizes that the user gave it.

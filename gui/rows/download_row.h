@@ -38,7 +38,7 @@ private:
     void make_actions();
     void show_texts(RowView view);
     void show_actions(const RowView &view);
-    void show_help(RowHelps help);
+    void show_help(RowHelps help, bool as_icons);
     void switch_to(bool on);
     void show_file();
     void open_choices(bool open);
@@ -55,6 +55,7 @@ private:
     HeadLine *const head_;
     ElidedLabel *const address_;
     ElidedLabel *const facts_;
+    ElidedLabel *const error_;
     ProgressLine *const bar_;
 
     QBoxLayout *const line_;
@@ -62,6 +63,7 @@ private:
     QBoxLayout *const below_; // for the choices, where the line has no room for them
     QWidget *help_ = nullptr;
     RowHelps shown_help_;
+    bool is_help_in_icons_ = false;
     ChoicePanel *choices_ = nullptr;
     TitlePanel *titles_ = nullptr;
 

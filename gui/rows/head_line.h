@@ -12,8 +12,7 @@ class HeadLine : public QWidget {
 public:
     explicit HeadLine(const std::function<void(const QString &title)> &rename);
 
-    // `details` are told where the pointer rests on the state.
-    void show_view(const RowView &view, const QString &details);
+    void show_view(const RowView &view);
 
     QSize sizeHint() const override;
 
@@ -26,5 +25,5 @@ private:
     TitleEdit *const title_;
     QWidget *const done_mark_;
     ElidedLabel *const status_;
-    bool is_error_ = false;
+    bool is_at_work_ = false;
 };

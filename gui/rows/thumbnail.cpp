@@ -47,8 +47,9 @@ void Thumbnail::show_picture(const QString &path)
     update();
     if (path.isEmpty() || QPixmapCache::find(path, &picture_))
         reader_.setFuture({});
-    else
-        reader_.setFuture(QtConcurrent::run(read_picture, path, picture_size * devicePixelRatio()));
+    else // sharp enough for a larger scale, which may be chosen later
+        reader_.setFuture(
+            QtConcurrent::run(read_picture, path, picture_size * qMax(2.0, devicePixelRatio())));
 }
 
 void Thumbnail::show_icon(QLatin1StringView name)

@@ -9,7 +9,7 @@
 #include "gui/theme/theme.h"
 
 #include <QApplication>
-#include <QGridLayout>
+#include <QBoxLayout>
 #include <QtConcurrentRun>
 
 using namespace Qt::StringLiterals;
@@ -17,6 +17,9 @@ using namespace std::chrono_literals;
 using enum EAppSettingAcceptState;
 
 namespace {
+
+constexpr int icon_size = 18;
+constexpr int gap = 12;
 
 TCSSLookupHtLabel *second_line()
 {
@@ -70,23 +73,36 @@ SettingRow::SettingRow(TAppSettings &settings, const SettingDescription &setting
             describe({});
     });
 
-    auto *layout = new QGridLayout(this);
+    auto *head = new QHBoxLayout;
+    head->setSpacing(gap);
+    head->addWidget(new IconLabel(setting_icon(setting.icon), icon_size));
+    head->addWidget(title, 1);
+    for (QLabel *second : {description_, verdict_})
+        second->setContentsMargins(icon_size + gap, 0, 0, 0);
+    auto *texts = new QVBoxLayout;
+    texts->setSpacing(1);
+    texts->addStretch();
+    texts->addLayout(head);
+    texts->addWidget(description_);
+    texts->addStretch();
+
+    auto *line = new QHBoxLayout;
+    line->setSpacing(gap);
+    line->addLayout(texts, 1);
+    auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
-    layout->setHorizontalSpacing(12);
-    layout->setVerticalSpacing(1);
-    layout->setColumnStretch(1, 1);
-    layout->setRowStretch(0, 1); // centres a title that stands alone
-    layout->addWidget(new IconLabel(setting_icon(setting.icon)), 0, 0);
-    layout->addWidget(title, 0, 1);
-    layout->addWidget(description_, 1, 1);
-    layout->addWidget(reset_, 0, 3, 2, 1, Qt::AlignVCenter);
+    layout->setSpacing(1);
+    layout->addLayout(line);
     if (control_.is_wide) {
-        layout->setRowMinimumHeight(2, 6);
-        layout->addWidget(control, 3, 1, 1, 2);
+        auto *below = new QHBoxLayout;
+        below->setContentsMargins(icon_size + gap, 6, 0, 0);
+        below->addWidget(control);
+        layout->addLayout(below);
     } else {
-        layout->addWidget(control, 0, 2, 2, 1, Qt::AlignVCenter | Qt::AlignRight);
+        line->addWidget(control);
     }
-    layout->addWidget(verdict_, 4, 1, 1, 3);
+    line->addWidget(reset_);
+    layout->addWidget(verdict_);
 
     check_delay_.setSingleShot(true);
     check_delay_.setInterval(300ms);

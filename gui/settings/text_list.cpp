@@ -49,6 +49,12 @@ public:
             edit.setText(text);
     }
 
+    void updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option,
+                              const QModelIndex &) const override
+    {
+        editor->setGeometry(option.rect);
+    }
+
 protected:
     void initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const override
     {
@@ -88,6 +94,7 @@ TextList::TextList(const Changed &changed, const Check &check) : changed_(change
 {
     list_->setItemDelegate(new EntryDelegate([this](int distance) { edit_neighbour(distance); }, list_));
     list_->setUniformItemSizes(true);
+    list_->setIconSize({16, 16});
     list_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     list_->setEditTriggers(list_->editTriggers() | QAbstractItemView::SelectedClicked);
     connect(list_, &QListWidget::itemChanged, this, &TextList::take_change);

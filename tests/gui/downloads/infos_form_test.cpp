@@ -1,3 +1,4 @@
+#include "gui/controls/note.h"
 #include "gui/downloads/infos_form.h"
 #include "tests/gui/download_fixture.h"
 
@@ -56,6 +57,20 @@ TEST_F(InfosForm, ClosesWithItsDownload)
     const QPointer form(open(item));
     item.delete_item(false, false);
     EXPECT_TRUE(wait_for([&] { return !form; }));
+}
+
+TEST_F(DownloadWindows, TheInformationOfAFailedDownloadTellsWhyAndNoPassword)
+{
+    Tvideo_downloader &item =
+        add({.id = u"abc"_s, .progress = {.request = {.url = u"https://jo:secret@x.org/v"_s}}});
+    item.start_get_infos(); // there is no yt-dlp here
+    ASSERT_TRUE(wait_for([&] { return in_error_state(item.state()); }));
+    const TInfosForm form(item, repo_, settings_, questions_, nullptr);
+    EXPECT_TRUE(
+        child<Note>(form, [&](const Note &note) { return !note.isHidden() && note.text() == item.error(); }));
+    EXPECT_FALSE(child<QWidget>(form, [](const QWidget &widget) {
+        return widget.property("text").toString().contains("secret"_L1);
+    }));
 }
 
 } // namespace

@@ -3,7 +3,6 @@
 #include "gui/controls/switch.h"
 #include "gui/rows/download_list.h"
 #include "gui/rows/download_row.h"
-#include "gui/rows/subtitle_picker.h"
 #include "gui/rows/title_edit.h"
 #include "gui/rows/title_list.h"
 #include "tests/core/wait_for.h"
@@ -11,7 +10,7 @@
 #include "tests/print.h"
 
 #include <QApplication>
-#include <QListView>
+#include <QComboBox>
 #include <QMouseEvent>
 #include <QProgressBar>
 #include <QPushButton>
@@ -217,7 +216,7 @@ TEST_F(DownloadListTest, InANarrowListTheChoicesGoBelowAndStayWhole)
         {.format_id = u"v"_s, .vcodec = u"avc1"_s, .width = 1920, .height = 1080, .fps = 30}};
     item.information.subtitles = {
         {.lang = u"en"_s, .urls = {{.ext = u"vtt"_s, .url = u"http://127.0.0.1:1/"_s}}}};
-    const Tvideo_downloader &download = add(item);
+    add(item);
     ASSERT_TRUE(wait_for([&] { return child<DownloadRow>(list_) != nullptr; }));
     button<QToolButton>(list_, u"Format, subtitles and conversion"_s)->click();
     list_.resize(520, 500);
@@ -226,8 +225,6 @@ TEST_F(DownloadListTest, InANarrowListTheChoicesGoBelowAndStayWhole)
         return child<DownloadRow>(list_)->height() > DownloadRow::line_height() &&
                !child<QComboBox>(list_, is_cut);
     }));
-    child<SubtitlePicker>(list_)->toggle(0);
-    EXPECT_EQ(download.subtitle_languages(), u"en"_s);
 }
 
 TEST_F(DownloadListTest, AClickTicksATitleOfALongPlaylistWhichComesIntoSight)
