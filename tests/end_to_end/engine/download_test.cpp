@@ -116,6 +116,21 @@ TEST_F(EngineTest, TheSameMediumIsFoundOut)
     EXPECT_FALSE(again.busy());
 }
 
+TEST_F(EngineTest, APageThatTheRadarFindsBesideItsStreamIsTheSameMedium)
+{
+    server.special["/player"] = [](const HttpRequest &) {
+        return http_ok("<video src='clip.m3u8'></video>");
+    };
+    QList<Tvideo_downloader *> found;
+    for (const QString &name : {u"clip.m3u8"_s, u"clip.mp4"_s, u"player"_s}) {
+        found += repo.create_downloader({.url = address(name), .origin = request_origin_radar}).item;
+        found.last()->start_get_infos();
+        ASSERT_TRUE(reaches(*found.last(), yst_info_avail));
+    }
+    EXPECT_EQ(found[1]->duplicate_of(), nullptr);
+    EXPECT_EQ(found[2]->duplicate_of(), found[0]);
+}
+
 TEST_F(EngineTest, ARecordingEndsWhenItIsStopped)
 {
     // The playlist of a stream that goes on has no end, and one more piece each time.
