@@ -3,6 +3,7 @@
 #include "core/log/log.h"
 #include "core/settings/fetchora_settings.h"
 #include "gui/theme/motion.h"
+#include "gui/theme/screen_room.h"
 
 #include <QScreen>
 #include <QWidget>
@@ -41,6 +42,12 @@ bool WindowShape::is_animated() const
     return settings_.value(setting::gui_enable_anim) && windows_can_be_animated();
 }
 
+// The scale may be another one by now, and the bar may have been pushed into a corner.
+QRect WindowShape::on_screen(const QRect &place) const
+{
+    return within(window_.screen()->availableGeometry(), place);
+}
+
 void WindowShape::limit_size()
 {
     window_.setMinimumSize(
@@ -76,7 +83,7 @@ void WindowShape::set_compact(bool compact)
     is_moving_ = false;
     window_.showNormal();
     limit_size();
-    animate(window_, "geometry", QRect(normal.topLeft(), compact ? compact_size : full_size_), 0ms);
+    animate(window_, "geometry", on_screen({normal.topLeft(), compact ? compact_size : full_size_}), 0ms);
 }
 
 bool WindowShape::has_faded_out()
@@ -100,8 +107,8 @@ bool WindowShape::eventFilter(QObject *, QEvent *event)
     if (event->type() == QEvent::WindowStateChange && window_.windowState() == Qt::WindowNoState &&
         before_growing_.isValid() && !is_moving_) {
         is_moving_ = true;
-        animate(window_, "geometry", std::exchange(before_growing_, {}), is_animated() ? motion_time : 0ms,
-                [this] { is_moving_ = false; });
+        animate(window_, "geometry", on_screen(std::exchange(before_growing_, {})),
+                is_animated() ? motion_time : 0ms, [this] { is_moving_ = false; });
     }
     return false;
 }

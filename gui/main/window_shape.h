@@ -23,6 +23,7 @@ protected:
 
 private:
     bool is_animated() const;
+    QRect on_screen(const QRect &place) const;
     void limit_size();
 
     QWidget &window_;

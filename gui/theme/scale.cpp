@@ -1,6 +1,7 @@
 #include "gui/theme/scale.h"
 
 #include "gui/theme/reduction.h"
+#include "gui/theme/screen_room.h"
 
 #include <QApplication>
 #include <QLoggingCategory>
@@ -41,11 +42,9 @@ void follow_factor(QWidget &widget)
     if (widget.isMaximized() || widget.isFullScreen()) {
         QWindowSystemInterface::handleGeometryChange(&window, window.handle()->geometry());
     } else {
-        QRect place({}, size.boundedTo(room.size()).expandedTo(widget.minimumSize()));
+        QRect place({}, size.expandedTo(widget.minimumSize()));
         place.moveCenter(middle);
-        place.moveLeft(qMax(room.left(), qMin(place.left(), room.right() + 1 - place.width())));
-        place.moveTop(qMax(room.top(), qMin(place.top(), room.bottom() + 1 - place.height())));
-        window.setGeometry(place);
+        window.setGeometry(within(room, place));
     }
     widget.update();
 }

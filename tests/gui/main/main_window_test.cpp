@@ -7,6 +7,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QMimeData>
+#include <QScreen>
 #include <QToolButton>
 
 #include <gmock/gmock.h>
@@ -59,7 +60,9 @@ TEST_F(MainWindowTest, TheModeIsTheLatestOneIfTheSettingsSaySo)
 
 TEST_F(MainWindowTest, TheSmallWindowAnswersAndGivesTheFormerSizeBack)
 {
-    window_.resize(1050, 400);
+    const QRect room = window_.screen()->availableGeometry();
+    const QSize former(room.width(), 400);
+    window_.resize(former);
     button<QToolButton>(window_, u"Small window"_s)->click();
     EXPECT_LT(window_.height(), 100);
     EXPECT_EQ(window_.focusWidget(), child<QLineEdit>(window_));
@@ -67,8 +70,10 @@ TEST_F(MainWindowTest, TheSmallWindowAnswersAndGivesTheFormerSizeBack)
     EXPECT_TRUE(child<QLabel>(window_, [](const QLabel &label) {
         return label.isVisible() && label.text().startsWith("The download has failed."_L1);
     }));
+    window_.move(room.center());
     button<QToolButton>(window_, u"Back to the full window"_s)->click();
-    EXPECT_EQ(window_.size(), QSize(1050, 400));
+    EXPECT_EQ(window_.size(), former);
+    EXPECT_TRUE(room.contains(window_.geometry()));
 }
 
 TEST(SideBar, ItsMenusShowOnlyWhatLeadsSomewhere)

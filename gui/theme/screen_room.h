@@ -1,0 +1,12 @@
+#pragma once
+
+#include <QRect>
+
+// A window's place, moved and made smaller as far as it takes to lie within the room that its screen has.
+constexpr QRect within(const QRect &room, const QRect &place)
+{
+    const QSize size = place.size().boundedTo(room.size());
+    return {QPoint(qBound(room.left(), place.left(), room.right() + 1 - size.width()),
+                   qBound(room.top(), place.top(), room.bottom() + 1 - size.height())),
+            size};
+}
