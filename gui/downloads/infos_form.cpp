@@ -117,7 +117,7 @@ TInfosForm::TInfosForm(Tvideo_downloader &item, TDownloadRepo &repo, TAppSetting
     bottom->addWidget(close);
     layout->addLayout(bottom);
     close->setFocus();
-    resize(620, 660);
+    resize(620, 680);
 }
 
 QWidget *TInfosForm::make_picture()
@@ -134,7 +134,7 @@ QWidget *TInfosForm::make_picture()
         if (const auto &pictures = item_.metainfo().thumbnails; !pictures.isEmpty())
             open_web_address(pictures.first().url);
     });
-    const qreal ratio = devicePixelRatio();
+    const qreal ratio = qMax(2.0, devicePixelRatio()); // an icon is made smaller, but never larger
     const auto read = [path = item_.thumbnail_path(), size = picture_size * ratio] {
         return read_picture(path, size);
     };
