@@ -24,12 +24,9 @@ bool is_http(const QString &address)
 }
 
 // Whatever an input refers to stays on its side: a page can't read files, a file can't call home.
-QStringList web_input(const QString &address, const QString &user_agent)
+QStringList web_input(const QString &address)
 {
-    QStringList arguments{u"-protocol_whitelist"_s, u"http,https,httpproxy,tcp,tls,crypto,data"_s};
-    if (!user_agent.isEmpty())
-        arguments << u"-user_agent"_s << user_agent;
-    return arguments << u"-i"_s << address;
+    return {u"-protocol_whitelist"_s, u"http,https,httpproxy,tcp,tls,crypto,data"_s, u"-i"_s, address};
 }
 
 QStringList file_input(const QString &path)
@@ -157,16 +154,14 @@ QString language_tag(const QString &lang_code)
     return locale ? locale->iso639_2_lang_code() : lang_code;
 }
 
-void add_subtitles(Command &command, const ConversionExtras &extras, const QString &muxer, qint64 now)
+void add_subtitles(Command &command, const ConversionExtras &extras, const QString &muxer)
 {
     const QString codec = subtitle_codec(muxer);
     int index = 0;
     for (const TSubtitleFile &subtitle : extras.subtitles) {
         if (codec.isEmpty() || subtitle.extension == "ttml"_L1) // ffmpeg can't read that one
             continue;
-        const bool is_online = subtitle.is_online(now) && is_http(subtitle.sub_url);
-        command.map(command.add_input(is_online ? web_input(subtitle.sub_url, extras.user_agent)
-                                                : file_input(subtitle.fq_path)));
+        command.map(command.add_input(file_input(subtitle.fq_path)));
         command.options << u"-c:s:%1"_s.arg(index) << codec << u"-metadata:s:s:%1"_s.arg(index)
                         << u"language="_s + language_tag(subtitle.lang_code);
         ++index;
@@ -216,7 +211,7 @@ QStringList record_arguments(const Tydl_meta_information &information, const TPr
         const QString headers = stream_headers(stream);
         command.map(
             command.add_input((headers.isEmpty() ? QStringList() : QStringList{u"-headers"_s, headers}) +
-                              web_input(stream.url, {})));
+                              web_input(stream.url)));
     }
     command.options = {u"-dn"_s, u"-c"_s, u"copy"_s, u"-f"_s, u"matroska"_s}; // which takes no data tracks
     return command.arguments(progress.workfile_path);
@@ -230,7 +225,7 @@ QString postprocess_path(const TProgressBloc &progress)
 }
 
 QStringList convert_arguments(const Tydl_meta_information &information, const TProgressBloc &progress,
-                              const ConversionExtras &extras, const EngineAbilities &abilities, qint64 now)
+                              const ConversionExtras &extras, const EngineAbilities &abilities)
 {
     using enum TPath::Dot;
     const QString &workfile = progress.workfile_path;
@@ -254,7 +249,7 @@ QStringList convert_arguments(const Tydl_meta_information &information, const TP
     if (has_video)
         command.map(source + ":V?"_L1); // pictures that move
     command.map(source + ":a?"_L1);
-    add_subtitles(command, extras, muxer, now);
+    add_subtitles(command, extras, muxer);
     if (keeps_subtitles)
         command.map(source + ":s?"_L1);
 

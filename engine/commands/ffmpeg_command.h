@@ -21,11 +21,9 @@ QString postprocess_path(const TProgressBloc &progress);
 
 // What goes into the final file beside the working file, which must be there.
 struct ConversionExtras {
-    QList<TSubtitleFile> subtitles = {};
-    QString cover = {}; // the path of a PNG picture
-    QString user_agent = {};
+    QList<TSubtitleFile> subtitles = {}; // their files are there
+    QString cover = {};                  // the path of a PNG picture
 };
 
-// `now`, a Unix time, decides where a subtitle is taken from.
 QStringList convert_arguments(const Tydl_meta_information &information, const TProgressBloc &progress,
-                              const ConversionExtras &extras, const EngineAbilities &abilities, qint64 now);
+                              const ConversionExtras &extras, const EngineAbilities &abilities);

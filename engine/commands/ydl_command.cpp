@@ -194,6 +194,10 @@ QStringList download_arguments(const YdlRequest &ydl, const YdlDownload &downloa
                   << (extension == ".mkv"_L1 ? u"mkv"_s : extension.mid(1) + "/mkv"_L1);
     if (!download.limit_rate.isEmpty())
         arguments << u"--limit-rate"_s << download.limit_rate;
+    // Unasked, yt-dlp doesn't repack what an earlier run has left unpacked.
+    arguments << u"--fixup=force"_s;
+    if (!download.name_file.isEmpty())
+        arguments << u"--print-to-file"_s << u"after_move:filepath"_s << download.name_file;
     arguments += piece_arguments(download, information.is_live, abilities);
     arguments += ydl_progress_template(abilities.ydl_knows(u"--progress-delta"_s));
     // A current yt-dlp binds a cookie header to the address that it is given, and sends none without one.

@@ -87,6 +87,19 @@ QList<TrawLogEntry> classify_output_lines(const QStringList &lines, elog_source 
     return entries;
 }
 
+QList<TrawLogEntry> filter_raw_log(QList<TrawLogEntry> raw_log, EnumSet<elog_level> levels,
+                                   EnumSet<elog_source> sources)
+{
+    const bool names_both = sources.contains(source_ydl) && sources.contains(source_ffmpeg);
+    const bool takes_any_level = levels == EnumSet<elog_level>() && !names_both;
+    const bool takes_any_source = sources == EnumSet<elog_source>();
+    raw_log.removeIf([&](const TrawLogEntry &entry) {
+        return !(takes_any_level || levels.contains(entry.level)) ||
+               !(takes_any_source || sources.contains(entry.source));
+    });
+    return raw_log;
+}
+
 QString rawlog_entry_text(const TrawLogEntry &entry)
 {
     return QLatin1StringView(levels[int(entry.level)].text) + entry.txt;

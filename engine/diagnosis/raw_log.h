@@ -19,8 +19,11 @@ enum class elog_level : quint8 {
     log_level_panic
 };
 using enum elog_level;
+BOOST_DESCRIBE_ENUM(elog_level, log_level_unspecified, log_level_trace, log_level_debug, log_level_verbose,
+                    log_level_info, log_level_warning, log_level_error, log_level_fatal, log_level_panic)
 
 enum class elog_source : quint8 { source_ydl, source_ffmpeg };
+BOOST_DESCRIBE_ENUM(elog_source, source_ydl, source_ffmpeg)
 using enum elog_source;
 
 struct TrawLogEntry {
@@ -35,6 +38,10 @@ struct TrawLogEntry {
 // The lines that are no progress reports, as entries with their levels. Empty ones are left out.
 QList<TrawLogEntry> classify_output_lines(const QStringList &lines, elog_source source, bool from_stderr,
                                           eydl_state state, qint64 timestamp);
+
+// One source narrows the entries to it. No level stands for all, unless both sources are named.
+QList<TrawLogEntry> filter_raw_log(QList<TrawLogEntry> raw_log, EnumSet<elog_level> levels,
+                                   EnumSet<elog_source> sources);
 
 QString rawlog_entry_text(const TrawLogEntry &entry);    // for people: "WARNING: ..."
 QByteArray rawlog_entry_line(const TrawLogEntry &entry); // for the file: "[12][WARNING] ..."

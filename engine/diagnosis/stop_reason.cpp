@@ -18,8 +18,6 @@ struct Phrase {
 
 // The first that a message holds decides: the narrow ones come first.
 constexpr Phrase phrases[] = {
-    {"no space left"_L1, ydsr_io_error},
-    {"disk quota"_L1, ydsr_io_error},
     {"read-only file system"_L1, ydsr_io_error},
     {"permission denied"_L1, ydsr_io_error},
     {"open for writing"_L1, ydsr_io_error},
@@ -119,12 +117,24 @@ eydl_download_stop_reason latest_reason(const QList<TrawLogEntry> &raw_log, elog
 
 } // namespace
 
+bool tells_of_full_disk(QStringView message)
+{
+    return message.contains("no space left"_L1, Qt::CaseInsensitive) ||
+           message.contains("disk quota"_L1, Qt::CaseInsensitive);
+}
+
 eydl_download_stop_reason diagnose_error(const QList<TrawLogEntry> &raw_log, elog_source source, bool is_live,
                                          const QStringList &extra_params)
 {
     if (std::ranges::none_of(
             raw_log, [&](const TrawLogEntry &entry) { return entry.source == source && is_error(entry); }))
         return ydsr_ended_without_error;
+
+    // Whatever fails after that fails because of it.
+    if (std::ranges::any_of(raw_log, [](const TrawLogEntry &entry) {
+            return entry.level >= log_level_warning && tells_of_full_disk(entry.txt);
+        }))
+        return ydsr_disk_full;
 
     eydl_download_stop_reason reason = latest_reason(raw_log, source, true);
     // yt-dlp passes on what its ffmpeg says, and then names an exit code alone.
@@ -146,8 +156,8 @@ Retry choose_retry(const QList<TrawLogEntry> &raw_log, int runs, bool informatio
     };
     const eydl_download_stop_reason reason = diagnose_error(raw_log, source_ydl, false, {});
     // A full disk stays full, a busy site gets busier, and yt-dlp has asked the page anew.
-    const bool is_final =
-        reason == ydsr_io_error || reason == ydsr_too_busy || reason == ydsr_removed_content;
+    const bool is_final = reason == ydsr_disk_full || reason == ydsr_io_error || reason == ydsr_too_busy ||
+                          reason == ydsr_removed_content;
     if (runs + restarts >= max_runs || is_final)
         return {};
 

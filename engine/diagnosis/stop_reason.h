@@ -7,6 +7,8 @@
 eydl_download_stop_reason diagnose_error(const QList<TrawLogEntry> &raw_log, elog_source source, bool is_live,
                                          const QStringList &extra_params);
 
+bool tells_of_full_disk(QStringView message);
+
 // What to do after a job of yt-dlp has failed, before anyone is told.
 enum class RetryAction : quint8 {
     give_up,

@@ -14,7 +14,7 @@ const auto certificates = u"/etc/ssl/certs/ca-certificates.crt"_s;
 
 std::shared_ptr<TRunApp> make_run(const EngineRun::Job &job)
 {
-    const auto run = new_runapp_from_args(job.command, job.folder);
+    const auto run = new_runapp_from_args({}, job.folder);
     if (QFileInfo(certificates).isReadable())
         run->add_environment(u"SSL_CERT_FILE"_s, certificates);
     else
@@ -32,6 +32,13 @@ std::shared_ptr<TRunApp> make_run(const EngineRun::Job &job)
 EngineRun::EngineRun(TRunQueue &queue, const Job &job) : job_(job)
 {
     const auto run = make_run(job);
+    connect(run.get(), &TRunApp::about_to_run, this, [this, &program = *run] {
+        const Launch launch = job_.launch();
+        private_files_ = launch.private_files;
+        program.set_args(launch.command);
+        for (const auto &[name, value] : launch.environment.asKeyValueRange())
+            program.add_environment(name, value);
+    });
     connect(run.get(), &TRunApp::on_job_state, this, [this] {
         has_begun_ = true;
         raw_log_.clear();

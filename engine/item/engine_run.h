@@ -18,9 +18,14 @@ class EngineRun : public QObject {
     Q_OBJECT
 
 public:
+    struct Launch {
+        QStringList command = {}; // the program, then its arguments; without one the run fails
+        PrivateFiles private_files = {};
+        QMap<QString, QString> environment = {};
+    };
     struct Job {
         QString tag = {};
-        QStringList command = {}; // the program, then its arguments
+        std::function<Launch()> launch = {}; // when its turn has come, and for each run again
         QString folder = {};
         eydl_state phase = yst_ready; // as the raw log has it
         elog_source source = source_ydl;
@@ -30,7 +35,6 @@ public:
         std::chrono::milliseconds longest_stop = std::chrono::milliseconds::max();
         // Gives back what belongs into the raw log.
         std::function<QStringList(const QByteArray &line)> take_line = {};
-        PrivateFiles private_files = {};
     };
     EngineRun(TRunQueue &queue, const Job &job);
     ~EngineRun() override; // kills what still runs
@@ -41,6 +45,7 @@ public:
     void stop(std::chrono::milliseconds patience, const std::function<void(eydl_stop_result)> &done);
 
     const Job &job() const { return job_; }
+    const QStringList &command() const { return queued_->runapp()->args(); }
     int run_count() const { return queued_->runapp()->run_count(); } // before this one
     const QList<TrawLogEntry> &raw_log() const { return raw_log_; }
 
@@ -55,6 +60,7 @@ private:
 
     const Job job_;
     std::shared_ptr<TRunjob> queued_;
+    PrivateFiles private_files_;
     bool has_begun_ = false;
     bool is_stopping_ = false;
     QList<TrawLogEntry> raw_log_;

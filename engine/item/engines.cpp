@@ -21,13 +21,17 @@ void add_places(TBinary &program)
 void log_search(const TBinary &program, const QString &title)
 {
     static const ObjectLog log(u".engine"_s, u"Engines"_s);
+    for (const TBinaryEntry &entry : program.found_binaries()) {
+        if (entry.check_result == EBinaryCheckResult::bcr_cant_run)
+            log.AddLog(LK_WARNING, u"%s can't be used: it doesn't run"_s, entry.fq_path);
+        else if (entry.check_result == EBinaryCheckResult::bcr_found_too_old)
+            log.AddLog(LK_WARNING, u"%s can't be used: version \"%s\""_s, entry.fq_path, entry.version);
+    }
     if (program.available())
         return log.AddLog(LK_INFO, u"%s engine %s: %s"_s, title, program.version(), program.fq_path());
     TLogEvent event(LK_ERROR, u"%s engine not found. Search pathes:"_s, title);
     event.AddLogText(u"~/%s"_s, engine_folder);
     event.AddLogTextArray({}, TPath::GetEnvironmentSearchPathes());
-    for (const TBinaryEntry &entry : program.found_binaries())
-        event.AddLogText(u"%s can't be used: version \"%s\""_s, entry.fq_path, entry.version);
     log.AddLog(event);
 }
 
@@ -41,7 +45,7 @@ Engines::Programs Engines::programs()
     programs.download->add_alt_binary(u"yt-dlp"_s);
     programs.download->add_alt_binary(u"youtube-dl"_s);
     programs.download->set_version_cmdline(u"--version"_s);
-    programs.download->set_version_bounds(u"2022.01.01"_s, {}); // older ones can't report their progress
+    programs.download->set_version_bounds(u"2022.02.04"_s, {}); // older ones can't name the file they made
     programs.conversion->set_version_capture(uR"(^ffmpeg version ([a-zA-Z0-9\-\._~+]+)\s+)"_s, 1);
     add_places(*programs.download);
     add_places(*programs.conversion);

@@ -87,10 +87,11 @@ QString name_from_page(const Tydl_meta_information &information)
 QString media_extension(const QString &from_page)
 {
     static const QSet<QString> known{
-        u"3gp"_s,  u"aac"_s,  u"ac3"_s, u"aiff"_s, u"asf"_s, u"avi"_s,  u"f4v"_s,  u"flac"_s, u"flv"_s,
-        u"m2ts"_s, u"m4a"_s,  u"m4v"_s, u"mka"_s,  u"mkv"_s, u"mov"_s,  u"mp3"_s,  u"mp4"_s,  u"mpeg"_s,
-        u"mpg"_s,  u"mts"_s,  u"oga"_s, u"ogg"_s,  u"ogv"_s, u"opus"_s, u"ts"_s,   u"vob"_s,  u"wav"_s,
-        u"weba"_s, u"webm"_s, u"wma"_s, u"wmv"_s,  u"gif"_s, u"jpg"_s,  u"jpeg"_s, u"png"_s,  u"webp"_s};
+        u"3gp"_s,  u"aac"_s,  u"ac3"_s,  u"aiff"_s, u"asf"_s,  u"avi"_s,  u"f4v"_s, u"flac"_s,
+        u"flv"_s,  u"m2ts"_s, u"m4a"_s,  u"m4b"_s,  u"m4v"_s,  u"mka"_s,  u"mkv"_s, u"mov"_s,
+        u"mp3"_s,  u"mp4"_s,  u"mpeg"_s, u"mpg"_s,  u"mts"_s,  u"oga"_s,  u"ogg"_s, u"ogv"_s,
+        u"opus"_s, u"ts"_s,   u"vob"_s,  u"wav"_s,  u"weba"_s, u"webm"_s, u"wma"_s, u"wmv"_s,
+        u"gif"_s,  u"jpg"_s,  u"jpeg"_s, u"png"_s,  u"webp"_s};
     return known.contains(from_page) ? from_page : u"unknown_video"_s;
 }
 
@@ -138,10 +139,10 @@ bool preset_format(TProgressBloc &progress, const Tydl_meta_information &informa
     }
 
     QString extension = information.ext;
-    if (streams.size() > 1)
-        extension = merged_extension(streams);
-    else if (information.is_live)
+    if (information.is_live)
         extension = u"mkv"_s;
+    else if (streams.size() > 1)
+        extension = merged_extension(streams);
     else if (!streams.isEmpty())
         extension = streams.first().ext;
     else if (QStringList{u"mp3"_s, u"aac"_s, u"m4a"_s, u"ac3"_s, u"ogg"_s, u"flac"_s}.contains(extension))

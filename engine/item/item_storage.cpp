@@ -8,6 +8,8 @@
 #include "core/paths/path_join.h"
 #include "core/paths/path_parts.h"
 #include "core/text/ascii_json.h"
+#include "engine/item/next_step.h"
+#include "engine/item/work_state.h"
 #include "engine/model/item_files.h"
 #include "engine/model/plain_json.h"
 
@@ -35,7 +37,7 @@ constexpr qint64 largest_document = 512 << 20;
 void remove_secrets(QJsonObject &json)
 {
     json.remove("cookies"_L1);
-    QJsonObject headers = json["http_headers"_L1].toObject();
+    QJsonObject headers = json.value("http_headers"_L1).toObject();
     if (!headers.isEmpty()) {
         for (const QString &name : headers.keys())
             if (name.compare("cookie"_L1, Qt::CaseInsensitive) == 0 ||
@@ -45,9 +47,11 @@ void remove_secrets(QJsonObject &json)
     }
     for (const auto &member :
          {"formats"_L1, "entries"_L1, "requested_formats"_L1, "requested_downloads"_L1}) {
-        QJsonArray elements = json[member].toArray();
+        QJsonArray elements = json.value(member).toArray();
         for (qsizetype index = 0; index < elements.size(); ++index) {
-            QJsonObject element = elements[index].toObject();
+            if (!elements.at(index).isObject())
+                continue;
+            QJsonObject element = elements.at(index).toObject();
             remove_secrets(element);
             elements[index] = element;
         }
@@ -60,7 +64,7 @@ void remove_secrets(QJsonObject &json)
 void encipher_names(QJsonObject &json, const TextCipher &cipher, bool keep_others)
 {
     for (const auto &member : {"username"_L1, "ap_username"_L1})
-        if (const QString name = json[member].toString(); !name.isEmpty())
+        if (const QString name = json.value(member).toString(); !name.isEmpty())
             json[member] = cipher(name).value_or(keep_others ? name : QString());
 }
 
@@ -106,6 +110,16 @@ QJsonObject read_json(const ItemStorage &storage, const QString &path)
     return document.object();
 }
 
+// An older version wrote nothing down, and took the file that it found for its own.
+void guess_work_files(TProgressBloc &progress)
+{
+    progress.work_files.streams = progress.stream_ids();
+    if (QFileInfo(progress.final_fqpath).isFile())
+        note_final_file(progress);
+    else
+        progress.work_files.is_recording = progress.live_stream;
+}
+
 // What the folder has under the id of the record. False where it has nothing.
 bool read_files(const ItemStorage &storage, ItemRecord &record)
 {
@@ -122,6 +136,8 @@ bool read_files(const ItemStorage &storage, ItemRecord &record)
             stream.local_basepath = base_path;
         if (TPath::ChangeExtension(progress.workfile_path, {}, TPath::Dot::Last) != base_path)
             progress.workfile_path.clear();
+        if (!choices.contains("work_files"_L1))
+            guess_work_files(progress);
     }
     const QJsonObject document = read_json(storage, path(storage, record.id, info_file));
     if (!document.isEmpty()) {
@@ -131,43 +147,49 @@ bool read_files(const ItemStorage &storage, ItemRecord &record)
     return !choices.isEmpty() || !document.isEmpty();
 }
 
-void look_for_files(const ItemStorage &storage, ItemRecord &record)
+// yt-dlp tells how far it is only when it goes on.
+void measure_progress(TProgressBloc &progress)
 {
-    TProgressBloc &progress = record.progress;
-    progress.subtitles =
-        wanted_subtitles(record.information, progress.subtitles_wanted, storage.working_folder, record.id);
-    // yt-dlp tells how far it is only when it goes on.
     progress.global_progress = progress.global_total = 0;
+    if (const QString whole = obtain_temp(progress); !whole.isEmpty()) {
+        progress.global_progress = progress.global_total = double(QFileInfo(whole).size());
+        return;
+    }
+    const bool are_of_streams = progress.work_files.streams == progress.stream_ids();
     for (TStreamState &stream : progress.streams) {
-        stream.downloaded_size = QFileInfo(download_file(stream)).size();
+        stream.downloaded_size = are_of_streams ? QFileInfo(download_file(stream)).size() : 0;
         progress.global_progress += double(stream.downloaded_size);
         progress.global_total += double(stream.expected_size); // 0, and no progress, where nobody knows it
     }
 }
 
 // A playlist has no file of its own, but those of the titles that the user chose.
-bool is_done(ItemRecord &record)
+bool is_done(const ItemRecord &record)
 {
     if (!record.information.is_playlist())
-        return have_final_file(record.progress);
+        return have_final_file(record.progress) && !holds_recording(record.progress);
     QList<ItemRecordPtr> chosen = record.titles;
     chosen.removeIf([](const ItemRecordPtr &title) { return !title->progress.user_wanted; });
     return !chosen.isEmpty() &&
            std::ranges::all_of(chosen, [](const ItemRecordPtr &title) { return title->state == yst_done; });
 }
 
+// Picks up where the last run of the program has left it, however that ended.
 void settle(const ItemStorage &storage, ItemRecord &record, const QString &playlist_title)
 {
     if (!record.has_information())
         return;
     TProgressBloc &progress = record.progress;
+    storage.shorten(record);
     if (progress.workfile_path.isEmpty())
         storage.prepare(record, playlist_title);
-    else
-        look_for_files(storage, record);
-    record.state = yst_info_avail;
-    if (is_done(record)) {
-        record.state = yst_done;
+    settle_move(progress, record.id);
+    if (progress.work_files.is_recording && progress.work_files.extension.isEmpty())
+        note_cut_recording(progress);
+    measure_progress(progress);
+    const ItemFacts facts{.has_information = true, .has_final_file = is_done(record)};
+    record.state = next_step(yst_ready, ItemEvent::opened, facts).state;
+    if (record.state == yst_done) {
         progress.global_progress = progress.global_total = double(final_file_size(progress));
         progress.ydl_progress.status = u"finished"_s;
     }
@@ -179,20 +201,27 @@ bool is_address(const Tydl_playlist_entry &entry)
     return entry._type.startsWith("url"_L1);
 }
 
+// With the names of the nested playlists around it.
+QString title_name(const ItemRecord &title)
+{
+    constexpr qsizetype longest_prefix = 100;
+    const QString name = name_from_page(title.information);
+    const QString prefix =
+        title.entry ? suggest_reasonable_name(title.entry->title_prefix, longest_prefix, false) : QString();
+    return prefix.isEmpty() || name.startsWith(prefix) ? name : prefix + u' ' + name;
+}
+
 ItemRecordPtr read_title(const ItemStorage &storage, const Tydl_playlist_entry &entry,
                          const ItemRecord &playlist, const Tydl_meta_information &page,
                          QHash<QString, int> &names)
 {
-    const auto record = std::make_shared<ItemRecord>(ItemRecord{.playlist_id = playlist.id});
+    const auto record = std::make_shared<ItemRecord>(ItemRecord{.playlist_id = playlist.id, .entry = entry});
     ItemRecord &title = *record;
     // Not made of its number, which is another title's after the playlist has changed.
     title.id = sha1_text_hex(playlist.id + (entry.id.isEmpty() ? entry.url : entry.id));
     TProgressBloc &progress = title.progress;
     progress.request = playlist.progress.request;
-    progress.final_folder = playlist.progress.final_folder;
-    progress.user_format = playlist.progress.user_format;
-    progress.subtitles_wanted = playlist.progress.subtitles_wanted;
-    progress.conversion = playlist.progress.conversion;
+    hand_choices(playlist.progress, progress);
     if (is_address(entry)) {
         progress.request.headers = playlist.progress.request.headers_for(entry.url);
         progress.request.credential = playlist.progress.request.credential_for(entry.url);
@@ -204,9 +233,11 @@ ItemRecordPtr read_title(const ItemStorage &storage, const Tydl_playlist_entry &
         title.information.json_read(entry.document);
         title.information.creation_timestamp = page.creation_timestamp;
     }
-    progress.final_name = name_from_page(title.information);
-    if (const int count = ++names[progress.final_name]; count > 1)
-        progress.final_name += u" (%1)"_s.arg(count);
+    if (entry.has_own_title || !is_address(entry)) { // else its page will tell one
+        progress.final_name = title_name(title);
+        if (const int count = ++names[progress.final_name]; count > 1)
+            progress.final_name += u" (%1)"_s.arg(count);
+    }
     read_files(storage, title);
     const QString &chosen_name = playlist.progress.final_name;
     settle(storage, title, chosen_name.isEmpty() ? name_from_page(page) : chosen_name);
@@ -221,22 +252,33 @@ QList<ItemRecordPtr> read_titles(const ItemStorage &storage, const ItemRecord &p
     QSet<QString> ids;
     QHash<QString, int> names;
     QList<ItemRecordPtr> titles;
-    page.entries.removeIf([&](const Tydl_playlist_entry &entry) {
+    for (const Tydl_playlist_entry &entry : std::exchange(page.entries, {})) {
         if (is_address(entry) ? entry.url.isEmpty() : !entry.document.contains("formats"_L1)) {
-            log_event(LK_WARNING, u"Unsupported playlist entry of type \"%s\""_s, entry._type);
-            return true;
+            log_event(LK_WARNING, u"Unsupported playlist entry of type \"%s\""_s, entry._type.left(100));
+            continue;
         }
         const ItemRecordPtr title = read_title(storage, entry, playlist, page, names);
-        if (ids.contains(title->id))
-            return true;
+        if (!ids.contains(title->id))
+            titles += title;
         ids.insert(title->id);
-        titles += title;
-        return false;
-    });
+    }
     return titles;
 }
 
 } // namespace
+
+void hand_choices(const TProgressBloc &playlist, TProgressBloc &title)
+{
+    title.final_folder = playlist.final_folder;
+    title.user_format = playlist.user_format;
+    title.subtitles_wanted = playlist.subtitles_wanted;
+    title.conversion = playlist.conversion;
+}
+
+bool ItemStorage::is_saved(const QString &id) const
+{
+    return QFileInfo(path(*this, id, progress_file)).isFile();
+}
 
 QString ItemStorage::info_path(const QString &id) const
 {
@@ -279,7 +321,7 @@ ItemRecordPtr ItemStorage::load(const QString &id) const
             TFile::Delete(path(*this, id, progress_file), 0);
             return nullptr;
         }
-        if (QFileInfo(info_path(id)).isFile())
+        if (record->progress.request.url.isEmpty()) // else it is analysed anew
             record->state = yst_info_none;
     }
     if (record->information.is_playlist())
@@ -290,9 +332,41 @@ ItemRecordPtr ItemStorage::load(const QString &id) const
 
 void ItemStorage::prepare(ItemRecord &record, const QString &playlist_title) const
 {
-    preset_format(record.progress, record.information, place(record, playlist_title),
-                  QDateTime::currentDateTime());
-    look_for_files(*this, record);
+    TProgressBloc &progress = record.progress;
+    const ItemPlace where = place(record, playlist_title);
+    const QString delivered = have_final_file(progress) ? progress.final_fqpath : QString();
+    if (progress.final_name.isEmpty())
+        progress.final_name = title_name(record);
+    const WorkFiles &files = progress.work_files;
+    const bool is_recorded = files.is_recording && !files.extension.isEmpty();
+    if (!is_recorded) // no choice changes what a recording is made of
+        preset_format(progress, record.information, where, QDateTime::currentDateTime());
+    if (!files.extension.isEmpty() && files.streams == progress.stream_ids())
+        progress.workfile_path = path(*this, record.id, {}) + u'.' + media_extension(files.extension);
+    progress.final_fqpath.clear();
+    progress.final_fqpath = compute_final_path(progress, where);
+    // The user may have put it into another folder.
+    if (TPath::ExtractFileName(delivered) == TPath::ExtractFileName(progress.final_fqpath))
+        progress.final_fqpath = delivered;
+    measure_progress(progress);
+}
+
+QList<TSubtitleFile> ItemStorage::subtitles(const ItemRecord &record, const QString &languages) const
+{
+    const Tydl_meta_information &known = record.information;
+    if (!known.is_short || languages.isEmpty() ||
+        (known.subtitles.isEmpty() && known.automatic_captions.isEmpty()))
+        return wanted_subtitles(known, languages, working_folder, record.id);
+    Tydl_meta_information whole;
+    whole.json_read(read_json(*this, info_path(record.id)));
+    return wanted_subtitles(whole, languages, working_folder, record.id);
+}
+
+void ItemStorage::shorten(ItemRecord &record) const
+{
+    record.progress.subtitles = subtitles(record, record.progress.subtitles_wanted);
+    if (QFileInfo(info_path(record.id)).isFile())
+        record.information.shorten();
 }
 
 QStringList ItemStorage::stored_ids() const
@@ -322,7 +396,8 @@ std::shared_ptr<PageDocument> ItemStorage::take_document(const ItemRecord &recor
     if (page->information.id.isEmpty())
         return nullptr;
     page->titles = read_titles(*this, record, page->information);
-    write_json(*this, record, info_file, json);
+    if (!write_json(*this, record, info_file, json))
+        TFile::Delete(info_path(record.id), 0); // an older one would pass for this
     return page;
 }
 
@@ -356,15 +431,15 @@ bool ItemStorage::save_document(const ItemRecord &record, QJsonObject document) 
     return write_json(*this, record, info_file, document);
 }
 
-bool ItemStorage::save_entries(const ItemRecord &record) const
+bool ItemStorage::save_entries(const ItemRecord &record, const QList<Tydl_playlist_entry> &entries) const
 {
     QJsonObject json = read_json(*this, path(*this, record.id, info_file));
     if (json.isEmpty())
         return false;
-    QJsonArray entries;
-    for (const Tydl_playlist_entry &entry : record.information.entries)
-        entries += entry.json_write();
-    json["entries"_L1] = entries;
+    QJsonArray list;
+    for (const Tydl_playlist_entry &entry : entries)
+        list += entry.json_write();
+    json["entries"_L1] = list;
     return write_json(*this, record, info_file, json);
 }
 

@@ -10,7 +10,8 @@ struct ItemRecord {
     Tydl_meta_information information = {};
     TProgressBloc progress = {};
     QString playlist_id = {};                       // of the playlist that it is a title of
-    QList<std::shared_ptr<ItemRecord>> titles = {}; // of a playlist, one for each entry
+    std::optional<Tydl_playlist_entry> entry = {};  // what that playlist says of it
+    QList<std::shared_ptr<ItemRecord>> titles = {}; // of a playlist; its entries have gone into them
 
     // Otherwise the information is at most what a playlist tells of its title.
     bool has_information() const { return !information.id.isEmpty() && information.creation_timestamp > 0; }
@@ -22,8 +23,11 @@ using ItemRecordPtr = std::shared_ptr<ItemRecord>;
 // What yt-dlp printed of a page.
 struct PageDocument {
     Tydl_meta_information information = {};
-    QList<ItemRecordPtr> titles = {}; // of a playlist, one for each entry
+    QList<ItemRecordPtr> titles = {};
 };
+
+// What the user chooses for a playlist holds for each of its titles.
+void hand_choices(const TProgressBloc &playlist, TProgressBloc &title);
 
 // The working folder. "<id>.info" is what yt-dlp said of a page, without secrets; "<id>.progress" is what the
 // user chose and how far the download is; the files of yt-dlp and ffmpeg begin with the id as well. Where the
@@ -42,8 +46,12 @@ struct ItemStorage {
     ItemRecordPtr load(const QString &id) const;
     QStringList stored_ids() const;
 
-    // Works out streams, paths and subtitles from what the page offers and the user chose.
+    // Works out streams and paths from what the page offers and the user chose.
     void prepare(ItemRecord &record, const QString &playlist_title) const;
+    // Those that the page has in these languages. It may have to read the page's document.
+    QList<TSubtitleFile> subtitles(const ItemRecord &record, const QString &languages) const;
+    // Keeps in memory what is shown and the chosen subtitles, where the folder has the rest.
+    void shorten(ItemRecord &record) const;
 
     // Reads and keeps what yt-dlp printed for a download. Null where a page has nothing to download.
     std::shared_ptr<PageDocument> take_document(const ItemRecord &record, const QByteArray &text) const;
@@ -53,7 +61,9 @@ struct ItemStorage {
     bool save(const ItemRecord &record) const; // choices and progress
     // What is known of a page without having asked for it.
     bool save_document(const ItemRecord &record, QJsonObject document) const;
-    bool save_entries(const ItemRecord &record) const; // of a playlist, after some were removed
+    // Of a playlist, after some were removed.
+    bool save_entries(const ItemRecord &record, const QList<Tydl_playlist_entry> &entries) const;
+    bool is_saved(const QString &id) const;
 
     QString info_path(const QString &id) const;
     ItemPlace place(const ItemRecord &record, const QString &playlist_title) const;

@@ -25,6 +25,7 @@ struct ItemSurroundings {
     Engines &engines;
     ItemStorage storage;
     bool automatic_subtitles = false; // ask for captions that a site makes itself
+    QString preset_format;            // the format text of a download for which nobody has chosen one
 
     TRunQueue info_queue{QStringLiteral("info"), 4};
     TRunQueue download_queue{QStringLiteral("download"), 1};
@@ -33,11 +34,11 @@ struct ItemSurroundings {
     // What pages said is stored and deleted by one thread, in the order in which that was asked for.
     QThreadPool document_worker;
     ItemTrash trash{document_worker};
-    // Who moves, or has moved, a finished file to a path. On another disk it appears there only at the end.
-    QHash<QString, QPointer<Tvideo_downloader>> movers;
 
     // Whether another download of the list has, or will have, its final file there.
     std::function<bool(const QString &path, const Tvideo_downloader &item)> is_taken;
+    // Asked when a page has first told what its medium is. True where the item was removed for another.
+    std::function<bool(Tvideo_downloader &item)> drop_duplicate;
     // Where a page refuses the cookies that yt-dlp finds in a browser's files, this asks the browser itself,
     // and it the user. The answer is the text of a cookies file, or empty.
     std::function<void(const QString &browser, const QUrl &page,
@@ -45,6 +46,6 @@ struct ItemSurroundings {
         ask_browser;
     // A finished download is started again: go on? Without anyone to ask it does.
     std::function<void(Tvideo_downloader &item, const std::function<void(bool yes)> &answer)> ask_redownload;
-    // The answer is write_final_path() or give_up_target(). Until then the download stays as it is.
+    // The answer is deliver_to() or give_up_target(). Until then the download stays as it is.
     std::function<void(Tvideo_downloader &item, const TargetProblem &problem)> ask_target;
 };

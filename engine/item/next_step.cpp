@@ -1,5 +1,7 @@
 #include "engine/item/next_step.h"
 
+#include <utility>
+
 namespace {
 
 using enum ItemAction;
@@ -26,17 +28,26 @@ ItemStep want_information(eydl_state state, const ItemFacts &facts)
     return fetch();
 }
 
+ItemStep start_conversion()
+{
+    return {yst_postprocess_queue, convert, ydsr_downloading};
+}
+
 ItemStep want_finish(eydl_state state, const ItemFacts &facts)
 {
     if (in_temporary_state(state))
         return {.state = state, .accepted = state == yst_finishing};
-    if (!facts.has_workfile) {
-        if (facts.is_target_taken)
+    if (facts.needs_conversion && !facts.is_converted && facts.has_workfile)
+        return start_conversion();
+    if (!facts.has_workfile && !facts.is_converted) {
+        if (facts.has_final_file)
             return {yst_done};
-        return {yst_access_error, none, ydsr_io_error, false};
+        return {yst_access_error, miss_workfile, ydsr_io_error, false};
     }
-    if (facts.is_target_taken && !facts.forced)
-        return {state, ask_target, ydsr_obstruction_error, false};
+    if (facts.is_target_taken && !facts.forced) {
+        const eydl_state waiting = facts.is_converted ? yst_postprocess_success : yst_download_success;
+        return {waiting, ask_target, ydsr_obstruction_error};
+    }
     return {yst_finishing, finish};
 }
 
@@ -44,20 +55,25 @@ ItemStep want_download(eydl_state state, const ItemFacts &facts)
 {
     if (state == yst_download_queue || state == yst_downloading)
         return {state};
+    if (facts.is_playlist && in_stable_state(state))
+        return facts.has_wanted_titles ? ItemStep{yst_downloading, start_titles} : refuse(state);
     if (in_temporary_state(state) || state == yst_ready || state == yst_engine_error ||
         state == yst_info_none)
         return refuse(state);
     if (!facts.has_information)
         return fetch();
-    // What a recording has can't be had again, so one that was cut off is delivered before the next.
-    if (facts.is_live && facts.has_workfile && !facts.has_final_file)
-        return facts.needs_conversion ? ItemStep{yst_postprocess_queue, convert, ydsr_downloading}
-                                      : want_finish(state, facts);
 
+    ItemFacts asking = facts;
+    asking.forced = false; // another download is no permission to replace a file
+    // What a recording has can't be had again, so it is delivered before the next.
+    if (facts.has_recording)
+        return want_finish(state, asking);
     constexpr eydl_states after_a_failure{yst_access_error, yst_info_failed, yst_download_stopped,
                                           yst_download_failed};
     if (facts.has_final_file && !facts.is_live && !facts.forced && !after_a_failure.contains(state))
         return {state, ask_redownload, ydsr_obstruction_error, false};
+    if ((facts.has_workfile || facts.is_converted) && !facts.forced)
+        return want_finish(state, asking);
     return {yst_download_queue, download, ydsr_downloading};
 }
 
@@ -69,36 +85,46 @@ ItemStep want_conversion(eydl_state state, const ItemFacts &facts)
         (in_info(state) && state != yst_info_avail))
         return refuse(state);
     if (facts.has_workfile)
-        return {yst_postprocess_queue, convert, ydsr_downloading};
+        return start_conversion();
     return state == yst_download_stopped ? refuse(state) : want_download(state, facts);
 }
 
 // Nothing is known yet of what it could be.
 constexpr eydl_states to_look_at{yst_ready, yst_info_failed, yst_info_none};
-constexpr eydl_states to_download{yst_info_avail, yst_download_stopped, yst_download_failed};
+// The download goes on from what it has.
+constexpr eydl_states to_download{yst_info_avail,       yst_download_stopped,    yst_download_failed,
+                                  yst_download_success, yst_postprocess_stopped, yst_postprocess_success};
 
 ItemStep want_all(eydl_state state, const ItemFacts &facts)
 {
     if (in_temporary_state(state))
         return {state};
-    if (to_look_at.contains(state))
+    if (to_look_at.contains(state) && !facts.is_playlist)
         return want_information(state, facts);
-    if (to_download.contains(state) || state == yst_done)
-        return want_download(state, facts);
-    const bool is_stopped = state == yst_postprocess_stopped;
-    if (facts.needs_conversion && !facts.is_converted && (is_stopped || state == yst_download_success))
-        return want_conversion(state, facts);
-    // Nothing but the place of the file was given up.
-    return is_stopped ? want_finish(state, facts) : refuse(state);
+    const bool can_go_on = to_download.contains(state) || state == yst_done || facts.is_playlist;
+    return can_go_on ? want_download(state, facts) : refuse(state);
 }
 
 ItemStep want_title(eydl_state state, const ItemFacts &facts)
 {
     if (to_look_at.contains(state))
-        return want_information(state, facts);
+        return {state, await_analysis};
     // Otherwise it waits for its playlist.
     return to_download.contains(state) && facts.wants_download ? want_download(state, facts)
                                                                : ItemStep{state};
+}
+
+// Done, or to be downloaded.
+eydl_state at_rest(const ItemFacts &facts)
+{
+    return facts.has_final_file && !facts.has_recording ? yst_done : yst_info_avail;
+}
+
+ItemStep restore(eydl_state state, const ItemFacts &facts)
+{
+    if (state == yst_ready)
+        return fetch();
+    return facts.has_recording ? want_finish(state, facts) : ItemStep{state};
 }
 
 ItemStep start_run(eydl_state state)
@@ -119,7 +145,7 @@ ItemStep end_run(eydl_state state, const ItemFacts &facts)
 {
     switch (state) {
     case yst_info_fetching:
-        return {facts.has_final_file ? yst_done : yst_info_avail, none, ydsr_ended_without_error};
+        return {at_rest(facts), none, ydsr_ended_without_error};
     case yst_downloading:
         // A stream that has ended gives nothing, without an error.
         if (facts.is_live && !facts.has_workfile)
@@ -147,12 +173,12 @@ ItemStep fail_run(eydl_state state, const ItemFacts &facts)
             return {yst_download_queue, download, ydsr_retry_after_fix};
         return {is_stopped ? yst_download_stopped : yst_download_failed, none, facts.failure};
     case yst_postprocessing:
+        return {is_stopped ? yst_postprocess_stopped : yst_postprocess_failed, none, facts.failure};
+    case yst_finishing:
         if (is_stopped)
             return {yst_postprocess_stopped, none, facts.failure};
-        return {yst_postprocess_failed, facts.failure == ydsr_io_error ? ask_target : none, facts.failure};
-    case yst_finishing:
-        return {facts.needs_conversion ? yst_postprocess_success : yst_download_success, ask_target,
-                ydsr_io_error};
+        return {facts.is_converted ? yst_postprocess_success : yst_download_success, ask_target,
+                facts.failure};
     default:
         return {state};
     }
@@ -160,13 +186,13 @@ ItemStep fail_run(eydl_state state, const ItemFacts &facts)
 
 ItemStep leave_queue(eydl_state state, const ItemFacts &facts)
 {
-    switch (state) {
-    case yst_info_queue:
-        return {facts.has_information ? yst_info_avail : yst_ready, none, ydsr_user_stopped};
-    case yst_download_queue:
+    switch (start_run(state).state) {
+    case yst_info_fetching:
+        return {facts.has_information ? at_rest(facts) : yst_ready, none, ydsr_user_stopped};
+    case yst_downloading:
         return {yst_download_stopped, none, ydsr_user_stopped};
-    case yst_postprocess_queue:
-        return {yst_postprocess_failed, none, ydsr_user_stopped};
+    case yst_postprocessing:
+        return {yst_postprocess_stopped, none, ydsr_user_stopped};
     default:
         return {state};
     }
@@ -174,37 +200,35 @@ ItemStep leave_queue(eydl_state state, const ItemFacts &facts)
 
 ItemStep go_on(eydl_state state, const ItemFacts &facts)
 {
-    switch (state) {
-    case yst_info_avail:
-        return facts.wants_download ? want_download(state, facts) : ItemStep{state};
-    case yst_download_success:
-        return facts.needs_conversion ? want_conversion(state, facts) : want_finish(state, facts);
-    case yst_postprocess_success:
-        return want_finish(state, facts);
-    default:
-        return {state};
-    }
+    if (state == yst_info_avail && facts.wants_download)
+        return want_download(state, facts);
+    const bool has_file = state == yst_download_success || state == yst_postprocess_success;
+    return has_file ? want_finish(state, facts) : ItemStep{state};
 }
 
-// The action is what it takes to try again.
-ItemStep forget_error(eydl_state state, const ItemFacts &facts)
+ItemStep forget_error(eydl_state state, ItemFacts facts)
 {
-    switch (state) {
-    case yst_engine_error:
-    case yst_access_error:
-        if (facts.is_fresh)
-            return {yst_info_avail, download};
-        return {yst_ready, fetch_information};
-    case yst_info_failed:
-    case yst_info_none:
-        return {yst_ready, fetch_information};
-    case yst_download_failed:
-        return {yst_info_avail, facts.is_live || !facts.is_fresh ? fetch_information : download};
-    case yst_postprocess_failed:
-        return {yst_download_success, convert};
-    default:
+    if (!in_error_state(state))
         return refuse(state);
-    }
+    const bool restarts = std::exchange(facts.forced, false);
+    const bool has_file = facts.has_workfile || facts.is_converted;
+    if (has_file || state == yst_postprocess_failed)
+        return restarts ? want_download(yst_postprocess_stopped, facts) : ItemStep{yst_postprocess_stopped};
+    if (state == yst_download_failed && !restarts)
+        return {yst_info_avail};
+    const bool needs_page = in_info(state) || !facts.is_fresh || (facts.is_live && in_download(state));
+    if (needs_page)
+        return restarts ? fetch() : ItemStep{yst_ready};
+    return restarts ? want_download(yst_info_avail, facts) : ItemStep{yst_info_avail};
+}
+
+ItemStep settle_titles(eydl_state state, const ItemFacts &facts)
+{
+    if (state == yst_downloading)
+        return {facts.has_final_file ? yst_done : yst_download_stopped};
+    if (state == yst_done || state == yst_info_avail)
+        return {at_rest(facts)};
+    return {state == yst_download_stopped && facts.has_final_file ? yst_done : state};
 }
 
 } // namespace
@@ -224,6 +248,10 @@ ItemStep next_step(eydl_state state, ItemEvent event, const ItemFacts &facts)
         return want_all(state, facts);
     case ItemEvent::title_wanted:
         return want_title(state, facts);
+    case ItemEvent::opened:
+        return {facts.has_information ? at_rest(facts) : yst_ready};
+    case ItemEvent::restored:
+        return restore(state, facts);
     case ItemEvent::run_started:
         return start_run(state);
     case ItemEvent::run_succeeded:
@@ -243,9 +271,7 @@ ItemStep next_step(eydl_state state, ItemEvent event, const ItemFacts &facts)
     case ItemEvent::title_started:
         return {in_stable_state(state) ? yst_downloading : state};
     case ItemEvent::titles_settled:
-        if (state != yst_downloading)
-            return {state};
-        return {facts.has_final_file ? yst_done : yst_download_stopped};
+        return settle_titles(state, facts);
     case ItemEvent::target_given_up:
         // The question may have been open for long, and the download may have gone on.
         if (in_temporary_state(state) || state == yst_done)
@@ -255,14 +281,12 @@ ItemStep next_step(eydl_state state, ItemEvent event, const ItemFacts &facts)
         return go_on(state, facts);
     case ItemEvent::error_forgotten:
         return forget_error(state, facts);
+    case ItemEvent::request_changed:
+        return {in_error_state(state) ? yst_ready : state};
     case ItemEvent::final_name_changed:
-        if (state == yst_info_avail || state == yst_done)
-            return {facts.has_final_file ? yst_done : yst_info_avail};
-        return {state};
-    case ItemEvent::container_changed:
-        if (facts.has_final_file)
-            return {yst_done};
-        return {state > yst_info_avail ? yst_info_avail : state};
+        return {state == yst_info_avail || state == yst_done ? at_rest(facts) : state};
+    case ItemEvent::choices_changed:
+        return {in_stable_state(state) && state >= yst_info_avail ? at_rest(facts) : state};
     case ItemEvent::final_file_named:
         return {in_stable_state(state) && state >= yst_info_avail ? yst_done : state};
     }

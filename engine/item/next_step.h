@@ -14,6 +14,8 @@ enum class ItemEvent : quint8 {
     finish_wanted,
     autostart_wanted, // all of it, up to the final file
     title_wanted,     // chosen in a playlist
+    opened,           // read from its files, or given another address
+    restored,         // back in the list after an end of the program
 
     run_started,
     run_succeeded,
@@ -27,10 +29,11 @@ enum class ItemEvent : quint8 {
     titles_settled,      // no chosen title is at work any more
     target_given_up,     // the user found no place for the final file
 
-    everyone_told, // of the present state; who heard may have chosen a format
-    error_forgotten,
+    everyone_told,   // of the present state; who heard may have chosen a format
+    error_forgotten, // and tried again, if forced
+    request_changed,
     final_name_changed,
-    container_changed,
+    choices_changed,  // of formats or container
     final_file_named, // the user put it somewhere
 };
 
@@ -40,11 +43,14 @@ struct ItemFacts {
     bool has_information = false;
     bool is_fresh = false; // the addresses in the information still work
     bool is_live = false;
+    bool is_playlist = false;
+    bool has_wanted_titles = false;
     bool has_final_file = false; // of a playlist, those of all chosen titles
-    bool has_workfile = false;
+    bool has_workfile = false;   // whole, and of the chosen streams
+    bool has_recording = false;  // that is not delivered
     bool is_target_taken = false;
     bool needs_conversion = false;
-    bool is_converted = false;   // and the file is there
+    bool is_converted = false;   // as it is chosen now, and the file is there
     bool wants_download = false; // to be downloaded as soon as that is possible
     eydl_download_stop_reason failure = ydsr_ended_without_error;
 };
@@ -52,11 +58,14 @@ struct ItemFacts {
 enum class ItemAction : quint8 {
     none,
     fetch_information,
+    await_analysis, // the playlist says when
+    start_titles,
     ask_redownload, // then download
     download,
     convert,
     finish,
     ask_target,
+    miss_workfile,
 };
 
 struct ItemStep {

@@ -2,9 +2,14 @@
 
 #include "core/files/file_content.h"
 #include "core/log/log.h"
-#include "core/os/ipc/runtime_path.h"
 #include "engine/cookies/browsers.h"
 #include "engine/model/credential.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+#include <sys/mman.h>
+#include <sys/stat.h>
 
 using namespace Qt::StringLiterals;
 
@@ -27,16 +32,35 @@ void decipher(TCredential &credential, const TextCipher &decrypt)
 // The path of the new file, or an empty text.
 QString add_file(PrivateFiles &files, const QByteArray &content)
 {
-    const QString pattern = runtime_path(u"fetchora-XXXXXX"_s);
-    auto file = std::make_shared<QTemporaryFile>(pattern);
-    if (pattern.isEmpty() || !file->open() || file->write(content) != content.size() || !file->flush())
+    const std::shared_ptr<PrivateFile> file = PrivateFile::make(content);
+    if (!file)
         return {};
-    file->close();
     files += file;
-    return file->fileName();
+    return file->path();
 }
 
 } // namespace
+
+std::shared_ptr<PrivateFile> PrivateFile::make(const QByteArray &content)
+{
+    const auto made = std::make_shared<PrivateFile>();
+    made->file_ = Descriptor(::memfd_create("fetchora", MFD_CLOEXEC));
+    const int file = made->file_.get();
+    const bool is_written = made->file_ && ::fchmod(file, 0600) == 0 &&
+                            ::write(file, content.data(), size_t(content.size())) == content.size();
+    return is_written ? made : nullptr;
+}
+
+QString PrivateFile::path() const
+{
+    return u"%1/fd/%2"_s.arg(QFileInfo(u"/proc/self"_s).canonicalFilePath()).arg(file_.get());
+}
+
+QByteArray PrivateFile::content() const
+{
+    QFile file(path());
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
 
 std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &cookies,
                                               const TextCipher &decrypt, const EngineAbilities &abilities)

@@ -1,13 +1,23 @@
 #pragma once
 
+#include "core/files/descriptor.h"
 #include "engine/commands/ydl_command.h"
-
-#include <QTemporaryFile>
 
 #include <memory>
 
-// Files that nobody else can read, and that go with their last owner.
-using PrivateFiles = QList<std::shared_ptr<QTemporaryFile>>;
+// A file for a program that we start, which no other user can read. It lies on no disk, so it needs no room
+// there, and it is gone with its owner however the program ends.
+class PrivateFile {
+public:
+    static std::shared_ptr<PrivateFile> make(const QByteArray &content = {}); // null where it can't
+
+    QString path() const;
+    QByteArray content() const;
+
+private:
+    Descriptor file_;
+};
+using PrivateFiles = QList<std::shared_ptr<PrivateFile>>;
 
 struct PrivateRequest {
     YdlRequest ydl = {};

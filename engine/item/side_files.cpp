@@ -1,9 +1,14 @@
 #include "engine/item/side_files.h"
 
 #include "core/files/file_operations.h"
-#include "core/os/process/run_app.h"
+#include "core/net/file_downloader.h"
+#include "core/paths/path_join.h"
+#include "engine/model/item_files.h"
 
+#include <QFileInfo>
 #include <QUrl>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -12,77 +17,180 @@ namespace {
 
 constexpr qint64 largest_side_file = 32 << 20;
 constexpr auto longest_conversion = 60s;
+const auto no_picture = u"nothumb"_s;
 
-void fetch(QNetworkAccessManager &network, const SideFile &file, QObject *owner,
-           const std::function<void(bool success)> &done)
+// The headers of the request, for another address of its page. Secrets go to the page's own host only.
+QString side_headers(const ItemContext &context, const QString &address)
 {
-    auto *download = new TFileDownloader(network, owner);
-    QObject::connect(download, &TFileDownloader::OnDownloadEnd, owner, [download, done](bool success) {
+    QStringList lines = header_lines(context.record.progress.request.headers_for(address));
+    if (!context.options.referer.isEmpty())
+        lines += u"Referer:"_s + context.options.referer;
+    if (!context.options.user_agent.isEmpty())
+        lines += u"User-Agent:"_s + context.options.user_agent;
+    return lines.join("\r\n"_L1);
+}
+
+// A small file can unpack to gigabytes, so a huge picture is refused and a large one made smaller.
+QStringList picture_arguments(const QString &source, const QString &target)
+{
+    return u"-protocol_whitelist file -max_pixels 40000000 -i"_s.split(u' ')
+           << source
+           << u"-vf scale='min(1920,iw)':'min(1920,ih)':force_original_aspect_ratio=decrease -frames:v 1 "
+              "-f image2 -update 1"_s.split(u' ')
+           << target;
+}
+
+} // namespace
+
+void SideFiles::fetch(const QString &address, const QString &path, const Done &done)
+{
+    DownloadOptions options{.size_limit = largest_side_file};
+    for (const QString &line : header_lines(side_headers(context_, address)))
+        if (const qsizetype colon = line.indexOf(u':'); colon > 0)
+            options.headers.append(
+                {line.left(colon).trimmed().toUtf8(), line.mid(colon + 1).trimmed().toUtf8()});
+
+    auto *download = new TFileDownloader(context_.surroundings.network, this);
+    connect(download, &TFileDownloader::OnDownloadEnd, this, [download, done](bool success) {
         download->deleteLater();
         done(success);
     });
-    const DownloadOptions options{.headers = file.headers, .size_limit = largest_side_file};
-    if (!download->DownloadToFile(QUrl(file.address), file.path, options)) {
+    if (!download->DownloadToFile(QUrl(address), path, options)) {
         delete download;
         done(false);
     }
 }
 
-void run_ffmpeg(const QStringList &command, QObject *owner, const std::function<void(bool success)> &done)
+void SideFiles::run_ffmpeg(const QStringList &arguments, const Done &done)
 {
-    const auto run = new_runapp_from_args(command);
-    QObject::connect(run.get(), &TRunApp::on_job_stopped, owner,
-                     [keep = std::shared_ptr(run), done](TRunApp *ended) mutable {
-                         keep.reset(); // it stays until it has told everyone
-                         done(ended->exit_code() == 0);
-                     });
+    const QString program = context_.surroundings.engines.conversion_engine().fq_path();
+    const auto run = new_runapp_from_args(
+        QStringList{program, u"-nostdin"_s, u"-y"_s, u"-loglevel"_s, u"error"_s} + arguments);
+    connect(run.get(), &TRunApp::on_job_stopped, this, [keep = run, done](TRunApp *ended) mutable {
+        keep.reset(); // it stays until it has told everyone
+        done(ended->exit_code() == 0);
+    });
     run->run();
     run->schedule_kill(longest_conversion, {}, 1);
 }
 
-const QStringList quiet{u"-nostdin"_s, u"-y"_s, u"-loglevel"_s, u"error"_s, u"-protocol_whitelist"_s};
-
-} // namespace
-
-HttpHeaders side_headers(const TFullRequest &request, const QString &address)
+bool SideFiles::fetch_picture(int index)
 {
-    HttpHeaders headers;
-    for (const QString &line : header_lines(request.headers_for(address))) {
-        const qsizetype colon = line.indexOf(u':');
-        if (colon > 0)
-            headers.append({line.left(colon).trimmed().toUtf8(), line.mid(colon + 1).trimmed().toUtf8()});
+    if (is_fetching_picture_)
+        return true;
+    const auto &pictures = context_.record.information.thumbnails;
+    const qsizetype chosen = index < 0 ? pictures.size() - 1 : index;
+    if (chosen < 0 || chosen >= pictures.size()) {
+        take_picture(no_picture);
+        return false;
     }
-    return headers;
+    is_fetching_picture_ = true;
+    const QString path =
+        TPath::Combine(context_.storage.working_folder, context_.record.id + "_thumbnail.png"_L1);
+    const QString raw = path + "_raw"_L1; // ffmpeg then looks at the content, whatever the address said
+    fetch(pictures[chosen].url, raw, [this, path, raw](bool is_fetched) {
+        if (!is_fetched)
+            return take_picture(no_picture);
+        run_ffmpeg(picture_arguments(raw, path), [this, path, raw](bool is_converted) {
+            TFile::Delete(raw, 0);
+            take_picture(is_converted ? path : no_picture);
+        });
+    });
+    return true;
 }
 
-void fetch_picture(QNetworkAccessManager &network, const QString &ffmpeg, const SideFile &picture,
-                   QObject *owner, const std::function<void(bool success)> &done)
+void SideFiles::take_picture(const QString &path)
 {
-    // Without an extension ffmpeg looks at the content, whatever the address said.
-    const QString raw = picture.path + "_raw"_L1;
-    const QStringList convert =
-        QStringList{ffmpeg} + quiet + QStringList{u"file"_s, u"-i"_s,     raw,         u"-frames:v"_s,
-                                                  u"1"_s,    u"-f"_s,     u"image2"_s, u"-update"_s,
-                                                  u"1"_s,    picture.path};
-    fetch(network, {picture.address, picture.headers, raw}, owner, [=](bool is_fetched) {
-        if (!is_fetched)
-            return done(false);
-        run_ffmpeg(convert, owner, [=](bool is_converted) {
-            TFile::Delete(raw, 0);
-            done(is_converted);
-        });
+    is_fetching_picture_ = false;
+    if (std::exchange(context_.record.progress.thumbnail_fqpath, path) != path)
+        context_.save();
+    emit picture_received(picture_path());
+    tell_if_idle();
+}
+
+QString SideFiles::picture_path() const
+{
+    const QString &path = context_.record.progress.thumbnail_fqpath;
+    const QFileInfo file(path);
+    return path != no_picture && file.isFile() && file.size() > 0 ? path : QString();
+}
+
+int SideFiles::fetch_subtitles(const QList<TSubtitleFile> &subtitles)
+{
+    const qsizetype before = subtitles_.size();
+    for (const TSubtitleFile &subtitle : subtitles) {
+        const bool is_waiting = std::ranges::count(subtitles_, subtitle.sub_url, &TSubtitleFile::sub_url);
+        if (subtitle.is_selected && !is_waiting && !is_available(subtitle))
+            subtitles_ += subtitle;
+    }
+    const int count = int(subtitles_.size() - before);
+    if (count > 0)
+        emit subtitles_started(count);
+    if (before == 0 && count > 0)
+        fetch_next_subtitle(0);
+    return count;
+}
+
+// One after the other, as sites refuse many requests at once.
+void SideFiles::fetch_next_subtitle(int fetched_count)
+{
+    if (subtitles_.isEmpty()) {
+        emit subtitles_done(fetched_count);
+        return tell_if_idle();
+    }
+    const TSubtitleFile subtitle = subtitles_.first();
+    const auto take = [this, subtitle, fetched_count](bool success) {
+        constexpr int failure = 2;
+        TSubtitleFile fetched = subtitle;
+        fetched.download_res = success && is_available(subtitle) ? 0 : failure;
+        if (fetched.download_res == failure)
+            context_.log().AddLog(LK_WARNING, u"The subtitle \"%s\" can't be fetched."_s,
+                                  for_log(subtitle.lang_code));
+        TProgressBloc &progress = context_.record.progress;
+        if (progress.subtitle_find(fetched.sub_url)) // else the user has changed their mind
+            progress.subtitle_add(fetched);
+        emit subtitle_received(fetched);
+        subtitles_.removeFirst();
+        fetch_next_subtitle(fetched_count + 1);
+    };
+    if (subtitle.extension.startsWith("m3u"_L1))
+        fetch_pieces(subtitle, take);
+    else
+        fetch(subtitle.sub_url, subtitle.fq_path, take);
+}
+
+// Some subtitles come in pieces, listed in a playlist.
+void SideFiles::fetch_pieces(const TSubtitleFile &subtitle, const Done &done)
+{
+    const QString growing = subtitle.fq_path + ".vtt"_L1;
+    QStringList arguments{u"-protocol_whitelist"_s, u"http,https,tcp,tls,crypto"_s};
+    // Everyone can read a command line.
+    if (const QString headers = harmless_headers(side_headers(context_, subtitle.sub_url));
+        !headers.isEmpty())
+        arguments << u"-headers"_s << headers;
+    arguments << u"-i"_s << subtitle.sub_url << u"-f"_s << u"webvtt"_s << growing;
+    run_ffmpeg(arguments, [growing, path = subtitle.fq_path, done](bool success) {
+        done(success && TFile::Rename(growing, path));
     });
 }
 
-void fetch_subtitle(QNetworkAccessManager &network, const QString &ffmpeg, const SideFile &subtitle,
-                    QObject *owner, const std::function<void(bool success)> &done)
+void SideFiles::fetch_missing()
 {
-    // Some come in pieces, listed in a playlist.
-    const bool is_list = subtitle.path.endsWith(".m3u8"_L1) || subtitle.path.endsWith(".m3u"_L1);
-    if (!is_list)
-        return fetch(network, subtitle, owner, done);
-    run_ffmpeg(QStringList{ffmpeg} + quiet +
-                   QStringList{u"http,https,tcp,tls,crypto"_s, u"-i"_s, subtitle.address, u"-f"_s,
-                               u"webvtt"_s, subtitle.path},
-               owner, done);
+    const TProgressBloc &progress = context_.record.progress;
+    fetch_subtitles(QList(progress.subtitles));
+    if (progress.thumbnail_fqpath.isEmpty())
+        fetch_picture(-1);
+}
+
+void SideFiles::when_idle(const std::function<void()> &go_on)
+{
+    waiting_ += go_on;
+    tell_if_idle();
+}
+
+void SideFiles::tell_if_idle()
+{
+    if (!busy())
+        for (const auto &go_on : std::exchange(waiting_, {}))
+            go_on();
 }

@@ -1,25 +1,41 @@
 #pragma once
 
-#include "core/net/file_downloader.h"
-#include "engine/model/progress_bloc.h"
+#include "engine/item/item_context.h"
 
-#include <functional>
+// The picture and the subtitles of a download. They come from addresses that its page names, into files of
+// its own; what is under way ends with it.
+class SideFiles : public QObject {
+    Q_OBJECT
 
-// Pictures and subtitles of a page. They come from addresses that the page names, into files of the
-// download's own. `done` is called once, unless `owner` ends before; what is under way ends with it.
+public:
+    explicit SideFiles(ItemContext &context) : context_(context) {}
 
-// The headers of the request, for another address of its page. Secrets go to the page's own host only.
-HttpHeaders side_headers(const TFullRequest &request, const QString &address);
+    bool fetch_picture(int index); // below 0 is the last, mostly the best; false where there is none
+    int fetch_subtitles(const QList<TSubtitleFile> &subtitles); // how many have to be
+    void fetch_missing(); // the chosen subtitles, and the picture unless that was tried
 
-struct SideFile {
-    QString address;
-    HttpHeaders headers;
-    QString path; // where it is to be
+    bool busy() const { return is_fetching_picture_ || !subtitles_.isEmpty(); }
+    void when_idle(const std::function<void()> &go_on); // perhaps at once
+    QString picture_path() const;                       // of a PNG file; empty where there is none
+
+signals:
+    void picture_received(const QString &path);
+    void subtitle_received(const TSubtitleFile &subtitle);
+    void subtitles_started(int count);
+    void subtitles_done(int count);
+
+private:
+    using Done = std::function<void(bool success)>;
+
+    void fetch(const QString &address, const QString &path, const Done &done);
+    void run_ffmpeg(const QStringList &arguments, const Done &done);
+    void fetch_pieces(const TSubtitleFile &subtitle, const Done &done);
+    void take_picture(const QString &path);
+    void fetch_next_subtitle(int fetched_count);
+    void tell_if_idle();
+
+    ItemContext &context_;
+    QList<TSubtitleFile> subtitles_; // the first is under way
+    bool is_fetching_picture_ = false;
+    QList<std::function<void()>> waiting_;
 };
-
-// As a PNG file.
-void fetch_picture(QNetworkAccessManager &network, const QString &ffmpeg, const SideFile &picture,
-                   QObject *owner, const std::function<void(bool success)> &done);
-
-void fetch_subtitle(QNetworkAccessManager &network, const QString &ffmpeg, const SideFile &subtitle,
-                    QObject *owner, const std::function<void(bool success)> &done);

@@ -1,15 +1,19 @@
-// What a download is, and what the user chooses of it.
-
 #include "engine/item/video_downloader.h"
 
 #include "core/files/file_operations.h"
+#include "core/locale/translation.h"
 #include "core/paths/environment.h"
+#include "core/paths/file_system.h"
 #include "core/paths/new_names.h"
 #include "core/paths/path_join.h"
 #include "core/paths/path_parts.h"
 #include "core/paths/valid_names.h"
-#include "core/tasks/slices.h"
+#include "engine/item/delivery.h"
+#include "engine/item/media_work.h"
+#include "engine/item/page_fetch.h"
+#include "engine/item/playlist.h"
 #include "engine/item/side_files.h"
+#include "engine/item/work_state.h"
 #include "engine/model/format_selection.h"
 #include "engine/model/item_files.h"
 
@@ -19,60 +23,72 @@
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
-
-namespace {
-
-constexpr auto save_interval = std::chrono::milliseconds(500);
-
-} // namespace
+using namespace std::chrono_literals;
 
 Tvideo_downloader::Tvideo_downloader(ItemSurroundings &surroundings, const ItemRecordPtr &record,
                                      QObject *parent)
     : QObject(parent),
-      surroundings_(surroundings),
-      storage_(surroundings.storage),
-      owned_record_(record),
-      log_(program_log()),
-      is_from_cache_(record->has_information())
+      context_(surroundings, std::move(*record), *this),
+      runner_(std::make_unique<ItemRunner>(context_)),
+      page_(std::make_unique<PageFetch>(context_, *runner_)),
+      media_(std::make_unique<MediaWork>(context_, *runner_)),
+      side_files_(std::make_unique<SideFiles>(context_)),
+      delivery_(std::make_unique<Delivery>(context_)),
+      playlist_(std::make_unique<Playlist>(context_, *this))
 {
-    take_titles(std::exchange(record_.titles, {}));
+    context_.playlist_title = [this] { return owner() ? owner()->title() : QString(); };
+    connect_parts();
+    playlist_->take(std::exchange(record_.titles, {}));
 }
 
-Tvideo_downloader::~Tvideo_downloader()
+Tvideo_downloader::~Tvideo_downloader() = default;
+
+void Tvideo_downloader::connect_parts()
 {
-    if (move_)
-        *move_ = false;
+    using Item = Tvideo_downloader;
+    connect(runner_.get(), &ItemRunner::started, this, [this] {
+        happen(ItemEvent::run_started, {});
+        if (state() == yst_downloading) // not every download was analysed just now
+            side_files_->fetch_missing();
+    });
+    connect(runner_.get(), &ItemRunner::interrupted, this, &Item::take_result);
+    connect(page_.get(), &PageFetch::page_arrived, this, &Item::take_page);
+    connect(page_.get(), &PageFetch::ended, this, &Item::take_result);
+    connect(media_.get(), &MediaWork::progressed, this, &Item::OnYdlProgress);
+    connect(media_.get(), &MediaWork::ended, this, &Item::take_result);
+    connect(side_files_.get(), &SideFiles::picture_received, this, &Item::OnYdlThumbnailReceived);
+    connect(side_files_.get(), &SideFiles::subtitle_received, this, &Item::OnYdlSubtitleReceived);
+    connect(side_files_.get(), &SideFiles::subtitles_started, this, &Item::OnYdlSubtitlesStart);
+    connect(side_files_.get(), &SideFiles::subtitles_done, this, &Item::OnYdlSubtitlesDone);
+    connect(delivery_.get(), &Delivery::progressed, this, &Item::delivery_progressed);
+    connect(delivery_.get(), &Delivery::ended, this, [this](const StepResult &result, int error) {
+        take_result(result);
+        emit delivery_ended(error);
+    });
+    connect(playlist_.get(), &Playlist::title_started, this,
+            [this] { happen(ItemEvent::title_started, {}); });
+    connect(playlist_.get(), &Playlist::settled, this, [this] { happen(ItemEvent::titles_settled); });
+    connect(playlist_.get(), &Playlist::emptied, this, [this] { delete_item(true, false); });
 }
+
+// What it is, and where it stands.
 
 QString Tvideo_downloader::title() const
 {
-    return record_.progress.final_name.isEmpty() ? metainfo().title : record_.progress.final_name;
+    if (!record_.progress.final_name.isEmpty())
+        return record_.progress.final_name;
+    return metainfo().title.isEmpty() && entry() ? url() : metainfo().title;
 }
 
 QString Tvideo_downloader::format() const
 {
-    return record_.progress.user_format.isEmpty() ? metainfo().preset_format_id
-                                                  : record_.progress.user_format;
-}
-
-QString Tvideo_downloader::final_path() const
-{
-    return record_.progress.final_fqpath;
+    const QString &chosen = record_.progress.user_format;
+    return chosen.isEmpty() ? metainfo().preset_format_id : chosen;
 }
 
 QString Tvideo_downloader::target_folder() const
 {
-    return place().target_folder;
-}
-
-ItemPlace Tvideo_downloader::place() const
-{
-    return storage_.place(record_, playlist_title());
-}
-
-QString Tvideo_downloader::playlist_title() const
-{
-    return owner() ? owner()->title() : QString();
+    return context_.storage.place(record_, {}).target_folder;
 }
 
 std::optional<Tydl_stream_spec> Tvideo_downloader::selected_stream(bool TStreamState::*has_it) const
@@ -86,184 +102,459 @@ std::optional<Tydl_stream_spec> Tvideo_downloader::selected_stream(bool TStreamS
 
 QString Tvideo_downloader::thumbnail_path() const
 {
-    const QString &path = record_.progress.thumbnail_fqpath;
-    return QFileInfo(path).isFile() && QFileInfo(path).size() > 0 ? path : QString();
+    return side_files_->picture_path();
 }
 
 TProgressBloc Tvideo_downloader::progress() const
 {
     TProgressBloc progress = record_.progress;
-    if (!is_playlist())
-        return progress;
-    const QList<Tvideo_downloader *> titles = list_wanted(true);
-    bool is_at_work = false;
-    progress.global_total = double(titles.size());
-    progress.global_progress = 0;
-    for (const Tvideo_downloader *title : titles) {
-        is_at_work |= in_temporary_state(title->state());
-        progress.global_progress +=
-            title->state() == yst_done ? 1 : global_progress_percent(title->record_.progress) / 100;
-    }
-    const bool is_finished = !titles.isEmpty() && progress.global_progress >= progress.global_total;
-    progress.ydl_progress.status = is_at_work ? u"downloading"_s : is_finished ? u"finished"_s : u"idle"_s;
+    if (is_playlist())
+        playlist_->add_progress(progress);
     return progress;
 }
 
 bool Tvideo_downloader::busy() const
 {
-    return (in_temporary_state(state()) && state() != yst_finishing) || !subtitles_to_fetch_.isEmpty() ||
-           is_fetching_picture_;
+    return (in_temporary_state(state()) && state() != yst_finishing) || side_files_->busy();
 }
 
 bool Tvideo_downloader::finished() const
 {
-    if (!titles_.isEmpty())
-        return finished_count() == titles_.size();
-    TProgressBloc progress = record_.progress;
-    return have_final_file(progress);
+    return entry_count() > 0 ? finished_count() == entry_count() : have_final_file(record_.progress);
 }
 
 bool Tvideo_downloader::needs_postprocess() const
 {
-    const qint64 now = QDateTime::currentSecsSinceEpoch();
-    return record_.progress.postprocess_required(
-        !subtitle_list_available(record_.progress, false, now).isEmpty());
+    return needs_conversion(record_.progress);
 }
 
-// It is to be downloaded as soon as that is possible.
-bool Tvideo_downloader::wants_download() const
+bool Tvideo_downloader::lacks_subtitles() const
 {
-    const bool is_wanted_title =
-        owner() && user_wanted() && (owner()->autostart() || owner()->state() == yst_downloading);
-    return autostart_ || resumes_ || is_wanted_title;
+    return !std::ranges::all_of(subtitles_to_embed(record_.progress), is_available);
+}
+
+const QList<TrawLogEntry> &Tvideo_downloader::raw_log() const
+{
+    return runner_->raw_log();
+}
+
+QList<TrawLogEntry> Tvideo_downloader::raw_log(EnumSet<elog_level> levels, EnumSet<elog_source> sources) const
+{
+    return filter_raw_log(raw_log(), levels, sources);
 }
 
 QStringList Tvideo_downloader::rawlog_files() const
 {
-    const QDir folder(storage_.working_folder);
+    const QDir folder(working_folder());
     QStringList files = folder.entryList({record_.id + ".*.rawlog"_L1}, QDir::Files);
     for (QString &file : files)
         file = folder.filePath(file);
     return files;
 }
 
-void Tvideo_downloader::save()
+QList<Tvideo_downloader *> Tvideo_downloader::list_children(bool with_metainfo) const
 {
-    is_save_due_ = false;
-    if (parent() && !is_removed_ && !storage_.save(record_))
-        log_.AddLog(LK_ERROR, u"Can't save the state of \"%s\"."_s, title());
+    QList<Tvideo_downloader *> titles = playlist_->titles();
+    if (with_metainfo)
+        titles.removeIf([](const Tvideo_downloader *title) { return title->state() < yst_info_avail; });
+    return titles;
 }
 
-void Tvideo_downloader::save_soon()
+QList<Tvideo_downloader *> Tvideo_downloader::list_wanted(bool wanted) const
 {
-    if (std::exchange(is_save_due_, true))
-        return;
-    QTimer::singleShot(save_interval, this, [this] {
-        if (is_save_due_)
-            save();
-    });
+    return playlist_->wanted(wanted);
 }
+
+qsizetype Tvideo_downloader::entry_count() const
+{
+    return playlist_->titles().size();
+}
+
+qsizetype Tvideo_downloader::finished_count() const
+{
+    return std::ranges::count(playlist_->titles(), yst_done, &Tvideo_downloader::state);
+}
+
+qsizetype Tvideo_downloader::failed_count() const
+{
+    return std::ranges::count_if(playlist_->wanted(), in_error_state, &Tvideo_downloader::state);
+}
+
+qsizetype Tvideo_downloader::find_entry_index(const QString &url) const
+{
+    return playlist_->find_entry_index(url.isEmpty() ? this->url() : url);
+}
+
+// Its steps.
+
+ItemFacts Tvideo_downloader::facts(bool forced) const
+{
+    const TProgressBloc &progress = record_.progress;
+    const bool is_wanted_title = owner() && user_wanted() && owner()->state() == yst_downloading;
+    return {
+        .forced = forced,
+        .has_information = record_.has_information(),
+        .is_fresh =
+            record_.has_information() && !metainfo().maybe_obsolete(QDateTime::currentSecsSinceEpoch()),
+        .is_live = progress.live_stream,
+        .is_playlist = is_playlist(),
+        .has_wanted_titles = wanted_count() > 0,
+        .has_final_file = is_playlist() ? playlist_->is_done() : have_final_file(progress),
+        .has_workfile = !obtain_temp(progress).isEmpty(),
+        .has_recording = holds_recording(progress),
+        .is_target_taken = TPath::PathExists(final_path()),
+        .needs_conversion = needs_postprocess(),
+        .is_converted = !converted_file(progress).isEmpty(),
+        .wants_download = autostart_ || resumes_ || is_wanted_title,
+    };
+}
+
+bool Tvideo_downloader::happen(ItemEvent event, const ItemFacts &facts)
+{
+    if (context_.is_removed)
+        return false;
+    const ItemStep step = next_step(state(), event, facts);
+    if (step.reason)
+        stop_reason_ = *step.reason;
+    enter(step.state);
+    if (!context_.is_removed && state() == step.state) // who heard of it may have stopped it
+        carry_out(step.action);
+    return step.accepted && !in_error_state(state());
+}
+
+void Tvideo_downloader::enter(eydl_state state)
+{
+    if (std::exchange(record_.state, state) == state)
+        return;
+    if (in_temporary_state(state))
+        error_ = {};
+    else if (state == yst_done || is_playlist()) // of which the user chooses titles first
+        autostart_ = false;
+    emit OnYdlProgress();
+    emit OnYdlOperation(state);
+}
+
+void Tvideo_downloader::carry_out(ItemAction action)
+{
+    switch (action) {
+    case ItemAction::none:
+        return;
+    case ItemAction::fetch_information:
+        return runner_->with_engines(
+            [this] { page_->start(prefer_playlist() ? metainfo_playlist : metainfo_download); });
+    case ItemAction::await_analysis:
+        return owner() ? owner()->playlist_->analyse(*this) : void(start_get_infos());
+    case ItemAction::start_titles:
+        return playlist_->start();
+    case ItemAction::ask_redownload:
+        return ask_redownload();
+    case ItemAction::download:
+        resumes_ = false;
+        return runner_->with_engines([this] { media_->download(); });
+    case ItemAction::convert:
+        return runner_->with_engines([this] { convert(); });
+    case ItemAction::finish:
+        return delivery_->start();
+    case ItemAction::ask_target:
+        return ask_target();
+    case ItemAction::miss_workfile:
+        error_ = {translatable(u"Can't find the workfile \"%s\" in path"_s),
+                  {record_.progress.workfile_path}};
+        return log().AddLog(LK_ERROR, error_.english());
+    }
+}
+
+void Tvideo_downloader::take_result(const StepResult &result)
+{
+    const bool is_success = result.event == ItemEvent::run_succeeded;
+    const bool was_analysis = in_info_queue();
+    if (result.event == ItemEvent::information_expired)
+        resumes_ |= in_download_queue();
+    if (is_success && !resumes_) // new addresses may work no better than the old
+        runner_->forget_restarts();
+    error_ = result.error;
+    ItemFacts now = facts();
+    now.failure = result.reason;
+    happen(result.event, now);
+    save();
+    if (!is_success || context_.is_removed)
+        return;
+    if (was_analysis)
+        side_files_->fetch_missing();
+    happen(ItemEvent::everyone_told);
+}
+
+void Tvideo_downloader::take_page(const PageDocument &page)
+{
+    const ItemSurroundings &surroundings = context_.surroundings;
+    const bool is_first = !record_.has_information();
+    record_.information = page.information;
+    context_.is_from_cache = false;
+    if (is_first && !has_recording() && surroundings.drop_duplicate && surroundings.drop_duplicate(*this))
+        return;
+
+    QString &chosen = record_.progress.user_format;
+    const bool takes_preset = chosen.isEmpty();
+    if (takes_preset)
+        chosen = surroundings.preset_format;
+    if ((is_first || takes_preset) && !chosen.isEmpty() && !is_playlist())
+        chosen = format_ids(chosen);
+    if (record_.progress.final_name.isEmpty() && metainfo().title.isEmpty() &&
+        name_from_page(metainfo()) == "Generic Playlist"_L1)
+        log().AddLog(LK_WARNING, u"destination name can't be empty: setting 'Generic Playlist'"_s);
+    context_.prepare();
+    // Another page may have the same title, and its file is not ours.
+    while (!is_playlist() && !finished() && surroundings.is_taken &&
+           surroundings.is_taken(final_path(), *this))
+        suggest_new_name(true);
+    playlist_->take(page.titles);
+    if (takes_preset)
+        playlist_->hand_on_choices();
+}
+
+// What belongs into the file is waited for.
+void Tvideo_downloader::convert()
+{
+    side_files_->fetch_missing();
+    side_files_->when_idle(runner_->unless_stopped([this] { media_->convert(thumbnail_path()); }));
+}
+
+void Tvideo_downloader::ask_redownload()
+{
+    const auto answer = [item = QPointer(this)](bool yes) {
+        if (yes && item)
+            item->happen(ItemEvent::download_wanted, item->facts(true));
+    };
+    if (context_.surroundings.ask_redownload)
+        context_.surroundings.ask_redownload(*this, answer);
+    else
+        answer(true);
+}
+
+void Tvideo_downloader::ask_target()
+{
+    const std::optional<TargetProblem> problem = delivery_->problem();
+    if (problem && context_.surroundings.ask_target)
+        context_.surroundings.ask_target(*this, *problem);
+}
+
+bool Tvideo_downloader::start_get_infos(bool forced)
+{
+    return happen(ItemEvent::information_wanted, facts(forced));
+}
+
+bool Tvideo_downloader::start_download()
+{
+    return happen(ItemEvent::download_wanted) || in_download_queue();
+}
+
+bool Tvideo_downloader::start_postprocess()
+{
+    return happen(ItemEvent::conversion_wanted);
+}
+
+bool Tvideo_downloader::start_finish(bool overwrite_existing)
+{
+    return deliver_to({}, overwrite_existing);
+}
+
+bool Tvideo_downloader::deliver_to(const QString &path, bool overwrite)
+{
+    if (in_temporary_state(state()))
+        return state() == yst_finishing && path.isEmpty();
+    delivery_->aim_at({path, overwrite});
+    happen(ItemEvent::finish_wanted, facts(overwrite || !path.isEmpty()));
+    delivery_->aim_at({});
+    return state() == yst_finishing || state() == yst_done;
+}
+
+void Tvideo_downloader::cancel_delivery()
+{
+    delivery_->cancel();
+}
+
+void Tvideo_downloader::give_up_target()
+{
+    if (in_temporary_state(state()) || state() == yst_done) // it has gone on since the question
+        return;
+    set_autostart(false);
+    error_ = {u"File error occured while post-processing/finishing the download."_s};
+    happen(ItemEvent::target_given_up);
+}
+
+bool Tvideo_downloader::stop_async(std::chrono::milliseconds kill_timeout,
+                                   const std::function<void(eydl_stop_result)> &done)
+{
+    const auto tell = [done](eydl_stop_result result) {
+        if (done)
+            done(result);
+    };
+    resumes_ = false;
+    if (std::exchange(autostart_, false))
+        emit OnYdlAutostartChange(false);
+    if (is_playlist() && !in_info_queue())
+        return playlist_->stop(kill_timeout, tell);
+    if (runner_->is_stopping() || in_stable_state(state()) || state() == yst_finishing) {
+        tell(ysr_already_stopping);
+        return false;
+    }
+    runner_->stop(kill_timeout, tell);
+    return true;
+}
+
+void Tvideo_downloader::close()
+{
+    if (is_playlist() && !in_info_queue())
+        return playlist_->forget_waiting();
+    if (has_recording()) {
+        if (state() == yst_downloading)
+            stop_async(15s);
+    } else if (state() == yst_finishing) {
+        delivery_->cancel();
+    } else {
+        stop_async(0s);
+    }
+}
+
+void Tvideo_downloader::resume()
+{
+    if (has_recording() || (state() == yst_ready && !owner()))
+        happen(ItemEvent::restored);
+    for (Tvideo_downloader *title : list_children())
+        title->resume();
+}
+
+bool Tvideo_downloader::reset_error_state(bool restart, bool remove_subs)
+{
+    if (!in_error_state(state()))
+        return false;
+    runner_->count_restart();
+    autostart_ = false;
+    resumes_ = restart && state() == yst_download_failed;
+    context_.options.browser_cookies.reset();
+    error_ = {};
+    if (remove_subs)
+        drop_lacking_subtitles();
+    take_present_folders();
+    return happen(ItemEvent::error_forgotten, facts(restart));
+}
+
+// The user may have mended the settings.
+void Tvideo_downloader::take_present_folders()
+{
+    const ItemStorage &present = context_.surroundings.storage;
+    const QString old_target = std::exchange(context_.storage.target_folder, present.target_folder);
+    if (old_target != present.target_folder && QDir(target_folder()) == QDir(old_target))
+        set_target_folder(present.target_folder);
+    if (!owner() && entry_count() == 0 && working_folder() != present.working_folder)
+        set_working_folder(present.working_folder);
+}
+
+// What the user chooses.
 
 void Tvideo_downloader::set_autostart(bool value)
 {
     if (value == autostart_)
         return;
-    autostart_ = value;
-    if (!value)
+    if (!value) {
         stop_async();
-    else if (is_playlist() && in_stable_state(state()))
-        autostart_ = start_titles();
-    else
-        autostart_ = happen(ItemEvent::autostart_wanted, facts());
-    emit OnYdlAutostartChange(value);
+        return;
+    }
+    autostart_ = true;
+    autostart_ = happen(ItemEvent::autostart_wanted);
+    emit OnYdlAutostartChange(true);
 }
 
 void Tvideo_downloader::set_user_wanted(bool value)
 {
-    if (value == user_wanted())
+    if (std::exchange(record_.progress.user_wanted, value) == value)
         return;
-    record_.progress.user_wanted = value;
     save();
-    bool is_started = true;
     if (value)
-        is_started = happen(ItemEvent::title_wanted, facts());
+        happen(ItemEvent::title_wanted);
     else if (in_temporary_state(state()))
         stop_async();
-    emit OnYdlUserWantedChange(value && is_started);
+    emit OnYdlUserWantedChange(value);
 }
 
 void Tvideo_downloader::set_prefer_playlist(bool value)
 {
-    if (value == prefer_playlist_)
+    if (value == prefer_playlist())
         return;
-    if (in_stable_state(state()) || queued())
-        prefer_playlist_ = value;
-    else
-        log_.AddLog(LK_WARNING, u"Change prefer_playlist to %d while in state %s has been ignored"_s,
-                    value ? -1 : 0, ydl_state_name(state()));
+    if (in_temporary_state(state()) && !queued())
+        return log().AddLog(LK_WARNING, u"Change prefer_playlist to %d while in state %s has been ignored"_s,
+                            value ? -1 : 0, ydl_state_name(state()));
+    record_.progress.prefer_playlist = value;
+    save();
 }
 
 // While a download runs, the choice is for the next one.
-void Tvideo_downloader::prepare()
+void Tvideo_downloader::apply_choices()
 {
     if (record_.has_information() && in_stable_state(state()))
-        storage_.prepare(record_, playlist_title());
-    save();
+        context_.prepare();
+    // Thousands of titles that nobody has touched need no file: they take their playlist's choices.
+    if (!owner() || context_.storage.is_saved(record_.id))
+        save();
+    playlist_->hand_on_choices();
+    happen(ItemEvent::choices_changed);
+}
+
+void Tvideo_downloader::take_choices(const TProgressBloc &playlist)
+{
+    if (in_temporary_state(state()) && !in_info_queue())
+        return;
+    TProgressBloc &progress = record_.progress;
+    const QString languages = progress.subtitles_wanted;
+    hand_choices(playlist, progress);
+    if (record_.has_information() && !progress.user_format.isEmpty())
+        progress.user_format = format_ids(progress.user_format);
+    if (progress.subtitles_wanted != languages)
+        progress.subtitles = context_.storage.subtitles(record_, progress.subtitles_wanted);
+    apply_choices();
+}
+
+// Empty where the page has nothing like it.
+QString Tvideo_downloader::format_ids(const QString &format_text) const
+{
+    QStringList ids;
+    for (const Tydl_stream_spec &stream : GetSelectedStreams(metainfo(), format_text))
+        ids += stream.format_id;
+    return ids.size() > 2 ? QString() : ids.join(u'+');
 }
 
 bool Tvideo_downloader::select_download_ids(const QString &format_text, bool auto_start_download)
 {
-    if (!titles_.isEmpty()) {
-        const bool is_new = std::exchange(record_.progress.user_format, format_text) != format_text;
-        save();
-        for_each_in_slices(this, titles_, [=](Tvideo_downloader &title) {
-            title.select_download_ids(format_text, auto_start_download);
-        });
-        return is_new;
-    }
-
-    QStringList ids;
-    for (const Tydl_stream_spec &stream : GetSelectedStreams(metainfo(), format_text))
-        ids += stream.format_id;
-    if (ids.isEmpty() || ids.size() > 2)
+    const QString chosen = is_playlist() ? format_text : format_ids(format_text);
+    if (chosen.isEmpty())
         return false;
-    const QString chosen = ids.join(u'+');
     const bool is_changed = chosen != record_.progress.user_format;
-    const auto choose = [this, chosen] {
-        record_.progress.user_format = chosen;
-        prepare();
+    const auto choose = [item = QPointer(this), chosen, is_changed, auto_start_download](eydl_stop_result) {
+        if (item && is_changed) {
+            item->record_.progress.user_format = chosen;
+            item->apply_choices();
+        }
+        if (item && auto_start_download)
+            item->start_download();
     };
     if (is_changed && auto_start_download && in_temporary_state(state()))
-        return stop_async(std::chrono::seconds(30), [item = QPointer(this), choose](eydl_stop_result) {
-            if (!item)
-                return;
-            choose();
-            item->start_download();
-        });
-    if (is_changed)
-        choose();
-    if (auto_start_download && !in_download_queue())
-        start_download();
+        stop_async(30s, choose);
+    else
+        choose(ysr_nothing_to_stop);
     return is_changed;
 }
 
 void Tvideo_downloader::set_target_container(etarget_container value)
 {
-    if (in_temporary_state(state()) || !record_.progress.conversion.set_target(value))
-        return;
-    is_converted_ = false;
-    for_each_in_slices(this, titles_, [=](Tvideo_downloader &title) { title.set_target_container(value); });
-    prepare();
-    ItemFacts now = facts();
-    now.has_final_file = finished();
-    happen(ItemEvent::container_changed, now);
+    if (in_stable_state(state()) && record_.progress.conversion.set_target(value))
+        apply_choices();
 }
 
 void Tvideo_downloader::set_audio_normalize(bool value)
 {
-    record_.progress.conversion.audio_loudness = value ? u"-af loudnorm=I=-16:TP=-1.5:LRA=11"_s : QString();
-    save();
-    for_each_in_slices(this, titles_, [=](Tvideo_downloader &title) { title.set_audio_normalize(value); });
+    TConvertBloc conversion = record_.progress.conversion;
+    conversion.audio_loudness = value ? u"-af loudnorm=I=-16:TP=-1.5:LRA=11"_s : QString();
+    set_conversion(conversion);
 }
 
 void Tvideo_downloader::set_conversion(TConvertBloc value)
@@ -272,17 +563,42 @@ void Tvideo_downloader::set_conversion(TConvertBloc value)
     value.audio_quality = std::clamp(value.audio_quality, -1.0F, 640.0F);
     record_.progress.conversion = value;
     save();
+    playlist_->hand_on_choices();
 }
 
 void Tvideo_downloader::set_subtitle_languages(const QString &value)
 {
-    if (value == subtitle_languages())
+    if (std::exchange(record_.progress.subtitles_wanted, value) == value)
         return;
-    record_.progress.subtitles_wanted = value;
-    record_.progress.subtitles = wanted_subtitles(metainfo(), value, storage_.working_folder, record_.id);
+    choose_subtitles();
+    side_files_->fetch_subtitles(QList(record_.progress.subtitles));
+    playlist_->hand_on_choices();
+}
+
+void Tvideo_downloader::choose_subtitles()
+{
+    record_.progress.subtitles = context_.storage.subtitles(record_, subtitle_languages());
     save();
-    start_download_subs(value);
-    for_each_in_slices(this, titles_, [=](Tvideo_downloader &title) { title.set_subtitle_languages(value); });
+}
+
+void Tvideo_downloader::drop_lacking_subtitles()
+{
+    if (!lacks_subtitles())
+        return;
+    QStringList languages;
+    for (const TSubtitleFile &subtitle : subtitle_list_available(record_.progress, false))
+        languages += (subtitle.is_automatic ? u"auto-"_s : QString()) + subtitle.lang_code;
+    set_subtitle_languages(languages.join(u' '));
+}
+
+bool Tvideo_downloader::start_get_thumbnail(int index)
+{
+    return side_files_->fetch_picture(index);
+}
+
+int Tvideo_downloader::start_download_subs(const QString &languages)
+{
+    return side_files_->fetch_subtitles(context_.storage.subtitles(record_, languages));
 }
 
 void Tvideo_downloader::set_final_name(const QString &value)
@@ -292,85 +608,29 @@ void Tvideo_downloader::set_final_name(const QString &value)
     if (value == progress.final_name || !is_name)
         return;
     progress.final_name = value;
-    const QString folder = TPath::ExtractDirectory(progress.final_fqpath);
-    const QString extension = TPath::ExtractExtension(progress.final_fqpath, TPath::Dot::Last);
+    const QString old_path = final_path();
+    const QString folder = TPath::ExtractDirectory(old_path);
+    const QString extension = TPath::ExtractExtension(old_path, TPath::Dot::Last);
     if (!folder.isEmpty())
         progress.final_fqpath = TPath::media_file_path(folder, value, extension.mid(1));
+    const bool is_at_rest = state() == yst_info_avail || state() == yst_done;
+    if (is_at_rest && final_path() != old_path && QFileInfo(final_path()).isFile())
+        note_final_file(progress);
     save();
-    happen(ItemEvent::final_name_changed, facts());
+    happen(ItemEvent::final_name_changed);
 }
 
 void Tvideo_downloader::set_target_folder(const QString &value)
 {
+    TProgressBloc &progress = record_.progress;
     const QString folder = TPath::IncludeTrailingPathDelimiter(TPath::ResolveEnvVarReferences(value, true));
-    if (folder == record_.progress.final_folder)
+    if (std::exchange(progress.final_folder, folder) == folder)
         return;
-    record_.progress.final_folder = folder;
     if (record_.has_information())
-        record_.progress.final_fqpath = compute_final_path(record_.progress, place());
+        progress.final_fqpath =
+            compute_final_path(progress, context_.storage.place(record_, context_.playlist_title()));
     save();
-}
-
-bool Tvideo_downloader::update_url(const QString &value)
-{
-    if (state() != yst_ready && !in_error_state(state()))
-        return false;
-    TFullRequest request = this->request();
-    request.url = value;
-    ItemRecord record = *storage_.open(request);
-    if (record.id == record_.id)
-        return true;
-    if (parent())
-        surroundings_.trash.add(storage_.working_folder, {record_.id});
-    if (!record.has_information()) {
-        const TProgressBloc &chosen = record_.progress;
-        record.progress.final_folder = chosen.final_folder;
-        record.progress.subtitles_wanted = chosen.subtitles_wanted;
-        record.progress.conversion = chosen.conversion;
-        record.progress.user_format = chosen.user_format;
-    }
-    for (Tvideo_downloader *title : std::exchange(titles_, {}))
-        title->delete_item(parent() != nullptr, false);
-    const eydl_state new_state = std::exchange(record.state, record_.state);
-    const QString old_id = record_.id;
-    record_ = std::move(record);
-    take_titles(std::exchange(record_.titles, {}));
-    emit id_changed(old_id);
-    error_.clear();
-    save();
-    enter(new_state);
-    return new_state != yst_info_none;
-}
-
-bool Tvideo_downloader::update_headers(const QString &value)
-{
-    if (in_temporary_state(state()) || !titles_.isEmpty())
-        return false;
-    TFullRequest request = this->request();
-    request.headers = value;
-    // By its id the playlist finds the title again.
-    const QString id = owner() ? record_.id : request.build_url_hash();
-    if (id != record_.id) {
-        if (parent() && !storage_.rename_files(record_.id, id))
-            return false;
-        record_.progress.thumbnail_fqpath.replace(record_.id, id);
-        const QString old_id = std::exchange(record_.id, id);
-        emit id_changed(old_id);
-    }
-    record_.progress.request = request;
-    prepare();
-    if (in_error_state(state()))
-        enter(yst_ready);
-    return true;
-}
-
-bool Tvideo_downloader::update_credentials(const TCredential &value)
-{
-    if (state() != yst_ready && state() != yst_done && !in_error_state(state()))
-        return false;
-    record_.progress.request.credential = value;
-    save();
-    return true;
+    playlist_->hand_on_choices();
 }
 
 bool Tvideo_downloader::write_final_path(const QString &path)
@@ -379,8 +639,9 @@ bool Tvideo_downloader::write_final_path(const QString &path)
         return false;
     record_.progress.final_fqpath = path;
     record_.progress.final_name = TPath::ExtractFileNameNoExtension(path, TPath::Dot::Last);
+    note_final_file(record_.progress);
     save();
-    happen(ItemEvent::final_file_named, facts());
+    happen(ItemEvent::final_file_named);
     return true;
 }
 
@@ -396,84 +657,131 @@ QString Tvideo_downloader::suggest_new_name(bool update)
     return name;
 }
 
-bool Tvideo_downloader::start_get_thumbnail(int index)
+// How its page is asked for, and where its files are.
+
+bool Tvideo_downloader::guard_parameter(const QString &name) const
 {
-    if (is_fetching_picture_)
+    const bool is_running = in_temporary_state(state()) && !queued();
+    if (is_running)
+        log().AddLog(LK_WARNING,
+                     u"Cannot set parameter %s while a download or conversion operation is in progress"_s,
+                     name);
+    return !is_running;
+}
+
+bool Tvideo_downloader::set_referer(const QString &value)
+{
+    if (!guard_parameter(u"referer"_s))
+        return false;
+    context_.options.referer = value;
+    return true;
+}
+
+bool Tvideo_downloader::set_user_agent(const QString &value)
+{
+    if (!guard_parameter(u"user agent"_s))
+        return false;
+    context_.options.user_agent = value;
+    return true;
+}
+
+bool Tvideo_downloader::set_working_folder(const QString &value)
+{
+    const QString folder = QDir::cleanPath(value.trimmed());
+    if (!guard_parameter(u"working folder"_s) || queued() || !list_temp_file(record_.progress).isEmpty())
+        return false;
+    if (QDir(folder) == QDir(working_folder()))
         return true;
-    const auto &pictures = metainfo().thumbnails;
-    const qsizetype chosen = index < 0 ? pictures.size() - 1 : index;
-    const bool is_there = chosen >= 0 && chosen < pictures.size();
-    const QString path = TPath::Combine(storage_.working_folder, record_.id + "_thumbnail.png"_L1);
-    const auto take = [this, path](bool success) {
-        is_fetching_picture_ = false;
-        const QString result = success ? path : u"nothumb"_s;
-        if (result != record_.progress.thumbnail_fqpath) {
-            record_.progress.thumbnail_fqpath = result;
-            save();
-        }
-        emit OnYdlThumbnailReceived(thumbnail_path());
-    };
-    is_fetching_picture_ = true;
-    const QString address = is_there ? pictures[chosen].url : QString();
-    fetch_picture(surroundings_.network, surroundings_.engines.conversion_engine().fq_path(),
-                  {address, side_headers(request(), address), path}, this, take);
-    return is_there;
-}
-
-int Tvideo_downloader::start_download_subs(const QString &languages)
-{
-    const qsizetype before = subtitles_to_fetch_.size();
-    for (const TSubtitleFile &subtitle :
-         wanted_subtitles(metainfo(), languages, storage_.working_folder, record_.id)) {
-        const bool is_waiting =
-            std::ranges::count(subtitles_to_fetch_, subtitle.sub_url, &TSubtitleFile::sub_url);
-        if (!is_waiting && !QFileInfo(subtitle.fq_path).isFile())
-            subtitles_to_fetch_ += subtitle;
+    const ItemStorage old = context_.storage;
+    context_.storage.working_folder = folder;
+    if (parent()) {
+        TFile::Copy(old.info_path(record_.id), context_.storage.info_path(record_.id));
+        context_.surroundings.trash.add(old.working_folder, {record_.id});
     }
-    const int count = int(subtitles_to_fetch_.size() - before);
-    if (count > 0)
-        emit OnYdlSubtitlesStart(count);
-    if (before == 0 && count > 0)
-        fetch_next_subtitle(0);
-    return count;
+    record_.progress.thumbnail_fqpath.clear();
+    if (record_.has_information())
+        context_.prepare();
+    choose_subtitles();
+    return true;
 }
 
-// One after the other, as sites refuse many requests at once.
-void Tvideo_downloader::fetch_next_subtitle(int fetched_count)
+bool Tvideo_downloader::update_url(const QString &value)
 {
-    if (subtitles_to_fetch_.isEmpty())
-        return emit OnYdlSubtitlesDone(fetched_count);
-    const TSubtitleFile subtitle = subtitles_to_fetch_.first();
-    const auto take = [this, subtitle, fetched_count](bool success) {
-        constexpr int failure = 2;
-        TSubtitleFile fetched = subtitle;
-        fetched.download_res = success ? 0 : failure;
-        subtitles_to_fetch_.removeFirst();
-        if (record_.progress.subtitle_find(fetched.sub_url)) // else the user has changed their mind
-            record_.progress.subtitle_add(fetched);
-        emit OnYdlSubtitleReceived(fetched);
-        fetch_next_subtitle(fetched_count + 1);
-    };
-    fetch_subtitle(surroundings_.network, surroundings_.engines.conversion_engine().fq_path(),
-                   {subtitle.sub_url, side_headers(request(), subtitle.sub_url), subtitle.fq_path}, this,
-                   take);
+    if ((state() != yst_ready && !in_error_state(state())) || has_recording())
+        return false;
+    TFullRequest request = this->request();
+    request.url = value;
+    ItemRecord record = std::move(*context_.storage.open(request));
+    if (record.id == record_.id)
+        return true;
+    if (parent())
+        context_.surroundings.trash.add(working_folder(), {record_.id});
+    if (!record.has_information()) {
+        hand_choices(record_.progress, record.progress);
+        record.progress.prefer_playlist = prefer_playlist();
+    }
+    playlist_->delete_titles(parent() != nullptr, false);
+    record.state = state();
+    const QString old_id = std::exchange(record_, std::move(record)).id;
+    playlist_->take(std::exchange(record_.titles, {}));
+    emit id_changed(old_id);
+    error_ = {};
+    save();
+    return happen(record_.id.isEmpty() ? ItemEvent::address_missing : ItemEvent::opened);
+}
+
+bool Tvideo_downloader::update_headers(const QString &value)
+{
+    if (in_temporary_state(state()) || entry_count() > 0)
+        return false;
+    TFullRequest request = this->request();
+    request.headers = value;
+    // By its id the playlist finds the title again.
+    const QString id = owner() ? record_.id : request.build_url_hash();
+    if (id != record_.id) {
+        if (parent() && !context_.storage.rename_files(record_.id, id))
+            return false;
+        record_.progress.thumbnail_fqpath.replace(record_.id, id);
+        emit id_changed(std::exchange(record_.id, id));
+    }
+    record_.progress.request = request;
+    if (record_.has_information())
+        context_.prepare();
+    choose_subtitles();
+    happen(ItemEvent::request_changed);
+    return true;
+}
+
+bool Tvideo_downloader::update_credentials(const TCredential &value)
+{
+    if (state() != yst_ready && state() != yst_done && !in_error_state(state()))
+        return false;
+    record_.progress.request.credential = value;
+    save();
+    return true;
+}
+
+bool Tvideo_downloader::cleanup_workfiles()
+{
+    if (in_temporary_state(state()) || !discard_work_files(record_.progress))
+        return false;
+    save();
+    return true;
 }
 
 void Tvideo_downloader::delete_item(bool delete_workfiles, bool delete_final)
 {
-    if (std::exchange(is_removed_, true))
+    if (std::exchange(context_.is_removed, true))
         return;
-    run_.reset();
-    for (Tvideo_downloader *title : std::exchange(titles_, {}))
-        title->delete_item(delete_workfiles, delete_final);
+    runner_->drop();
+    delivery_->cancel();
+    playlist_->delete_titles(delete_workfiles, delete_final);
     if (delete_workfiles && parent())
-        surroundings_.trash.add(storage_.working_folder, {record_.id});
-    // Before the download is done, a file of that name is someone else's.
-    if (delete_final && state() == yst_done && !TFile::Delete(final_path(), 0))
-        log_.AddLog(LK_WARNING, u"Can't delete \"%s\"."_s, final_path());
+        context_.surroundings.trash.add(working_folder(), {record_.id});
+    // Any other file of that name is someone else's.
+    if (delete_final && have_final_file(record_.progress) && !TFile::Delete(final_path(), 0))
+        log().AddLog(LK_WARNING, u"Can't delete \"%s\"."_s, final_path());
     emit removed();
-    if (owner())
-        owner()->forget_title(this);
     deleteLater();
 }
 

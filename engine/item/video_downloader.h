@@ -1,16 +1,17 @@
 #pragma once
 
-#include "core/log/log.h"
-#include "engine/item/engine_run.h"
-#include "engine/item/item_surroundings.h"
-#include "engine/item/next_step.h"
+#include "engine/diagnosis/raw_log.h"
+#include "engine/item/item_context.h"
 
-#include <QPointer>
-
-#include <atomic>
+class Delivery;
+class ItemRunner;
+class MediaWork;
+class PageFetch;
+class Playlist;
+class SideFiles;
 
 // One download, from its address to the finished file. A playlist is one too, and its titles are downloads
-// that belong to it.
+// that belong to it. This is its record, the user's choices and the steps; its parts do the work.
 //
 // It lives on the main thread and never waits. Signals tell what has happened, and the functions already
 // answer accordingly.
@@ -28,10 +29,12 @@ public:
     const QString &url() const { return request().url; }
     const Tydl_meta_information &metainfo() const { return record_.information; }
     TProgressBloc progress() const; // that of a playlist counts its chosen titles
+    float percent() const { return global_progress_percent(record_.progress); } // of no playlist
     QString title() const;
     QString format() const; // a format text
-    QString final_path() const;
+    QString final_path() const { return record_.progress.final_fqpath; }
     QString target_folder() const;
+    const QString &working_folder() const { return context_.storage.working_folder; }
     bool is_playlist() const { return record_.information.is_playlist() && record_.has_information(); }
     bool is_live() const { return record_.information.is_live; }
     bool is_mp3() const { return target_container() == tgc_mp3; }
@@ -56,15 +59,15 @@ public:
         return state() == yst_postprocess_queue || state() == yst_postprocessing;
     }
     bool needs_postprocess() const;
-    bool is_from_cache() const { return is_from_cache_; } // nothing was fetched since it was loaded
+    bool has_recording() const { return record_.progress.work_files.is_recording; } // and not delivered
+    bool lacks_subtitles() const; // that were chosen, and are not there
+    bool is_from_cache() const { return context_.is_from_cache; }
     eydl_download_stop_reason download_stop_reason() const { return stop_reason_; }
-    const QString &error() const { return error_; }
+    QString error() const { return error_.translated(); }
     // What yt-dlp or ffmpeg said in the present run, or in the last one.
-    const QList<TrawLogEntry> &raw_log() const { return run_ ? run_->raw_log() : raw_log_; }
+    const QList<TrawLogEntry> &raw_log() const;
+    QList<TrawLogEntry> raw_log(EnumSet<elog_level> levels, EnumSet<elog_source> sources) const;
     QStringList rawlog_files() const;
-    // The item of the same medium that was there before; this one then does nothing by itself.
-    Tvideo_downloader *duplicate_of() const { return duplicate_of_; }
-    void set_duplicate_of(Tvideo_downloader *other) { duplicate_of_ = other; }
 
     // Its work. The answer is whether it goes on now, or has no need to.
     bool start_get_infos(bool forced = false);
@@ -74,7 +77,12 @@ public:
     // Asks the programs to end, and kills what doesn't in time. `done` is called once, perhaps at once.
     bool stop_async(std::chrono::milliseconds kill_timeout = std::chrono::seconds(30),
                     const std::function<void(eydl_stop_result)> &done = {});
+    // `remove_subs` gives up the subtitles that could not be fetched.
     bool reset_error_state(bool restart, bool remove_subs = false);
+    // At the end of the program: a recording is ended and delivered, all else is cut off.
+    void close();
+    // At its start: an analysis that was cut off begins again, and a recording is delivered.
+    void resume();
 
     // What the user chooses. It is stored at once.
     bool autostart() const { return autostart_; } // goes on by itself, up to the final file
@@ -82,7 +90,7 @@ public:
     bool user_wanted() const { return record_.progress.user_wanted; } // a title of a playlist
     void set_user_wanted(bool value);
     // Where an address names a playlist and one video of it.
-    bool prefer_playlist() const { return prefer_playlist_; }
+    bool prefer_playlist() const { return record_.progress.prefer_playlist; }
     void set_prefer_playlist(bool value);
     // Formats by id or by resolution. False where that changes nothing.
     bool select_download_ids(const QString &format_text, bool auto_start_download);
@@ -95,14 +103,22 @@ public:
     void set_subtitle_languages(const QString &value);
     void set_final_name(const QString &value);
     void set_target_folder(const QString &value);
-    void set_limit_rate(const QString &value) { limit_rate_ = value; } // "500K", for yt-dlp
+    void set_limit_rate(const QString &value) { context_.options.limit_rate = value; } // "500K", for yt-dlp
+    const QString &referer() const { return context_.options.referer; }
+    const QString &user_agent() const { return context_.options.user_agent; }
+    // False while a program runs for it.
+    bool set_referer(const QString &value);
+    bool set_user_agent(const QString &value);
+    bool set_working_folder(const QString &value); // or while it has media in the present one
     // These ask for the page in another way. False where the present state doesn't allow it.
     bool update_url(const QString &value);
     bool update_headers(const QString &value);
     bool update_credentials(const TCredential &value);
 
     // The answers to ItemSurroundings::ask_target.
-    bool write_final_path(const QString &path); // the file is there now
+    bool deliver_to(const QString &path, bool overwrite); // delivery_ended follows
+    void cancel_delivery();
+    bool write_final_path(const QString &path); // this file is the download
     void give_up_target();
     QString suggest_new_name(bool update); // one that no file in the target folder has
 
@@ -114,23 +130,28 @@ public:
     Tvideo_downloader *owner() const { return qobject_cast<Tvideo_downloader *>(parent()); }
     QList<Tvideo_downloader *> list_children(bool with_metainfo = false) const;
     QList<Tvideo_downloader *> list_wanted(bool wanted) const;
-    qsizetype entry_count() const { return record_.information.entry_count(); }
+    qsizetype entry_count() const;
     qsizetype wanted_count() const { return list_wanted(true).size(); }
     qsizetype finished_count() const;
+    qsizetype failed_count() const;                       // of the chosen titles
     qsizetype find_entry_index(const QString &url) const; // of the title that an address names, or -1
+    // For a title.
+    const std::optional<Tydl_playlist_entry> &entry() const { return record_.entry; }
+    void take_choices(const TProgressBloc &playlist);
 
     // Choices do it by themselves. An item without a parent is in no list yet, and has no files.
-    void save();
+    void save() { context_.save(); }
+    // Deletes its media in the working folder. False where it has none, or is at work.
+    bool cleanup_workfiles();
     // Ends the item; it is gone when control returns to the event loop.
     void delete_item(bool delete_workfiles, bool delete_final);
 
     // Draws attention to its row, and to that of its playlist.
     void glow(quint32 argb);
-    const ObjectLog &log() const { return log_; }
-    void set_log(const ObjectLog &log) { log_ = log; }
+    const ObjectLog &log() const { return context_.log(); }
+    void set_log(const ObjectLog &log) { context_.set_log(log); }
 
 signals:
-    // Whoever hears of yst_info_avail can still choose what will be downloaded.
     void OnYdlOperation(eydl_state state);
     void OnYdlProgress();
     void OnYdlThumbnailReceived(const QString &path); // empty if there is none
@@ -140,106 +161,46 @@ signals:
     void OnYdlAutostartChange(bool value);
     void OnYdlUserWantedChange(bool value);
     void Glow(quint32 argb);
+    void delivery_progressed(int percent);
+    void delivery_ended(int error); // of the system, or 0
     void id_changed(const QString &old_id);
     void removed(); // forget the item now
 
 private:
+    void connect_parts();
+
     // Steps.
-    ItemFacts facts();
+    ItemFacts facts(bool forced = false) const;
     bool happen(ItemEvent event, const ItemFacts &facts);
-    void enter(eydl_state state, bool tell_anyway = false);
+    bool happen(ItemEvent event) { return happen(event, facts()); }
+    void enter(eydl_state state);
     void carry_out(ItemAction action);
-    void wait_for_engines(ItemAction action);
-    void go_on();
-    void fail(ItemEvent event, const QString &error);
-
-    std::optional<PrivateRequest> make_request();
-    void start_run(TRunQueue &queue, EngineRun::Job job);
-    void end_run(EngineRunEnd end);
-    void end_phase(eydl_download_stop_reason failure);
-    bool try_again();
-    eydl_download_stop_reason diagnose(const EngineRun::Job &job, bool is_success);
-
-    void fetch_information(eMetainfoType type);
-    QStringList take_document_line(const QByteArray &line);
-    void read_document();
-    void take_page(const PageDocument *page); // null where there is nothing to download
-    void log_information();
-    bool ask_browser();
-    void end_information();
-
-    void ask_redownload();
-    void download();
-    QString information_file();
-    QStringList take_download_line(const QByteArray &line);
-    void take_extension();
-    void keep_recording();
-
+    void take_result(const StepResult &result);
+    void take_page(const PageDocument &page);
     void convert();
-    QStringList take_conversion_line(const QByteArray &line);
-    void notify_progress();
-
-    QString finished_workfile();
-    void finish();
-    void take_finished_file(const QString &path);
+    void ask_redownload();
     void ask_target();
 
     // Choices.
-    ItemPlace place() const;
-    QString playlist_title() const;
     std::optional<Tydl_stream_spec> selected_stream(bool TStreamState::*has_it) const;
-    bool wants_download() const;
-    void prepare();
-    void save_soon(); // at most twice a second
-    void fetch_next_subtitle(int fetched_count);
+    QString format_ids(const QString &format_text) const;
+    void apply_choices();
+    void choose_subtitles();
+    void drop_lacking_subtitles();
+    void take_present_folders();
+    bool guard_parameter(const QString &name) const;
 
-    // Titles of a playlist, in the order of the information's entries.
-    void take_titles(const QList<ItemRecordPtr> &records, const QList<Tydl_playlist_entry> &old_entries = {});
-    const Tydl_playlist_entry &entry_of(Tvideo_downloader &title) const;
-    void forget_title(Tvideo_downloader *title);
-    void save_entries_soon();
-    bool start_titles();
-    bool stop_titles(std::chrono::milliseconds kill_timeout,
-                     const std::function<void(eydl_stop_result)> &done);
-    void look_at_titles();
+    ItemContext context_;
+    ItemRecord &record_ = context_.record;
+    const std::unique_ptr<ItemRunner> runner_;
+    const std::unique_ptr<PageFetch> page_;
+    const std::unique_ptr<MediaWork> media_;
+    const std::unique_ptr<SideFiles> side_files_;
+    const std::unique_ptr<Delivery> delivery_;
+    const std::unique_ptr<Playlist> playlist_;
 
-    // Gives the user time to think better of it, and a site a rest.
-    static constexpr std::chrono::seconds start_delay{1};
-
-    ItemSurroundings &surroundings_;
-    const ItemStorage storage_; // its files stay where they are when the settings change
-    const ItemRecordPtr owned_record_;
-    ItemRecord &record_ = *owned_record_;
-    ObjectLog log_;
-    QPointer<Tvideo_downloader> duplicate_of_;
-
-    bool autostart_ = false;
-    bool prefer_playlist_ = false;
-    QString limit_rate_;
-
-    std::unique_ptr<EngineRun> run_;
-    QList<TrawLogEntry> raw_log_;
-    eMetainfoType fetched_ = metainfo_download;
-    QByteArray document_;                       // as yt-dlp printed it
-    std::optional<QByteArray> browser_cookies_; // once the browser was asked
     eydl_download_stop_reason stop_reason_ = ydsr_not_started;
-    QString error_;
-    int retry_count_ = 0;
-    int error_code_ = EEXIST; // why the final file has no place
-    float told_percent_ = 0;
-    std::shared_ptr<std::atomic_bool> move_; // false stops it
-    bool is_from_cache_ = false;
-    bool is_stopping_ = false;
-    bool is_converted_ = false; // the file beside the working file is what was asked for
-    bool resumes_ = false;      // the download goes on when the information is there again
-    bool is_removed_ = false;
-    bool is_save_due_ = false;
-
-    QList<TSubtitleFile> subtitles_to_fetch_;
-    bool is_fetching_picture_ = false;
-
-    QList<Tvideo_downloader *> titles_;
-    QList<QPointer<Tvideo_downloader>> titles_to_start_;
-    bool is_look_due_ = false;
-    bool are_entries_due_ = false;
+    ItemError error_;
+    bool autostart_ = false;
+    bool resumes_ = false; // the download goes on when the information is there again
 };

@@ -33,11 +33,14 @@ void read_entry(QJsonObject json, const QString &title_prefix, QList<Tydl_playli
 {
     Tydl_playlist_entry entry;
     read_fields(json, entry);
+    entry.has_own_title = !entry.title.isEmpty() && json.value("has_own_title"_L1).toBool(true);
     if (entry.title.isEmpty())
         entry.title = entry.ie_key + u'_' + entry.id;
     entry.title.prepend(title_prefix);
+    // A stored list is flat, and its titles have their prefix.
+    entry.title_prefix = title_prefix + json.value("title_prefix"_L1).toString();
 
-    if (const QJsonValue nested = json["entries"_L1]; nested.isArray()) {
+    if (const QJsonValue nested = json.value("entries"_L1); nested.isArray()) {
         for (const auto &element : nested.toArray())
             if (element.isObject())
                 read_entry(element.toObject(), entry.title + " - "_L1, entries);
@@ -77,6 +80,8 @@ QJsonObject Tydl_playlist_entry::json_write() const
 {
     QJsonObject json = document;
     write_fields(json, *this);
+    json["title_prefix"_L1] = title_prefix;
+    json["has_own_title"_L1] = has_own_title;
     return json;
 }
 
@@ -108,6 +113,26 @@ void Tydl_meta_information::json_read(const QJsonObject &document)
     streams = read_formats(formats.toArray(), duration);
 }
 
+void Tydl_meta_information::shorten()
+{
+    is_short = true;
+    for (QList<Tydl_subtitle> *languages : {&subtitles, &automatic_captions})
+        for (Tydl_subtitle &subtitle : *languages)
+            subtitle.urls = {};
+    if (is_live) // ffmpeg records from them
+        return;
+    for (Tydl_stream_spec &stream : streams) {
+        if (const std::optional<qint64> end = url_expiration(stream.url))
+            expiration = expiration > 0 ? std::min(expiration, *end) : *end;
+        for (QString *text : {&stream.url, &stream.manifest_url, &stream.player_url,
+                              &stream.fragment_base_url, &stream.http_headers, &stream.downloader_options})
+            text->clear();
+        stream.fragments = {};
+        stream.subformats = {};
+    }
+    streams.squeeze();
+}
+
 qsizetype Tydl_meta_information::delete_playlist_duplicates()
 {
     QSet<QString> known;
@@ -126,7 +151,7 @@ bool Tydl_meta_information::maybe_obsolete(qint64 now) const
         const std::optional<qint64> end = url_expiration(stream.url);
         return end && *end <= now;
     };
-    return creation_timestamp < 1 ||
+    return creation_timestamp < 1 || (expiration > 0 && expiration <= now) ||
            now - creation_timestamp >= (is_live ? fresh_live_seconds : fresh_seconds) ||
            std::ranges::any_of(streams, is_expired);
 }

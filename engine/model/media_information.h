@@ -17,7 +17,9 @@ struct Tydl_playlist_entry {
     QString url = {};
     QString id = {};
     QString ie_key = {};
-    QString title = {};
+    QString title = {};        // begins with the prefix; made of the id where it has none of its own
+    QString title_prefix = {}; // the titles of the nested playlists around it: "outer - inner - "
+    bool has_own_title = false;
     QString _type = {};
     QString ext = {};
     bool is_live = false;
@@ -122,9 +124,13 @@ struct Tydl_meta_information : Tydl_work_details {
     QList<Tydl_playlist_entry> entries = {}; // those of nested playlists too
     QList<Tydl_stream_spec> streams = {};
     qint64 creation_timestamp = 0; // Unix time; the engine adds it when the document arrives
+    qint64 expiration = 0;         // of the first address to end, where shorten() has dropped them
+    bool is_short = false;
 
     // Fills an empty record.
     void json_read(const QJsonObject &document);
+    // Drops the addresses of subtitles and formats, which are nearly all of a document and are never shown.
+    void shorten();
     // Nothing where the text is no such document, or one without type or id.
     static std::optional<Tydl_meta_information> parse_json(const QByteArray &text);
 

@@ -159,6 +159,14 @@ void TProgressBloc::json_read(const QJsonObject &json, const TextCipher &decrypt
         streams.emplace_back().json_read(state.toObject());
 }
 
+QString TProgressBloc::stream_ids() const
+{
+    QStringList ids;
+    for (const TStreamState &stream : streams)
+        ids += stream.stream_id;
+    return ids.join(u'+');
+}
+
 QString TProgressBloc::video_codec() const
 {
     return codec_or(video_type, extension_of(workfile_path));
@@ -173,7 +181,7 @@ bool TProgressBloc::postprocess_required(bool has_subtitles) const
 {
     const bool has_video = !video_type.isEmpty() || audio_type.isEmpty();
     if (conversion.target_container == tgc_mp3 || !conversion.audio_loudness.isEmpty() ||
-        (has_subtitles && has_video))
+        (has_subtitles && has_video) || work_files.is_cut)
         return true;
 
     const QString extension = extension_of(workfile_path);

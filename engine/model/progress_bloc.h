@@ -4,6 +4,7 @@
 #include "engine/model/request.h"
 #include "engine/model/stream_state.h"
 #include "engine/model/subtitles.h"
+#include "engine/model/work_files.h"
 #include "engine/model/ydl_progress.h"
 
 #include <QDateTime>
@@ -27,12 +28,14 @@ struct TProgressBloc {
     QDateTime timestamp = {};  // when it last ended
     bool live_stream = false;
     bool user_wanted = false;
-    QString user_format = {}; // a format text
+    bool prefer_playlist = false; // where the address names a playlist and one video of it
+    QString user_format = {};     // a format text
     TYdlProgressParser ydl_progress = {};
     double global_progress = 0; // bytes over all streams
     double global_total = 0;
     int live_iteration = 0; // how often a live recording was started anew
     QString workfile_path = {};
+    WorkFiles work_files = {};
     QString engine_comment = {};
     QList<TStreamState> streams = {};
     QList<TSubtitleFile> subtitles = {}; // made anew from the media information
@@ -54,6 +57,8 @@ struct TProgressBloc {
     // running. Extra parameters are taken back only if the engine adds such ones itself.
     void json_read(const QJsonObject &json, const TextCipher &decrypt, bool with_report);
 
+    QString stream_ids() const; // "137+140"
+
     // What the finished download holds, for TConvertBloc's arguments: codecs, or the extension of the working
     // file where the page did not tell them.
     QString video_codec() const;
@@ -74,8 +79,8 @@ struct TProgressBloc {
 // What json_write takes as it stands.
 BOOST_DESCRIBE_STRUCT(TProgressBloc, (),
                       (extra_params, final_name, final_folder, final_fqpath, thumbnail_fqpath, audio_type,
-                       video_type, live_stream, user_wanted, user_format, live_iteration, workfile_path,
-                       subtitles_wanted, creatorPID))
+                       video_type, live_stream, user_wanted, prefer_playlist, user_format, live_iteration,
+                       workfile_path, work_files, subtitles_wanted, creatorPID))
 
 // What the engine adds to yt-dlp's arguments when a site takes it for a robot.
 inline constexpr auto antibot_parameter = QLatin1StringView("--extractor-args=youtube:player_client=all");

@@ -35,6 +35,7 @@ struct Tydl_stream_spec {
     QString downloader_options = {}; // JSON
     QString player_url = {};
     QString url = {};
+    size_t url_hash = 0; // stays when the address is dropped
     QString manifest_url = {};
     QString http_headers = {}; // JSON
     QString format_note = {};

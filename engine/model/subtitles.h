@@ -63,7 +63,7 @@ struct TSubtitleFile {
     void json_read(const QJsonObject &json);
 
     bool is_expired(qint64 now) const { return expiration_ts > 0 && expiration_ts < now; }
-    // Whether ffmpeg takes it from its address, not from the local file.
+    // Whether its address can be relied on.
     bool is_online(qint64 now) const { return expiration_ts <= 0 || (is_automatic && !is_expired(now)); }
     // Whether a language that the user chose means this subtitle: "fr", "auto-fr", and if `loose` "fra",
     // "French" or "deaf" too.

@@ -3,6 +3,7 @@
 #include "core/paths/path_search.h"
 #include "core/tasks/slices.h"
 #include "core/tasks/worker.h"
+#include "engine/commands/ydl_command.h"
 
 #include <QFileInfo>
 
@@ -13,19 +14,25 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Two pages may show the same medium. The generic extractor knows nothing of a medium but its file name.
-QString medium(const Tydl_meta_information &information)
+// Two pages may show the same medium. The generic extractor knows nothing of a medium but its file name, and
+// nothing tells apart those that lie on a playlist's own page.
+bool is_same_medium(const Tvideo_downloader &one, const Tvideo_downloader &other)
 {
-    const bool is_known = information.extractor_key != "Generic"_L1;
-    return information.extractor_key + u' ' + (is_known ? information.id : information.webpage_url);
+    const Tydl_meta_information &a = one.metainfo();
+    const Tydl_meta_information &b = other.metainfo();
+    if (a.creation_timestamp < 1 || b.creation_timestamp < 1 || a.extractor_key != b.extractor_key)
+        return false;
+    if (a.extractor_key != "Generic"_L1)
+        return a.id == b.id && a.is_playlist() == b.is_playlist();
+    return a.webpage_url == b.webpage_url && one.request().playlist_index == other.request().playlist_index;
 }
 
 // The radar finds both a page and the stream that it plays.
 bool share_a_stream(const Tydl_meta_information &one, const Tydl_meta_information &other)
 {
     return std::ranges::any_of(one.streams, [&](const Tydl_stream_spec &stream) {
-        return !stream.url.isEmpty() &&
-               std::ranges::count(other.streams, stream.url, &Tydl_stream_spec::url) > 0;
+        return stream.url_hash != 0 &&
+               std::ranges::count(other.streams, stream.url_hash, &Tydl_stream_spec::url_hash) > 0;
     });
 }
 
@@ -38,10 +45,11 @@ TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const 
     surroundings_.storage.encrypt = encrypt;
     surroundings_.storage.decrypt = decrypt;
     surroundings_.is_taken = [this](const QString &path, const Tvideo_downloader &item) {
-        return std::ranges::any_of(items_, [&](const Tvideo_downloader *other) {
+        return std::ranges::any_of(getlist(true), [&](const Tvideo_downloader *other) {
             return other != &item && !other->is_playlist() && other->final_path() == path;
         });
     };
+    surroundings_.drop_duplicate = std::bind_front(&TDownloadRepo::drop_duplicate, this);
     surroundings_.trash.deleted = [this](const QString &id) {
         if (Tvideo_downloader *again = find_id(id))
             again->save();
@@ -65,10 +73,9 @@ Tvideo_downloader *TDownloadRepo::add(Tvideo_downloader *item)
     item->setParent(this);
     items_ += item;
     by_id_.insert(item->download_id(), item);
-    // We come before any window, which then finds the item as a duplicate where it is one.
-    connect(item, &Tvideo_downloader::OnYdlOperation, this, [this, item](eydl_state state) {
+    connect(item, &Tvideo_downloader::OnYdlOperation, this, [this](eydl_state state) {
         if (in_info(state) && in_stable_state(state))
-            on_item_info_result(*item);
+            emit OnMediaMetaInformation();
     });
     connect(item, &Tvideo_downloader::removed, this, [this, item] {
         items_.removeOne(item);
@@ -111,18 +118,21 @@ TDownloadRepo::Added TDownloadRepo::unreferenced_add(std::unique_ptr<Tvideo_down
     return {added, true};
 }
 
-void TDownloadRepo::on_item_info_result(Tvideo_downloader &item)
+bool TDownloadRepo::drop_duplicate(Tvideo_downloader &item)
 {
-    if (item.state() == yst_info_avail && !item.is_from_cache()) {
-        const auto same = std::ranges::find_if(items_, [&](const Tvideo_downloader *other) {
-            return other != &item && !other->metainfo().id.isEmpty() &&
-                   (medium(other->metainfo()) == medium(item.metainfo()) ||
-                    (item.request().origin == request_origin_radar &&
-                     share_a_stream(item.metainfo(), other->metainfo())));
-        });
-        item.set_duplicate_of(same == items_.end() ? nullptr : *same);
-    }
-    emit OnMediaMetaInformation();
+    const QList<Tvideo_downloader *> all = getlist(true);
+    const auto same = std::ranges::find_if(all, [&](const Tvideo_downloader *other) {
+        return other != &item && other != item.owner() &&
+               (is_same_medium(*other, item) || (item.request().origin == request_origin_radar &&
+                                                 share_a_stream(item.metainfo(), other->metainfo())));
+    });
+    if (same == all.end())
+        return false;
+    Tvideo_downloader &known = **same;
+    item.log().AddLog(LK_INFO, u"Already added as %s"_s, known.download_id());
+    item.delete_item(true, false);
+    emit duplicate_found(&known);
+    return true;
 }
 
 void TDownloadRepo::ask_browser(const QString &browser, const QUrl &page,
@@ -185,9 +195,12 @@ void TDownloadRepo::take_loaded()
         const int count = int(future.progressMaximum());
         if (loaded_count_ < count && future.isResultReadyAt(loaded_count_)) {
             const ItemRecordPtr record = future.resultAt(loaded_count_++);
-            if (record && !find_id(record->id))
-                emit OnCachedMedia(loaded_count_, count,
-                                   add(new Tvideo_downloader(surroundings_, record, nullptr)));
+            if (record && !find_id(record->id)) {
+                Tvideo_downloader *item = add(new Tvideo_downloader(surroundings_, record, nullptr));
+                emit OnCachedMedia(loaded_count_, count, item);
+                if (is_active_)
+                    item->resume();
+            }
             return true;
         }
         is_taking_ = false;
@@ -212,20 +225,23 @@ int TDownloadRepo::cleanup_download_list(bool all)
 void TDownloadRepo::StopAllDownload()
 {
     is_active_ = false;
-    for (TRunQueue *queue :
-         {&surroundings_.info_queue, &surroundings_.download_queue, &surroundings_.convert_queue}) {
-        queue->set_blocked(true);
-        queue->flush_jobs(true);
-    }
+    surroundings_.ask_target = {}; // the next start asks
+    surroundings_.info_queue.set_blocked(true);
+    surroundings_.download_queue.set_blocked(true);
+    for (Tvideo_downloader *item : getlist(true))
+        item->close();
 }
 
 bool TDownloadRepo::busy() const
 {
-    const auto has_jobs = [](const TRunQueue &queue) {
-        return queue.getcount(ERunJobState::rjs_running) + queue.getcount(ERunJobState::rjs_scheduled) > 0;
-    };
-    return has_jobs(surroundings_.info_queue) || has_jobs(surroundings_.download_queue) ||
-           has_jobs(surroundings_.convert_queue);
+    return std::ranges::any_of(getlist(true), in_temporary_state, &Tvideo_downloader::state);
+}
+
+bool TDownloadRepo::is_saving_recording() const
+{
+    return std::ranges::any_of(getlist(true), [](const Tvideo_downloader *item) {
+        return in_temporary_state(item->state()) && item->has_recording();
+    });
 }
 
 int TDownloadRepo::radar_pending_count() const

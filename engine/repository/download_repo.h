@@ -41,10 +41,12 @@ public:
     // Removes all downloads, or the finished ones, and their working files. The answer is how many go.
     int cleanup_download_list(bool all);
     // For the end of the program: nothing starts any more, and what runs is killed. It resumes next time.
+    // Recordings can't, so they are ended and delivered.
     void StopAllDownload();
 
     bool active() const { return is_active_; }
-    bool busy() const;               // something runs, or waits to
+    bool busy() const; // something runs, or waits to
+    bool is_saving_recording() const;
     int radar_pending_count() const; // found by the radar and not yet looked at
 
     // Pages that need no download of their own. One that failed with a credential fails without one too.
@@ -54,14 +56,15 @@ public:
     void list_mso(EMSOSortStyle sort_by, const std::function<void(const QList<TMSO> &providers)> &done);
 
 signals:
-    void OnMediaMetaInformation(); // the list has changed, or what is known of a download
+    void OnMediaMetaInformation();                  // the list has changed, or what is known of a download
+    void duplicate_found(Tvideo_downloader *known); // a new download was the same medium, and is gone
     void OnCachedBegin(int count);
     void OnCachedMedia(int index, int count, Tvideo_downloader *item);
     void OnCachedEnd(int count);
 
 private:
     Tvideo_downloader *add(Tvideo_downloader *item);
-    void on_item_info_result(Tvideo_downloader &item);
+    bool drop_duplicate(Tvideo_downloader &item);
     void ask_browser(const QString &browser, const QUrl &page,
                      const std::function<void(const QByteArray &cookies)> &answer);
     void take_loaded();

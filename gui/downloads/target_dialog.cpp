@@ -12,7 +12,6 @@
 #include <QBoxLayout>
 #include <QFileDialog>
 #include <QProgressBar>
-#include <QtConcurrent>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -27,7 +26,42 @@ QString quoted_name(const QString &path)
     return u'"' + TPath::ExtractFileName(path) + u'"';
 }
 
+QString free_path(const QString &wanted)
+{
+    return TPath::PathExists(wanted) ? TPath::SuggestNewFileName(wanted) : wanted;
+}
+
 } // namespace
+
+QString placement_problem(int error, const QString &target)
+{
+    switch (error) {
+    case EEXIST:
+        return translate_fmt(
+            u"The target \"%s\" already exists and was left as it is.\nChoose another name, or that very file to overwrite it."_s,
+            {target});
+    case ENODEV:
+    case ENXIO:
+        return translate_fmt(
+            u"The drive of the target \"%s\" is no longer present.\nIf this is a removable (USB) drive, you can plug it in now.\nYou can also try to change the target folder to an existing one."_s,
+            {target});
+    case ENOSPC:
+    case EDQUOT:
+        return translate_fmt(
+            u"There is not enough space left to write the target \"%s\".\nPlease make sure that your drive has enough free space left.\nYou can also try to change the target to another drive."_s,
+            {target});
+    case EBUSY:
+    case ETXTBSY:
+    case EWOULDBLOCK:
+        return translate_fmt(
+            u"The target \"%s\" is in use by another software.\nPlease close the application that is using this file and retry.\nYou can also try to change the target folder and file name."_s,
+            {target});
+    default:
+        return translate_fmt(
+            u"Access is denied to target \"%s\".\nCheck your antivirus or security solution as it may prevent write access.\nYou can also try to change the target folder to a writable one."_s,
+            {target});
+    }
+}
 
 TFrmTargetFileChoice::TFrmTargetFileChoice(Tvideo_downloader &item, const TargetProblem &problem,
                                            QWidget *parent)
@@ -36,8 +70,7 @@ TFrmTargetFileChoice::TFrmTargetFileChoice(Tvideo_downloader &item, const Target
       problem_(problem),
       choices_(new ChoiceList),
       progress_(new QProgressBar),
-      failure_(new Note),
-      goes_on_(std::make_shared<std::atomic_bool>(true))
+      failure_(new Note)
 {
     const QString &target = problem_.target;
     const bool is_taken = TPath::FileExists(target);
@@ -46,13 +79,14 @@ TFrmTargetFileChoice::TFrmTargetFileChoice(Tvideo_downloader &item, const Target
     setWindowTitle(translate(u"Target file choice"_s));
     layout->addWidget(make_value(target, translate(u"Final path:"_s)));
 
-    choices_->add(translate(u"Save as given name"_s),
+    const bool is_full = problem.error_code == ENOSPC || problem.error_code == EDQUOT;
+    choices_->add(is_full ? translate(u"Retry"_s) : translate(u"Save as given name"_s),
                   translate_fmt(u"Save to the default target path with the file name %s"_s,
-                                {quoted_name(is_taken ? TPath::SuggestNewFileName(target) : target)}),
-                  [this] { move_to(problem_.target, &place_beside); });
+                                {quoted_name(free_path(target))}),
+                  [this] { move_to(free_path(problem_.target), false); });
     choices_->add(translate(u"Overwrite target"_s),
                   translate_fmt(u"Overwrite the already existing file %s"_s, {quoted_name(target)}),
-                  [this] { move_to(problem_.target, &place_over); });
+                  [this] { move_to(problem_.target, true); });
     choices_->add(
         translate(u"Let me choose the target folder and name"_s),
         translate(u"Open the file save dialog so you can manually choose target folder and file name"_s),
@@ -62,26 +96,23 @@ TFrmTargetFileChoice::TFrmTargetFileChoice(Tvideo_downloader &item, const Target
     choices_->setFocus();
 
     layout->addWidget(failure_);
+    if (problem.error_code != EEXIST)
+        failure_->tell(Severity::error, placement_problem(problem.error_code, target));
     progress_->setTextVisible(false);
     progress_->hide();
     layout->addWidget(progress_);
 
-    connect(&move_, &QFutureWatcherBase::progressValueChanged, this, [this](int percent) {
+    connect(&item, &Tvideo_downloader::delivery_progressed, this, [this](int percent) {
         progress_->setValue(percent);
         progress_->show();
     });
-    connect(&move_, &QFutureWatcherBase::finished, this, &TFrmTargetFileChoice::take_result);
+    connect(&item, &Tvideo_downloader::delivery_ended, this, &TFrmTargetFileChoice::take_result);
     connect(&item, &Tvideo_downloader::removed, this, [this] {
-        move_.disconnect(this);
+        item_.disconnect(this);
         done(answer::Ignore);
     });
     glow_.callOnTimeout(&item, [&item] { item.glow(coral); });
     glow_.start(glow_interval);
-}
-
-TFrmTargetFileChoice::~TFrmTargetFileChoice()
-{
-    *goes_on_ = false;
 }
 
 void TFrmTargetFileChoice::choose_file()
@@ -94,47 +125,48 @@ void TFrmTargetFileChoice::choose_file()
         {u"Matroska Video (*.mkv)"_s, u"Mp4 Video (*.mp4)"_s, u"Apple Video (*.mov)"_s, u"Any (*)"_s});
     dialog->selectNameFilter(u"Any (*)"_s);
     dialog->selectFile(TPath::SuggestNewFileName(problem_.target));
-    connect(dialog, &QFileDialog::fileSelected, this, [this, extension](const QString &path) {
-        // What follows a dot in a name that was typed is no extension.
-        const bool has_one = path.endsWith(extension, Qt::CaseInsensitive);
-        move_to(has_one ? path : path + extension, &place_over);
-    });
+    connect(dialog, &QFileDialog::fileSelected, this, &TFrmTargetFileChoice::take_file);
     dialog->open();
 }
 
-void TFrmTargetFileChoice::move_to(const QString &target, Place place)
+void TFrmTargetFileChoice::take_file(const QString &path)
+{
+    // What follows a dot in a name that was typed is no extension. The file dialog has asked about the
+    // file of that name, and about no other.
+    const QString extension = TPath::ExtractExtension(problem_.target, TPath::Dot::Last);
+    const bool has_one = path.endsWith(extension, Qt::CaseInsensitive);
+    move_to(has_one ? path : path + extension, has_one);
+}
+
+void TFrmTargetFileChoice::move_to(const QString &target, bool overwrite)
 {
     choices_->setEnabled(false);
     failure_->tell({}, {});
-    move_.setFuture(QtConcurrent::run(
-        [source = problem_.source, target, place, goes_on = goes_on_](QPromise<Placement> &promise) {
-            promise.setProgressRange(0, 100);
-            promise.addResult(place(source, target, [&](qint64 copied, qint64 total) {
-                promise.setProgressValue(int(100 * copied / qMax(total, 1)));
-                return goes_on->load();
-            }));
-        }));
+    moving_to_ = target;
+    if (!item_.deliver_to(target, overwrite) || item_.state() == yst_done)
+        done(answer::Ignore); // it has gone on since the question
 }
 
-void TFrmTargetFileChoice::take_result()
+void TFrmTargetFileChoice::take_result(int error)
 {
-    const Placement result = move_.result();
-    if (result.error == 0) {
-        item_.write_final_path(result.path);
+    const QString target = std::exchange(moving_to_, {});
+    if (error == 0)
         return accept();
-    }
-    if (!*goes_on_)
+    if (target.isEmpty()) // not this window's try
+        return;
+    if (error == ECANCELED)
         return QDialog::reject();
     progress_->hide();
     choices_->setEnabled(true);
-    failure_->tell(Severity::error, placement_problem(result.error, result.path));
+    failure_->tell(Severity::error, placement_problem(error, target));
 }
 
 void TFrmTargetFileChoice::reject()
 {
-    *goes_on_ = false;
-    if (!move_.isRunning())
+    if (moving_to_.isEmpty())
         QDialog::reject();
+    else
+        item_.cancel_delivery();
 }
 
 void ask_target(TnotificationService &questions, Tvideo_downloader &item, const TargetProblem &problem)

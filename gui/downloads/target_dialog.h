@@ -1,14 +1,10 @@
 #pragma once
 
 #include "engine/item/video_downloader.h"
-#include "gui/downloads/placement.h"
 #include "gui/questions/notification_service.h"
 
 #include <QDialog>
-#include <QFutureWatcher>
 #include <QTimer>
-
-#include <atomic>
 
 class ChoiceList;
 class Note;
@@ -19,16 +15,14 @@ class QProgressBar;
 class TFrmTargetFileChoice : public QDialog {
 public:
     TFrmTargetFileChoice(Tvideo_downloader &item, const TargetProblem &problem, QWidget *parent);
-    ~TFrmTargetFileChoice() override;
 
     void reject() override; // ends a move first
 
 private:
-    using Place = Placement (*)(const QString &source, const QString &target, const TCopyProgressCallback &);
-
     void choose_file();
-    void move_to(const QString &target, Place place);
-    void take_result();
+    void take_file(const QString &path);
+    void move_to(const QString &target, bool overwrite);
+    void take_result(int error);
 
     Tvideo_downloader &item_;
     const TargetProblem problem_;
@@ -36,10 +30,12 @@ private:
     QProgressBar *const progress_;
     Note *const failure_;
 
-    QFutureWatcher<Placement> move_;
-    const std::shared_ptr<std::atomic_bool> goes_on_;
+    QString moving_to_; // while the file is on its way
     QTimer glow_;
 };
+
+// Why a file could not be brought there, and what the user can do about it.
+QString placement_problem(int error, const QString &target);
 
 // For ItemSurroundings::ask_target.
 void ask_target(TnotificationService &questions, Tvideo_downloader &item, const TargetProblem &problem);

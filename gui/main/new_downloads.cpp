@@ -4,7 +4,6 @@
 #include "core/settings/fetchora_settings.h"
 #include "core/text/addresses.h"
 #include "core/text/html.h"
-#include "core/types/enum_names.h"
 #include "engine/model/credential.h"
 #include "gui/main/status_line.h"
 #include "gui/rows/download_list.h"
@@ -48,6 +47,8 @@ NewDownloads::NewDownloads(TAppSettings &settings, TDownloadRepo &repo, Tnotific
                            DownloadList &list, StatusLine &status)
     : settings_(settings), repo_(repo), questions_(questions), list_(list), status_(status)
 {
+    connect(&repo, &TDownloadRepo::duplicate_found, this,
+            [this](Tvideo_downloader *known) { tell_known(*known); });
 }
 
 void NewDownloads::analyse_url(const QString &url, erequest_origin origin, const HeaderList &headers)
@@ -92,8 +93,7 @@ void NewDownloads::add_prepared(std::unique_ptr<Tvideo_downloader> prepared)
 
 void NewDownloads::add_stored(Tvideo_downloader &item)
 {
-    connect(&item, &Tvideo_downloader::OnYdlOperation, this,
-            [this, &item](eydl_state state) { take_state(item, state); });
+    connect(&item, &Tvideo_downloader::OnYdlOperation, this, [this, &item] { schedule_auto_delete(item); });
     list_.add(item);
     schedule_auto_delete(item);
 }
@@ -202,23 +202,4 @@ void NewDownloads::take_playlist_answer(Tvideo_downloader &item, const TAnswer &
                                                                      : EPlaylistPolicy::prefer_video);
     item.set_prefer_playlist(is_playlist);
     start(item);
-}
-
-// Called before the download goes on with what was chosen for it.
-void NewDownloads::take_state(Tvideo_downloader &item, eydl_state state)
-{
-    schedule_auto_delete(item);
-    if (state != yst_info_avail)
-        return;
-    if (Tvideo_downloader *other = item.duplicate_of()) {
-        item.delete_item(item.download_id() != other->download_id(), false);
-        return tell_known(*other);
-    }
-    if (item.is_playlist())
-        item.set_autostart(false); // the user has to choose titles first
-    const TProgressBloc progress = item.progress();
-    if (progress.user_format.isEmpty())
-        item.select_download_ids(enum_value_to_name(settings_.value(setting::target_resolution)), false);
-    if (progress.thumbnail_fqpath.isEmpty())
-        item.start_get_thumbnail(-1);
 }

@@ -28,7 +28,6 @@ private:
     void start(Tvideo_downloader &item);
     void tell_known(Tvideo_downloader &item);
     void tell_without_list(const Tvideo_downloader &item);
-    void take_state(Tvideo_downloader &item, eydl_state state);
 
     TAppSettings &settings_;
     TDownloadRepo &repo_;

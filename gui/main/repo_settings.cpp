@@ -2,6 +2,7 @@
 
 #include "core/paths/environment.h"
 #include "core/settings/fetchora_settings.h"
+#include "core/types/enum_names.h"
 
 namespace {
 
@@ -25,6 +26,8 @@ void follow_settings(TAppSettings &settings, TDownloadRepo &repo)
            [&](int most) { surroundings.convert_queue.set_running_max(most); });
     follow(settings, setting::automatic_subtitles,
            [&](bool search) { surroundings.automatic_subtitles = search; });
+    follow(settings, setting::target_resolution,
+           [&](eTargetResolution preset) { surroundings.preset_format = enum_value_to_name(preset); });
     follow(settings, setting::working_folder, [&](const QString &folder) {
         surroundings.storage.working_folder = TPath::ResolveEnvVarReferences(folder, true);
     });

@@ -5,19 +5,31 @@
 
 #include <algorithm>
 
+using namespace std::chrono_literals;
+
+namespace {
+
+void wait_while(const std::function<bool()> &goes_on, std::chrono::seconds limit)
+{
+    const QDeadlineTimer deadline(limit);
+    QTimer tick;
+    tick.start(20ms);
+    while (goes_on() && !deadline.hasExpired())
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+}
+
+} // namespace
+
 void shut_down(TDownloadRepo &repo, bool remove_finished)
 {
-    constexpr auto longest_wait = std::chrono::seconds(5);
-    constexpr int pause_ms = 20;
-
+    repo.StopAllDownload();
+    // What takes longer is written down, and is delivered at the next start.
+    wait_while([&] { return repo.is_saving_recording(); }, 60s);
     if (remove_finished)
         repo.cleanup_download_list(false);
-    repo.StopAllDownload();
     const auto is_at_work = [&] {
         return repo.busy() || (remove_finished &&
                                std::ranges::count(repo.getlist(), yst_done, &Tvideo_downloader::state) > 0);
     };
-    const QDeadlineTimer deadline(longest_wait);
-    while (is_at_work() && !deadline.hasExpired())
-        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents, pause_ms);
+    wait_while(is_at_work, 5s);
 }

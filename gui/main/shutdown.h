@@ -2,5 +2,6 @@
 
 #include "engine/repository/download_repo.h"
 
-// The end of the program: stops the outside programs and waits until they are gone, though not for ever.
+// The end of the program: stops the outside programs, delivers what is being recorded, and waits for both,
+// though not for ever.
 void shut_down(TDownloadRepo &repo, bool remove_finished);

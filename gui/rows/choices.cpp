@@ -149,7 +149,7 @@ eydl_subtitle_state shown_state(const TSubtitleFile *file, bool is_fetching)
         return ysubs_online;
     if (is_fetching && file->download_res == 0 && !QFileInfo::exists(file->fq_path))
         return ysubs_downloading;
-    return subtitle_state(*file, QDateTime::currentSecsSinceEpoch());
+    return subtitle_state(*file);
 }
 
 // `prefix` is that of automatic captions.

@@ -7,7 +7,6 @@
 #include "engine/item/item_names.h"
 #include "engine/item/video_downloader.h"
 #include "engine/model/credential.h"
-#include "engine/model/item_files.h"
 #include "gui/controls/one_line.h"
 
 #include <QLocale>
@@ -59,7 +58,10 @@ constexpr ReasonText reason_texts[] = {
     {ydsr_generic_error,
      {translatable(u"Generic error.If this continue, please report a bug."), {retry, credentials}}},
     {ydsr_io_error,
-     {translatable(u"Target and/or working folder are not accessible for write."), {open_settings}}},
+     {translatable(u"Target and/or working folder are not accessible for write."), {retry, open_settings}}},
+    {ydsr_disk_full,
+     {translatable(u"The disk of the working folder is full. Make room, then retry."),
+      {retry, open_settings}}},
     {ydsr_obstruction_error,
      {translatable(u"Target file already exist. Please delete it before retrying."), {retry}}},
     {ydsr_unsupported,
@@ -95,6 +97,8 @@ ErrorText error_text(const RowFacts &facts)
     case yst_info_none:
         return {translatable(u"Unsupported URL. Nothing found to download here")};
     case yst_postprocess_failed:
+        if (facts.stop_reason == ydsr_disk_full || facts.stop_reason == ydsr_io_error)
+            return std::ranges::find(reason_texts, facts.stop_reason, &ReasonText::reason)->error;
         return {facts.lacks_subtitles
                     ? translatable(u"Post-processing failed due to subtitles no longer available.")
                     : translatable(u"Post-processing failed for unknown cause."),
@@ -193,6 +197,14 @@ QString shown_address(const RowFacts &facts)
 
 QString status_text(const RowFacts &facts, float percent)
 {
+    const bool is_at_rest = in_stable_state(facts.state) && facts.state != yst_done;
+    if (is_at_rest && facts.has_recording)
+        return translate(u"The recording is kept, but not saved yet"_s);
+    if (is_at_rest && facts.failed_count > 0)
+        return translate_fmt(u"%d of %d title(s) failed"_s, {facts.failed_count, facts.wanted_count});
+    const bool awaits_place = facts.state == yst_download_success || facts.state == yst_postprocess_success;
+    if (awaits_place && facts.stop_reason == ydsr_disk_full)
+        return translate(u"The disk of the target folder is full."_s);
     if (facts.state == yst_info_avail && facts.is_playlist && facts.wanted_count == 0)
         return translate(waiting_for_titles.toString());
     if (facts.state == yst_info_avail)
@@ -279,18 +291,14 @@ RowFacts row_facts(const Tvideo_downloader &item)
         .creation_timestamp = item.metainfo().creation_timestamp,
         .is_title = item.owner() != nullptr,
         .is_playlist = item.is_playlist(),
+        .has_recording = item.has_recording(),
+        .lacks_subtitles = item.state() == yst_postprocess_failed && item.lacks_subtitles(),
     };
     if (facts.is_playlist) {
         facts.title_count = item.entry_count();
         facts.wanted_count = item.wanted_count();
         facts.finished_count = item.finished_count();
-    }
-    if (facts.state == yst_postprocess_failed) {
-        const qint64 now = QDateTime::currentSecsSinceEpoch();
-        facts.lacks_subtitles =
-            std::ranges::any_of(facts.progress.subtitles, [now](const TSubtitleFile &subtitle) {
-                return subtitle.is_selected && !is_available(subtitle, now);
-            });
+        facts.failed_count = item.failed_count();
     }
     return facts;
 }

@@ -23,7 +23,9 @@ struct RowFacts {
     qsizetype title_count = 0;
     qsizetype wanted_count = 0;
     qsizetype finished_count = 0;
+    qsizetype failed_count = 0;
 
+    bool has_recording = false;                 // that is not delivered
     bool lacks_subtitles = false;               // that were chosen
     std::optional<THRTimeStamp> time_left = {}; // as far as one can tell
 };

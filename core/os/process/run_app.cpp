@@ -83,6 +83,7 @@ bool TRunApp::run()
     if (state_ != runapp_ready)
         return false;
 
+    emit about_to_run();
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
     environment.insert(environment_);
     process_.setProcessEnvironment(environment);

@@ -94,6 +94,7 @@ public:
     const QByteArray &stderr_rec() const { return err_.record; }
 
 signals:
+    void about_to_run();                    // arguments and environment can still be set
     void state_changed(ERunAppState state); // comes before the three below
     void on_job_started(TRunApp *run);
     void on_job_state(TRunApp *run);   // the program runs

@@ -47,7 +47,7 @@ TEST_F(EngineTest, EveryKindOfPageEndsAsItShould)
         {u"clip.m3u8"_s, tgc_mkv, {}, u"clip.mkv"_s, u"video:h264 audio:aac"_s},
         {u"clip.mp4"_s, tgc_mp3, {}, u"clip.mp3"_s, u"audio:mp3"_s},
         {u"subtitles.html"_s, tgc_mp4, u"fr en"_s, u"Two languages (1).mp4"_s,
-         u"video:h264 audio:aac subtitle:mov_text:eng subtitle:mov_text:fra"_s},
+         u"video:h264 audio:aac subtitle:mov_text:eng subtitle:mov_text:fra video:png"_s},
         {u"hostile.html"_s,
          tgc_mov,
          {},
@@ -84,7 +84,9 @@ TEST_F(EngineTest, TitlesOfAPlaylistAreChosenSingly)
     Tvideo_downloader &first = *playlist.list_children().first();
     Tvideo_downloader &second = *playlist.list_children().last();
 
+    EXPECT_FALSE(playlist.autostart()) << "the user chooses first";
     second.set_user_wanted(true);
+    playlist.set_autostart(true);
     EXPECT_EQ(playlist.state(), yst_downloading);
     ASSERT_TRUE(reaches(playlist, yst_done));
     EXPECT_EQ(first.state(), yst_info_avail);
@@ -109,11 +111,12 @@ TEST_F(EngineTest, TheSameMediumIsFoundOut)
     Tvideo_downloader &item = add(u"clip.mp4"_s);
     item.start_get_infos();
     ASSERT_TRUE(reaches(item, yst_info_avail));
-    Tvideo_downloader &again = add(u"short"_s);
-    again.set_autostart(true);
-    ASSERT_TRUE(reaches(again, yst_info_avail));
-    EXPECT_EQ(again.duplicate_of(), &item);
-    EXPECT_FALSE(again.busy());
+    Tvideo_downloader *known = nullptr;
+    QObject::connect(&repo, &TDownloadRepo::duplicate_found, [&](Tvideo_downloader *same) { known = same; });
+    add(u"short"_s).set_autostart(true);
+    ASSERT_TRUE(wait_for([&] { return known; }, std::chrono::seconds(60)));
+    EXPECT_EQ(known, &item);
+    EXPECT_EQ(repo.getlist(), QList{&item});
 }
 
 TEST_F(EngineTest, APageThatTheRadarFindsBesideItsStreamIsTheSameMedium)
@@ -121,14 +124,20 @@ TEST_F(EngineTest, APageThatTheRadarFindsBesideItsStreamIsTheSameMedium)
     server.special["/player"] = [](const HttpRequest &) {
         return http_ok("<video src='clip.m3u8'></video>");
     };
-    QList<Tvideo_downloader *> found;
-    for (const QString &name : {u"clip.m3u8"_s, u"clip.mp4"_s, u"player"_s}) {
-        found += repo.create_downloader({.url = address(name), .origin = request_origin_radar}).item;
-        found.last()->start_get_infos();
-        ASSERT_TRUE(reaches(*found.last(), yst_info_avail));
-    }
-    EXPECT_EQ(found[1]->duplicate_of(), nullptr);
-    EXPECT_EQ(found[2]->duplicate_of(), found[0]);
+    const auto find = [this](const QString &name) {
+        Tvideo_downloader *item =
+            repo.create_downloader({.url = address(name), .origin = request_origin_radar}).item;
+        item->start_get_infos();
+        return item;
+    };
+    const QList<Tvideo_downloader *> found{find(u"clip.m3u8"_s), find(u"clip.mp4"_s)};
+    ASSERT_TRUE(reaches(*found[0], yst_info_avail) && reaches(*found[1], yst_info_avail));
+    Tvideo_downloader *known = nullptr;
+    QObject::connect(&repo, &TDownloadRepo::duplicate_found, [&](Tvideo_downloader *same) { known = same; });
+    find(u"player"_s);
+    ASSERT_TRUE(wait_for([&] { return known; }, std::chrono::seconds(60)));
+    EXPECT_EQ(known, found[0]);
+    EXPECT_EQ(repo.getlist(), found);
 }
 
 TEST_F(EngineTest, ARecordingEndsWhenItIsStopped)

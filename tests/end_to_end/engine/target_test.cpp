@@ -1,3 +1,4 @@
+#include "engine/item/work_state.h"
 #include "tests/end_to_end/engine/engine_test.h"
 
 #include <sys/resource.h>
@@ -99,11 +100,14 @@ TEST_F(TargetTest, TwoDownloadsDontTakeOnePlace)
     for (Tvideo_downloader *item : {&first, &second})
         item->set_target_folder(folder.filePath(u"target"_s));
     ASSERT_EQ(first.final_path(), second.final_path());
-    EXPECT_TRUE(first.start_finish());
-    EXPECT_FALSE(second.start_finish()); // though nothing may be there yet
-    ASSERT_TRUE(reaches(first, yst_done));
+    problem.reset();
+    first.start_finish();
+    second.start_finish(); // though nothing may be there yet
+    ASSERT_TRUE(
+        wait_for([&] { return problem && (first.state() == yst_done || second.state() == yst_done); }));
+    EXPECT_NE(first.state(), second.state());
     EXPECT_TRUE(is_clip(first.final_path()));
-    EXPECT_TRUE(QFileInfo::exists(problem->source));
+    EXPECT_TRUE(is_clip(problem->source));
 }
 
 TEST_F(TargetTest, WhoGivesUpHasAStoppedDownload)
@@ -121,6 +125,7 @@ TEST_F(TargetTest, WhoGivesUpHasAStoppedDownload)
     item.set_autostart(true);
     ASSERT_TRUE(problem);
     EXPECT_TRUE(is_clip(problem->source));
+    item.give_up_target();
     item.set_final_name(u"another"_s);
     item.set_autostart(true);
     ASSERT_TRUE(reaches(item, yst_done));
@@ -134,8 +139,11 @@ TEST_F(TargetTest, ARecordingOutlivesAnotherChoiceOfContainer)
         *repo.surroundings().storage.open(request),
         R"({"id": "a", "title": "Live", "ext": "mp4", "is_live": true, "formats": [{"format_id": "1", "ext": "mp4"}]})"));
     repo.surroundings().storage.target_folder = u"/proc/nowhere"_s;
+    const ItemRecordPtr cut_off = repo.surroundings().storage.open(request);
+    note_download_begun(cut_off->progress);
+    ASSERT_TRUE(repo.surroundings().storage.save(*cut_off));
+    ASSERT_TRUE(QFile::copy(media() + "/clip.mp4"_L1, cut_off->progress.workfile_path));
     Tvideo_downloader &item = *repo.create_downloader(request).item;
-    ASSERT_TRUE(QFile::copy(media() + "/clip.mp4"_L1, item.progress().workfile_path)); // it was cut off
     repo.surroundings().ask_target = [this](Tvideo_downloader &, const TargetProblem &asked) {
         problem = asked;
     };

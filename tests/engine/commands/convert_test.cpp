@@ -78,7 +78,7 @@ TEST_P(Convert, MakesAFileThatItsContainerTakes)
     const TSubtitleFile subtitle{.expiration_ts = 1, .fq_path = file("fr.srt"), .lang_code = u"pt-BR"_s};
     const EngineAbilities abilities{.encoders = {u"libx264"_s, u"libx265"_s}};
 
-    run(u"ffmpeg"_s, convert_arguments({}, progress, {{subtitle}, file("cover.png")}, abilities, 1000));
+    run(u"ffmpeg"_s, convert_arguments({}, progress, {{subtitle}, file("cover.png")}, abilities));
     EXPECT_EQ(streams(postprocess_path(progress)), QString::fromUtf8(wanted.result));
 }
 
@@ -105,7 +105,7 @@ TEST(Loudness, KeepsWhatTheContainerTakesAndTheRate)
                                .workfile_path = folder.filePath(u"tone."_s + extension)};
         progress.conversion.audio_loudness = QString::fromUtf8(loudnorm);
         run(u"ffmpeg"_s, u"-v error -f lavfi -i sine=d=4:r=44100"_s.split(u' ') << progress.workfile_path);
-        run(u"ffmpeg"_s, convert_arguments(page, progress, {}, {}, 0));
+        run(u"ffmpeg"_s, convert_arguments(page, progress, {}, {}));
 
         const QString made = postprocess_path(progress);
         const QString probe = u"-v error -of csv=p=0 -show_entries stream=codec_name,sample_rate"_s;
@@ -116,27 +116,21 @@ TEST(Loudness, KeepsWhatTheContainerTakesAndTheRate)
     }
 }
 
-TEST(ConvertArguments, TakeASubtitleFromItsAddressWhileThatWorks)
+// Its address may want the request's headers.
+TEST(ConvertArguments, TakeASubtitleFromItsFile)
 {
     const TProgressBloc progress{.final_fqpath = u"/target/My.clip.mp4"_s,
                                  .workfile_path = u"/temp/id.webm"_s};
-    const TSubtitleFile subtitle{.is_automatic = true,
-                                 .expiration_ts = 500,
-                                 .sub_url = u"https://site/fr.vtt"_s,
-                                 .fq_path = u"/temp/id.fr.vtt"_s};
+    const TSubtitleFile subtitle{.sub_url = u"https://site/fr.vtt"_s, .fq_path = u"/temp/id.fr.vtt"_s};
     TSubtitleFile unreadable = subtitle;
     unreadable.extension = u"ttml"_s;
-    const auto inputs_at = [&](qint64 now) {
-        const QStringList arguments = convert_arguments({}, progress, {{subtitle, unreadable}}, {}, now);
-        EXPECT_EQ(arguments.last(), u"/temp/id_postprocess.mp4"_s);
-        QStringList inputs;
-        for (qsizetype index = 0; index < arguments.size(); ++index)
-            if (arguments[index] == "-i"_L1)
-                inputs += arguments[index + 1];
-        return inputs;
-    };
-    EXPECT_EQ(inputs_at(400), (QStringList{u"/temp/id.webm"_s, u"https://site/fr.vtt"_s}));
-    EXPECT_EQ(inputs_at(600), (QStringList{u"/temp/id.webm"_s, u"/temp/id.fr.vtt"_s}));
+    const QStringList arguments = convert_arguments({}, progress, {{subtitle, unreadable}}, {});
+    EXPECT_EQ(arguments.last(), u"/temp/id_postprocess.mp4"_s);
+    QStringList inputs;
+    for (qsizetype index = 0; index < arguments.size(); ++index)
+        if (arguments[index] == "-i"_L1)
+            inputs += arguments[index + 1];
+    EXPECT_EQ(inputs, (QStringList{u"/temp/id.webm"_s, u"/temp/id.fr.vtt"_s}));
 }
 
 } // namespace

@@ -59,7 +59,7 @@ constexpr Failure failures[] = {
 
     {"ERROR: unable to write data: [Errno 28] No space left on device\n"
      "ERROR: unable to download video data: [Errno 28] No space left on device",
-     ydsr_io_error},
+     ydsr_disk_full},
     {"ERROR: unable to open for writing: [Errno 13] Permission denied: '/temp/private video.mp4.part'",
      ydsr_io_error},
     {"ERROR: unable to create directory [Errno 2] No such file or directory: '/proc/nope'", ydsr_io_error},
@@ -126,7 +126,7 @@ TEST(DiagnoseError, AConversionFailsByWhatFfmpegItselfCallsAnError)
     EXPECT_EQ(reason_of("[error] Error writing trailer of /temp/id.mkv: No space left on device\n"
                         "[info] video:187kB audio:51kB subtitle:0kB other streams:0kB",
                         source_ffmpeg),
-              ydsr_io_error);
+              ydsr_disk_full);
     EXPECT_EQ(reason_of("[http @ 0x556024d21400] [warning] HTTP error 503 Service Unavailable\n"
                         "[error] http://site/fr.vtt: Server returned 5XX Server Error reply",
                         source_ffmpeg),

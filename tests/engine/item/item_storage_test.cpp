@@ -1,9 +1,11 @@
 #include "engine/item/item_storage.h"
+#include "engine/item/work_state.h"
 #include "engine/model/credential.h"
 #include "tests/print.h"
 
 #include <QDir>
 #include <QFile>
+#include <QJsonDocument>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
@@ -56,6 +58,7 @@ TEST_F(Storage, AnItemComesBackWithItsChoices)
     record.information = take(record, one_format).information;
     record.progress.final_name = u"My name"_s;
     storage.prepare(record, {});
+    note_download_begun(record.progress);
     write(record.id + ".mp4.part"_L1, QByteArray(500, 'x'));
     record.progress.streams.first().expected_size = 2000; // yt-dlp learned it
     storage.prepare(record, {});
@@ -121,7 +124,80 @@ TEST_F(Storage, APlaylistIsDoneWhenItsChosenTitlesAre)
 
     ASSERT_TRUE(QDir().mkpath(storage.target_folder));
     write(QDir(folder.path()).relativeFilePath(chosen.progress.final_fqpath), QByteArray(500, 'x'));
+    EXPECT_EQ(storage.load(playlist.id)->state, yst_info_avail) << "that file is somebody else's";
+    note_final_file(chosen.progress);
+    ASSERT_TRUE(storage.save(chosen));
     EXPECT_EQ(storage.load(playlist.id)->state, yst_done);
+}
+
+TEST_F(Storage, WhatAnOlderVersionFinishedStaysDone)
+{
+    ItemRecord record = *storage.open({.url = u"http://a/clip"_s});
+    record.information = take(record, one_format).information;
+    storage.prepare(record, {});
+    QJsonObject older = record.progress.json_write({});
+    older.remove("work_files"_L1);
+    write(record.id + ".progress"_L1, QJsonDocument(older).toJson());
+    write(record.id + ".mp4.part"_L1, QByteArray(500, 'x'));
+    EXPECT_EQ(storage.load(record.id)->state, yst_info_avail);
+    EXPECT_EQ(storage.load(record.id)->progress.streams.value(0).downloaded_size, 500);
+
+    ASSERT_TRUE(QDir().mkpath(storage.target_folder));
+    write(u"target/Clip.mp4"_s, QByteArray(500, 'x'));
+    EXPECT_EQ(storage.load(record.id)->state, yst_done);
+}
+
+TEST_F(Storage, AMoveThatWasCutOffHasArrivedOrLeftNothing)
+{
+    ItemRecord record = *storage.open({.url = u"http://a/clip"_s});
+    record.information = take(record, one_format).information;
+    storage.prepare(record, {});
+    note_download_begun(record.progress);
+    write(record.id + ".mp4"_L1, "whole");
+    ASSERT_TRUE(note_download(record.progress, record.progress.workfile_path));
+    record.progress.work_files.moving_to = record.progress.final_fqpath;
+    record.progress.work_files.moving_size = 5;
+    ASSERT_TRUE(storage.save(record));
+
+    ASSERT_TRUE(QDir().mkpath(storage.target_folder + "/.fetchora-"_L1 + record.id));
+    write(u"target/.fetchora-%1/copy"_s.arg(record.id), "who");
+    EXPECT_EQ(storage.load(record.id)->state, yst_info_avail);
+    EXPECT_TRUE(QDir(storage.target_folder).isEmpty(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot));
+
+    ASSERT_TRUE(QFile::rename(record.progress.workfile_path, record.progress.final_fqpath));
+    EXPECT_EQ(storage.load(record.id)->state, yst_done);
+}
+
+TEST_F(Storage, TitlesAreNamedAfterTheirListsOrLeftToTheirPages)
+{
+    const ItemRecord playlist = *storage.open({.url = u"http://a/list"_s});
+    const PageDocument page = take(playlist, R"("_type": "playlist", "entries": [null,
+        {"_type": "playlist", "title": "Outer", "entries": [
+            {"_type": "url", "url": "http://a/x", "title": "X"}, {"_type": "url", "id": "8841", "url": "http://a/y"}]}])");
+    ASSERT_EQ(page.titles.size(), 2);
+    ASSERT_TRUE(storage.save_entries(playlist, {*page.titles[0]->entry, *page.titles[1]->entry}));
+    for (const QList<ItemRecordPtr> &titles : {page.titles, storage.load(playlist.id)->titles}) {
+        EXPECT_EQ(titles.at(0)->progress.final_name, u"Outer - X"_s);
+        ItemRecord unnamed = *titles.at(1);
+        unnamed.information = {};
+        unnamed.information.title = u"Its page"_s;
+        storage.prepare(unnamed, {});
+        EXPECT_EQ(unnamed.progress.final_name, u"Outer - Its page"_s);
+    }
+}
+
+TEST_F(Storage, AddressesStayOnTheDiskUntilTheyAreNeeded)
+{
+    const ItemRecord record = *storage.open({.url = u"http://a/clip"_s});
+    take(record, R"("formats": [{"format_id": "1", "url": "http://a/1?expire=2000"}],
+                    "automatic_captions": {"fr": [{"ext": "vtt", "url": "http://a/fr"}]})");
+    ItemRecord loaded = *storage.load(record.id);
+    EXPECT_EQ(loaded.information.streams.value(0).url, QString());
+    EXPECT_TRUE(loaded.information.automatic_captions.value(0).urls.isEmpty());
+    EXPECT_EQ(storage.subtitles(loaded, u"auto-fr"_s).value(0).sub_url, u"http://a/fr"_s);
+    loaded.information.creation_timestamp = 1900;
+    EXPECT_FALSE(loaded.information.maybe_obsolete(1999));
+    EXPECT_TRUE(loaded.information.maybe_obsolete(2000));
 }
 
 TEST_F(Storage, ALoginGoesToNoTitleOfAnotherSite)

@@ -62,7 +62,7 @@ const Case cases[] = {
     {"a recording that was cut off is not recorded over",
      yst_info_avail,
      download_wanted,
-     {.has_information = true, .is_live = true, .has_workfile = true},
+     {.has_information = true, .is_live = true, .has_workfile = true, .has_recording = true},
      yst_finishing,
      finish},
     {"a live stream that gave nothing is offline",
@@ -85,21 +85,32 @@ const Case cases[] = {
     {"the user is asked for the place of another file",
      yst_postprocess_success,
      everyone_told,
-     {.has_workfile = true, .is_target_taken = true},
+     {.is_target_taken = true, .is_converted = true},
      yst_postprocess_success,
-     ask_target,
-     false},
+     ask_target},
+    {"what is still to be converted is never delivered",
+     yst_postprocess_failed,
+     finish_wanted,
+     {.forced = true, .has_workfile = true, .needs_conversion = true},
+     yst_postprocess_queue,
+     convert},
+    {"a whole working file is not fetched again",
+     yst_info_avail,
+     download_wanted,
+     {.has_information = true, .has_workfile = true},
+     yst_finishing,
+     finish},
     {"a working file that is gone is told",
      yst_download_success,
      finish_wanted,
-     {},
+     {.is_target_taken = true},
      yst_access_error,
-     none,
+     miss_workfile,
      false},
     {"a failed move leaves the file for another try",
      yst_finishing,
      run_failed,
-     {.needs_conversion = true},
+     {.needs_conversion = true, .is_converted = true},
      yst_postprocess_success,
      ask_target},
 
@@ -111,7 +122,7 @@ const Case cases[] = {
     {"and may think better of it, without another conversion",
      yst_postprocess_stopped,
      autostart_wanted,
-     {.has_workfile = true, .needs_conversion = true, .is_converted = true},
+     {.has_information = true, .has_workfile = true, .needs_conversion = true, .is_converted = true},
      yst_finishing,
      finish},
 
@@ -137,6 +148,7 @@ const Case cases[] = {
      {.failure = ydsr_generic_error},
      yst_download_failed},
     {"a new item leaves the queue as it came", yst_info_queue, left_queue, {}, yst_ready},
+    {"a conversion that waits is stopped", yst_postprocess_queue, left_queue, known, yst_postprocess_stopped},
     {"a known one too", yst_info_queue, left_queue, known, yst_info_avail},
 
     {"autostart downloads what is known",
@@ -148,13 +160,25 @@ const Case cases[] = {
     {"and nothing else does", yst_info_avail, everyone_told, known, yst_info_avail},
     {"a chosen title waits for its playlist", yst_info_avail, title_wanted, known, yst_info_avail},
 
-    {"a failed download tries again", yst_download_failed, error_forgotten, known, yst_info_avail, download},
+    {"a failed download tries again",
+     yst_download_failed,
+     error_forgotten,
+     {.forced = true, .has_information = true, .is_fresh = true},
+     yst_download_queue,
+     download},
     {"with new addresses where the old are stale",
      yst_download_failed,
      error_forgotten,
-     {.has_information = true},
-     yst_info_avail,
+     {.forced = true, .has_information = true},
+     yst_info_queue,
      fetch_information},
+    {"or waits to", yst_download_failed, error_forgotten, known, yst_info_avail},
+    {"a conversion that is no longer needed is left out",
+     yst_postprocess_failed,
+     error_forgotten,
+     {.forced = true, .has_information = true, .has_workfile = true},
+     yst_finishing,
+     finish},
     {"there is no error to forget", yst_done, error_forgotten, known, yst_done, none, false},
 };
 
@@ -176,9 +200,10 @@ TEST(NextStep, WorkInProgressEndsOnlyByItsEnd)
         const auto at_work = eydl_state(state.value);
         if (!in_temporary_state(at_work))
             continue;
-        for (ItemEvent event : {information_wanted, download_wanted, conversion_wanted, finish_wanted,
-                                autostart_wanted, title_wanted, everyone_told, error_forgotten,
-                                final_name_changed, final_file_named, target_given_up})
+        for (ItemEvent event :
+             {information_wanted, download_wanted, conversion_wanted, finish_wanted, autostart_wanted,
+              title_wanted, everyone_told, error_forgotten, final_name_changed, final_file_named,
+              target_given_up, choices_changed, request_changed, restored})
             EXPECT_EQ(next_step(at_work, event, known).state, at_work)
                 << state.name.data() << ' ' << int(event);
     }

@@ -7,7 +7,6 @@
 
 namespace {
 
-// Anything smaller is no finished download.
 const QByteArray old_file(200, 'o');
 const QByteArray new_file(200, 'n');
 
@@ -31,6 +30,9 @@ protected:
         record.progress.workfile_path = source_;
         record.progress.final_fqpath = target_;
         record.progress.final_name = u"clip"_s;
+        record.progress.work_files.extension = u"mkv"_s;
+        if (state == yst_done)
+            record.progress.work_files.delivered = {{.path = target_}};
         return add(record);
     }
 
@@ -57,6 +59,13 @@ TEST_F(DownloadQuestions, ANameThatWasTypedGetsTheExtension)
     click(*question, u"Let me choose the target folder and name"_s);
     auto *dialog = question->findChild<QFileDialog *>();
     ASSERT_TRUE(dialog);
+    // Nobody has asked about the file that has the extension.
+    const QString other = write(u"my.video.mkv"_s, old_file);
+    emit dialog->fileSelected(folder_.filePath(u"my.video"_s));
+    const auto tells_why = [](const QLabel &label) { return label.text().contains("already exists and"_L1); };
+    ASSERT_TRUE(wait_for([&] { return child<QLabel>(*question, tells_why); }));
+    EXPECT_EQ(read(other), old_file);
+
     emit dialog->fileSelected(folder_.filePath(u"My v1.2 name"_s));
     ASSERT_TRUE(wait_for([&] { return item.state() == yst_done; }));
     EXPECT_EQ(item.final_path(), folder_.filePath(u"My v1.2 name.mkv"_s));
@@ -122,6 +131,22 @@ TEST_F(DownloadQuestions, AFinishedDownloadStartsAgainOnlyForYes)
         ASSERT_TRUE(wait_for([&] { return !dialog; }));
         EXPECT_EQ(item.state() != yst_done, starts) << choice.toStdString();
         EXPECT_EQ(item.title(), name) << choice.toStdString();
+    }
+}
+
+TEST(PlacementProblem, TellsWhatToDo)
+{
+    const struct {
+        int error;
+        QString text;
+    } cases[] = {
+        {ENODEV, u"no longer present"_s}, {ENOSPC, u"not enough space"_s}, {EDQUOT, u"not enough space"_s},
+        {ETXTBSY, u"another software"_s}, {EACCES, u"Access is denied"_s}, {EROFS, u"Access is denied"_s},
+    };
+    for (const auto &[error, text] : cases) {
+        const QString problem = placement_problem(error, u"/a/clip.mkv"_s);
+        EXPECT_TRUE(problem.contains(text) && problem.contains(u"\"/a/clip.mkv\""_s))
+            << problem.toStdString();
     }
 }
 

@@ -1,0 +1,77 @@
+#include "engine/item/item_context.h"
+
+#include "core/locale/translation.h"
+#include "core/text/format.h"
+
+using namespace Qt::StringLiterals;
+
+QString ItemError::english() const
+{
+    return format_safe(format, arguments);
+}
+
+QString ItemError::translated() const
+{
+    return format.isEmpty() ? QString() : translate_fmt(format, arguments);
+}
+
+QString for_log(const QString &text)
+{
+    constexpr qsizetype longest = 2000;
+    return text.size() > longest ? text.first(longest) + u'…' : text;
+}
+
+ItemContext::ItemContext(ItemSurroundings &around, ItemRecord &&stored, QObject &item)
+    : surroundings(around),
+      storage(around.storage),
+      record(std::move(stored)),
+      is_from_cache(record.has_information()),
+      item_(item)
+{
+}
+
+ItemContext::~ItemContext()
+{
+    if (is_save_due_ && !is_removed)
+        storage.save(record);
+}
+
+void ItemContext::prepare()
+{
+    storage.prepare(record, playlist_title());
+}
+
+void ItemContext::save()
+{
+    if (!item_.parent() || is_removed)
+        return;
+    is_save_due_ = !storage.save(record) && !record.id.isEmpty(); // there may be room later
+    if (is_save_due_)
+        log().AddLog(LK_ERROR, u"Can't save the state of this download in \"%s\"."_s, storage.working_folder);
+}
+
+void ItemContext::save_soon()
+{
+    constexpr auto interval = std::chrono::milliseconds(500);
+    if (!item_.parent() || std::exchange(is_save_due_, true))
+        return;
+    QTimer::singleShot(interval, &item_, [this] {
+        if (is_save_due_)
+            save();
+    });
+}
+
+const ObjectLog &ItemContext::log() const
+{
+    constexpr qsizetype short_id = 8;
+    if (!log_.log_group())
+        set_log(ObjectLog(u"download "_s + record.id, u"Download "_s + record.id.left(short_id)));
+    return log_;
+}
+
+void ItemContext::set_log(const ObjectLog &log) const
+{
+    log_ = log;
+    log_.AddLog(LK_INFO, u"Address: %s"_s, for_log(record.progress.request.url));
+    log_.AddLog(LK_INFO, u"Disk hash %s"_s, record.id);
+}

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "core/log/log.h"
+#include "engine/item/item_surroundings.h"
+#include "engine/item/next_step.h"
+
+// What went wrong. The log gets it in English, the user in their language.
+struct ItemError {
+    QString format = {};
+    TVarRecArray arguments = {};
+
+    QString english() const;
+    QString translated() const;
+};
+
+// How a step of a download has ended.
+struct StepResult {
+    ItemEvent event = ItemEvent::run_succeeded;
+    eydl_download_stop_reason reason = ydsr_ended_without_error;
+    ItemError error = {};
+};
+
+// What is told to yt-dlp beside the request, and not stored.
+struct RunOptions {
+    QString referer = {};
+    QString user_agent = {};
+    QString limit_rate = {};                        // "500K"
+    std::optional<QByteArray> browser_cookies = {}; // once the browser was asked
+};
+
+// What the parts of one download work on: its record, the place where that is stored, and its log.
+class ItemContext {
+public:
+    // `item` is the download; it is in no list and has no files as long as it has no parent.
+    ItemContext(ItemSurroundings &around, ItemRecord &&stored, QObject &item);
+    ~ItemContext();
+
+    ItemSurroundings &surroundings;
+    ItemStorage storage; // its files stay where they are when the settings change
+    ItemRecord record;
+    RunOptions options;
+    std::function<QString()> playlist_title;
+    bool is_from_cache = false; // nothing was fetched since it was loaded
+    bool is_removed = false;
+
+    void prepare();
+    void save();
+    void save_soon(); // at most twice a second
+
+    // Its own group, which begins with the address. It is made when there is something to tell.
+    const ObjectLog &log() const;
+    void set_log(const ObjectLog &log) const;
+
+private:
+    QObject &item_;
+    mutable ObjectLog log_;
+    bool is_save_due_ = false;
+};
+
+// A page decides how long its texts are.
+QString for_log(const QString &text);

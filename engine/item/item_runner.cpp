@@ -1,0 +1,179 @@
+#include "engine/item/item_runner.h"
+
+#include "core/files/file_content.h"
+#include "core/locale/translation.h"
+#include "core/paths/file_system.h"
+#include "core/paths/path_join.h"
+#include "engine/diagnosis/stop_reason.h"
+#include "engine/item/work_state.h"
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto retry_delay = 3s;
+
+ItemError error_lines(const QList<TrawLogEntry> &raw_log)
+{
+    QStringList lines;
+    for (const TrawLogEntry &entry : raw_log)
+        if (entry.level > log_level_warning)
+            lines += entry.txt;
+    if (lines.isEmpty())
+        return {translatable(u"Generic error"_s)};
+    return {u"%s"_s, {lines.join(u'\n')}};
+}
+
+} // namespace
+
+void ItemRunner::with_engines(const std::function<void()> &go_on)
+{
+    Engines &engines = context_.surroundings.engines;
+    if (engines.is_searching() && !engines.engines_available(true))
+        engines.find_engines(false, unless_stopped([go_on](bool) { go_on(); }));
+    else
+        go_on();
+}
+
+void ItemRunner::start(Order order)
+{
+    const Engines &engines = context_.surroundings.engines;
+    const QString &folder = context_.storage.working_folder;
+    if (order.job.source == source_ydl && !engines.download_engine().available())
+        return refuse(ItemEvent::engine_missing, {u"engine error"_s});
+    if (order.job.source == source_ffmpeg && !engines.conversion_engine().available())
+        return refuse(ItemEvent::engine_missing, {u"engine not available."_s});
+    if (!TPath::ForceDirectories(folder))
+        return refuse(ItemEvent::folder_refused,
+                      {translatable(u"working folder \"%s\" can't be created or written. Can't continue."_s),
+                       {folder}});
+
+    order_ = std::move(order);
+    order_.job.folder = folder;
+    is_stopping_ = false;
+    run_ = std::make_unique<EngineRun>(*order_.queue, order_.job);
+    connect(run_.get(), &EngineRun::started, this, &ItemRunner::started);
+    connect(run_.get(), &EngineRun::reported, this, &ItemRunner::reported);
+    connect(run_.get(), &EngineRun::ended, this, &ItemRunner::take_end);
+    context_.save();
+}
+
+void ItemRunner::refuse(ItemEvent event, const ItemError &error)
+{
+    context_.log().AddLog(LK_ERROR, error.english());
+    emit interrupted({event, ydsr_generic_error, error});
+}
+
+std::optional<PrivateRequest> ItemRunner::make_request() const
+{
+    const TProgressBloc &progress = context_.record.progress;
+    const RunOptions &options = context_.options;
+    const YdlRequest plain{.request = progress.request,
+                           .referer = options.referer,
+                           .user_agent = options.user_agent,
+                           .extra_params = progress.extra_params};
+    auto request = private_request(plain, options.browser_cookies.value_or(QByteArray()),
+                                   context_.storage.decrypt, context_.surroundings.engines.abilities());
+    if (!request)
+        context_.log().AddLog(LK_ERROR, u"There is no place for a private file."_s);
+    return request;
+}
+
+void ItemRunner::take_end(EngineRunEnd end)
+{
+    raw_log_ = run_->raw_log();
+    command_ = run_->command();
+    if (end == EngineRunEnd::failed && order_.may_try_again && order_.may_try_again() && try_again())
+        return;
+    run_.release()->deleteLater(); // it is telling us this
+    if (end == EngineRunEnd::left_queue)
+        return emit interrupted({ItemEvent::left_queue});
+    const auto ended = order_.ended; // which may give the next order
+    ended(end);
+}
+
+bool ItemRunner::try_again()
+{
+    ItemRecord &record = context_.record;
+    const ObjectLog &log = context_.log();
+    const bool is_obsolete =
+        record.has_information() && record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch());
+    const Retry retry = choose_retry(raw_log_, run_->run_count(), is_obsolete, retry_count_);
+    if (retry.action == RetryAction::give_up)
+        return false;
+    if (retry.delete_workfiles && order_.job.phase == yst_downloading) {
+        log.AddLog(LK_WARNING, u"RETRY: Deleting temporary files downloaded that might be invalid now"_s);
+        discard_work_files(record.progress);
+    }
+    if (retry.action == RetryAction::run_again) {
+        log.AddLog(LK_WARNING, u"RETRY: try #%d after failure."_s, run_->run_count() + 1);
+        run_->run_again(retry_delay);
+        return true;
+    }
+    log.AddLog(LK_WARNING, u"RETRY: Refreshing meta information as current one seems obsolete"_s);
+    ++retry_count_;
+    run_.release()->deleteLater();
+    emit interrupted({ItemEvent::information_expired});
+    return true;
+}
+
+StepResult ItemRunner::judge(EngineRunEnd end)
+{
+    const ObjectLog &log = context_.log();
+    if (end == EngineRunEnd::stopped || end == EngineRunEnd::killed) {
+        const ItemError error{translatable(u"Operation stopped per user request"_s)};
+        if (end == EngineRunEnd::killed)
+            log.AddLog(LK_CRITICAL, error.english());
+        else
+            log.AddLog(LK_INFO, u"Operation cancelled by user"_s);
+        return {ItemEvent::run_failed, ydsr_user_stopped, error};
+    }
+    if (end == EngineRunEnd::fell_silent) {
+        const ItemError error{translatable(u"Operation stopped due to unresponsive engine"_s)};
+        log.AddLog(LK_CRITICAL, error.english());
+        return {ItemEvent::run_failed, ydsr_zombie_error, error};
+    }
+
+    // ffmpeg may name an error and still claim success.
+    const bool claims_success = end == EngineRunEnd::succeeded;
+    if (claims_success && order_.job.source == source_ydl)
+        return {};
+    TProgressBloc &progress = context_.record.progress;
+    eydl_download_stop_reason reason =
+        diagnose_error(raw_log_, order_.job.source, progress.live_stream, progress.extra_params);
+    if (reason == ydsr_ended_without_error && claims_success)
+        return {};
+    if (reason == ydsr_ended_without_error)
+        reason = ydsr_generic_error;
+    if (reason == ydsr_retry_after_fix)
+        progress.extra_params += antibot_parameter;
+
+    const ItemError error = error_lines(raw_log_);
+    TLogEvent event(LK_ERROR, u"%s: %s"_s, ydl_state_name(order_.job.phase), for_log(error.english()));
+    if (reason == ydsr_generic_error && !raw_log_.isEmpty()) { // the whole story, for whoever can read it
+        const QString name = u"%1.%2.rawlog"_s.arg(context_.record.id).arg(raw_log_.first().timestamp);
+        event.file_uri = TPath::Combine(context_.storage.working_folder, name);
+        TFile::WriteBytes(event.file_uri, rawlog_file(command_, raw_log_), 0600);
+    }
+    log.AddLog(event);
+    return {ItemEvent::run_failed, reason, error};
+}
+
+void ItemRunner::stop(std::chrono::milliseconds kill_timeout,
+                      const std::function<void(eydl_stop_result)> &done)
+{
+    if (run_) {
+        is_stopping_ = true;
+        return run_->stop(kill_timeout, done);
+    }
+    drop();
+    emit interrupted({ItemEvent::left_queue});
+    done(ysr_stop_cooperative);
+}
+
+void ItemRunner::drop()
+{
+    run_.reset();
+    ticket_ = std::make_shared<bool>();
+}

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "engine/item/engine_run.h"
+#include "engine/item/item_context.h"
+
+// Runs yt-dlp or ffmpeg for a download, one job at a time: tries again where that may help, stops it, and
+// tells why it ended.
+class ItemRunner : public QObject {
+    Q_OBJECT
+
+public:
+    explicit ItemRunner(ItemContext &context) : context_(context) {}
+
+    // Gives the user time to think better of it, and a site a rest.
+    static constexpr std::chrono::seconds start_delay{1};
+
+    struct Order {
+        TRunQueue *queue = nullptr;
+        EngineRun::Job job = {};
+        std::function<bool()> may_try_again = {};
+        std::function<void(EngineRunEnd end)> ended = {}; // unless it is `interrupted`
+    };
+    void start(Order order);
+    // At once, or for whoever is quicker than the start of the program when the engines are found.
+    void with_engines(const std::function<void()> &go_on);
+    // For Job::launch.
+    std::optional<PrivateRequest> make_request() const;
+    // What the end of the last run means; a failure is logged.
+    StepResult judge(EngineRunEnd end);
+
+    // Without a job, what waits through unless_stopped() is dropped, as if it had left its queue.
+    void stop(std::chrono::milliseconds kill_timeout, const std::function<void(eydl_stop_result)> &done);
+    void drop(); // kills, and tells nobody
+    bool is_stopping() const { return run_ && is_stopping_; }
+
+    // For what goes on between jobs.
+    template <class Function>
+    auto unless_stopped(Function function) const
+    {
+        return [ticket = std::weak_ptr(ticket_), function](const auto &...arguments) {
+            if (!ticket.expired())
+                function(arguments...);
+        };
+    }
+
+    void count_restart() { ++retry_count_; }
+    void forget_restarts() { retry_count_ = 0; }
+    const QList<TrawLogEntry> &raw_log() const { return run_ ? run_->raw_log() : raw_log_; }
+
+signals:
+    void started();
+    void reported(); // after some lines
+    void interrupted(const StepResult &result);
+
+private:
+    void refuse(ItemEvent event, const ItemError &error);
+    void take_end(EngineRunEnd end);
+    bool try_again();
+
+    ItemContext &context_;
+    Order order_;
+    std::unique_ptr<EngineRun> run_;
+    std::shared_ptr<bool> ticket_ = std::make_shared<bool>();
+    QList<TrawLogEntry> raw_log_; // of the last run, and its command
+    QStringList command_;
+    int retry_count_ = 0;
+    bool is_stopping_ = false;
+};

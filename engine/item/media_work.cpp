@@ -1,0 +1,294 @@
+#include "engine/item/media_work.h"
+
+#include "core/files/file_operations.h"
+#include "core/locale/translation.h"
+#include "engine/commands/ffmpeg_command.h"
+#include "engine/diagnosis/stop_reason.h"
+#include "engine/item/stream_pieces.h"
+#include "engine/item/work_state.h"
+#include "engine/model/ffmpeg_progress.h"
+#include "engine/model/item_files.h"
+
+#include <QFileInfo>
+#include <QRegularExpression>
+
+#include <algorithm>
+#include <functional>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+// Merging and some filters say nothing for a long time.
+constexpr auto longest_download_silence = 30min;
+constexpr auto longest_conversion_silence = 10min;
+constexpr std::chrono::milliseconds longest_stop = 2s; // yt-dlp would wait for every piece on its way
+
+constexpr float smallest_told_progress = 0.1F; // percent
+
+} // namespace
+
+MediaWork::MediaWork(ItemContext &context, ItemRunner &runner)
+    : context_(context), runner_(runner), progress_(context.record.progress)
+{
+    connect(&runner, &ItemRunner::reported, this, &MediaWork::notify_progress);
+}
+
+void MediaWork::download()
+{
+    context_.prepare();
+    const bool is_direct = check_live(context_.record.information, progress_).direct_ffmpeg &&
+                           context_.surroundings.engines.conversion_engine().available();
+    const auto launch = is_direct ? &MediaWork::launch_recorder : &MediaWork::launch_downloader;
+    runner_.start(
+        {.queue = &context_.surroundings.download_queue,
+         .job = {.tag = u"download"_s,
+                 .launch = std::bind_front(launch, this),
+                 .phase = yst_downloading,
+                 .source = is_direct ? source_ffmpeg : source_ydl,
+                 .delay = ItemRunner::start_delay,
+                 .silence = longest_download_silence,
+                 .longest_stop = progress_.live_stream ? std::chrono::milliseconds::max() : longest_stop,
+                 .take_line = std::bind_front(&MediaWork::take_download_line, this)},
+         // A recording would begin anew, over what it has.
+         .may_try_again = [this] { return !progress_.live_stream; },
+         .ended = std::bind_front(&MediaWork::end_download, this)});
+}
+
+void MediaWork::begin_download()
+{
+    context_.prepare(); // the user may have chosen while it waited
+    note_download_begun(progress_);
+    context_.prepare(); // without what is gone now
+    context_.save();
+    told_percent_ = 0;
+}
+
+EngineRun::Launch MediaWork::launch_recorder()
+{
+    begin_download();
+    return {QStringList{context_.surroundings.engines.conversion_engine().fq_path()} +
+            record_arguments(context_.record.information, progress_)};
+}
+
+EngineRun::Launch MediaWork::launch_downloader()
+{
+    begin_download();
+    if (!progress_.live_stream &&
+        !forget_joined_pieces(context_.storage.working_folder, context_.record.id)) {
+        context_.log().AddLog(LK_ERROR, u"Can't delete what the last run has joined."_s);
+        return {};
+    }
+    const std::optional<PrivateRequest> request = runner_.make_request();
+    name_file_ = PrivateFile::make();
+    ffmpeg_errors_ = PrivateFile::make();
+    if (!request || !name_file_ || !ffmpeg_errors_)
+        return {};
+
+    const Engines &engines = context_.surroundings.engines;
+    const YdlDownload options{.ffmpeg = engines.conversion_engine().fq_path(),
+                              .limit_rate = context_.options.limit_rate,
+                              .info_json = information_file(),
+                              .name_file = name_file_->path()};
+    const QStringList arguments = download_arguments(request->ydl, options, context_.record.information,
+                                                     progress_, engines.abilities());
+    // yt-dlp keeps to itself what ffmpeg says, which claims success where the end of a file finds no room.
+    return {.command = QStringList{engines.download_engine().fq_path()} + arguments,
+            .private_files = request->files,
+            .environment = {{u"FFREPORT"_s, u"level=16:file="_s + ffmpeg_errors_->path()}}};
+}
+
+// The page's document while it is of use, so that the site isn't asked again.
+QString MediaWork::information_file() const
+{
+    const ItemRecord &record = context_.record;
+    // An address with a login has an enciphered document, which yt-dlp can't read.
+    if (record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch()) ||
+        progress_.request.has_login())
+        return {};
+    const QString path = context_.storage.info_path(record.id);
+    // For a medium on a playlist's own page, the playlist has it.
+    if (!QFileInfo(path).isFile() && record.entry && progress_.request.playlist_index > 0)
+        context_.storage.save_document(record, record.entry->document);
+    return QFileInfo(path).isFile() ? path : QString();
+}
+
+QStringList MediaWork::take_download_line(const QByteArray &line)
+{
+    QStringList others;
+    for (const QString &part : split_reports(QString::fromUtf8(line).trimmed())) {
+        TYdlProgressParser report = progress_.ydl_progress;
+        if (report.parse(part)) {
+            progress_.ydl_progress = report;
+            progress_.compute_global_progress();
+            if (report.is_download && report.status == "finished"_L1)
+                remove_pieces_of(QFileInfo(report.filename).completeBaseName());
+        } else if (const auto recorded = parse_ffmpeg_progress(part, context_.record.information.duration);
+                   recorded.is_progress()) {
+            report = {.is_valid = true, .is_download = true, .status = u"downloading"_s};
+            report.downloaded_bytes = recorded.size_byte();
+            report.elapsed = float(recorded.time_seconds().value_or(0));
+            report.have_downloaded_bytes = report.have_elapsed = true;
+            progress_.ydl_progress = report;
+        } else {
+            others += part;
+        }
+    }
+    return others;
+}
+
+// Of a stream that is whole: merging needs the room.
+void MediaWork::remove_pieces_of(const QString &name)
+{
+    if (name.startsWith(context_.record.id))
+        context_.surroundings.document_worker.start(
+            [folder = context_.storage.working_folder, name] { remove_pieces(folder, name); });
+}
+
+void MediaWork::end_download(EngineRunEnd end)
+{
+    // Without yt-dlp the name was ours to choose.
+    const QString file =
+        name_file_ ? QFile::decodeName(name_file_->content()).trimmed() : progress_.workfile_path;
+    const StepResult result = progress_.live_stream ? judge_recording(end, file) : judge_download(end, file);
+    name_file_.reset();
+    ffmpeg_errors_.reset();
+    finish(result);
+}
+
+StepResult MediaWork::judge_download(EngineRunEnd end, const QString &file)
+{
+    const ObjectLog &log = context_.log();
+    if (ffmpeg_errors_ && tells_of_full_disk(QString::fromUtf8(ffmpeg_errors_->content()))) {
+        // Where yt-dlp has noticed nothing, it has put the damaged file in place of the good ones.
+        if (!file.isEmpty())
+            discard_work_files(progress_);
+        const ItemError error{translatable(u"There is no room left in the working folder \"%s\"."_s),
+                              {context_.storage.working_folder}};
+        log.AddLog(LK_ERROR, error.english());
+        return {ItemEvent::run_failed, ydsr_disk_full, error};
+    }
+
+    StepResult result = runner_.judge(end);
+    if (result.event == ItemEvent::run_succeeded) {
+        remove_pieces_of(context_.record.id);
+        if (note_download(progress_, file))
+            return result;
+        const ItemError error{translatable(u"Can't find the workfile \"%s\" in path"_s),
+                              {progress_.workfile_path}};
+        log.AddLog(LK_ERROR, error.english());
+        return {ItemEvent::run_failed, ydsr_generic_error, error};
+    }
+    forget_joined_pieces(context_.storage.working_folder, context_.record.id);
+    // A stored document may be damaged in ways that only yt-dlp minds.
+    if (result.reason == ydsr_generic_error && context_.is_from_cache) {
+        log.AddLog(LK_WARNING, u"RETRY: Refreshing meta information as current one seems obsolete"_s);
+        return {ItemEvent::information_expired};
+    }
+    return result;
+}
+
+// A recording goes on until someone or something ends it, and whatever it has by then is the download.
+StepResult MediaWork::judge_recording(EngineRunEnd end, const QString &file)
+{
+    const bool was_closed = end == EngineRunEnd::succeeded || end == EngineRunEnd::stopped;
+    const auto is_full = [](const TrawLogEntry &entry) { return tells_of_full_disk(entry.txt); };
+    const bool has_run_out_of_room =
+        std::ranges::any_of(runner_.raw_log(), is_full) ||
+        (ffmpeg_errors_ && tells_of_full_disk(QString::fromUtf8(ffmpeg_errors_->content())));
+    if (was_closed && !has_run_out_of_room && note_download(progress_, file))
+        return {};
+
+    StepResult result = runner_.judge(end);
+    if (note_cut_recording(progress_)) {
+        context_.log().AddLog(LK_WARNING, u"The recording was cut off. What it has is kept."_s);
+        return {};
+    }
+    if (has_run_out_of_room)
+        return {ItemEvent::run_failed, ydsr_disk_full, result.error};
+    return result;
+}
+
+void MediaWork::convert(const QString &cover)
+{
+    const auto fail = [this](const ItemError &error) {
+        context_.log().AddLog(LK_ERROR, error.english());
+        emit ended({ItemEvent::run_failed, ydsr_generic_error, error});
+    };
+    const QList<TSubtitleFile> subtitles = subtitles_to_embed(progress_);
+    if (const auto lacking = std::ranges::find_if_not(subtitles, is_available); lacking != subtitles.end())
+        return fail(
+            {translatable(u"The subtitle \"%s\" can't be fetched."_s), {for_log(lacking->lang_code)}});
+
+    const Engines &engines = context_.surroundings.engines;
+    QStringList command{engines.conversion_engine().fq_path()};
+    try {
+        command += convert_arguments(context_.record.information, progress_, {subtitles, cover},
+                                     engines.abilities());
+    } catch (const std::invalid_argument &error) {
+        return fail({u"%s"_s, {QString::fromUtf8(error.what())}});
+    }
+    progress_.work_files.conversion.clear();
+    progress_.global_progress = progress_.global_total = 0;
+    told_percent_ = 0;
+    runner_.start({.queue = &context_.surroundings.convert_queue,
+                   .job = {.tag = u"post_process"_s,
+                           .launch = [command] { return EngineRun::Launch{command}; },
+                           .phase = yst_postprocessing,
+                           .source = source_ffmpeg,
+                           .silence = longest_conversion_silence,
+                           .take_line = std::bind_front(&MediaWork::take_conversion_line, this)},
+                   .ended = std::bind_front(&MediaWork::end_conversion, this)});
+}
+
+QStringList MediaWork::take_conversion_line(const QByteArray &line)
+{
+    static const QRegularExpression duration(
+        uR"(\s*Duration: \s*(\d{2,4}:\d{2,3}:\d{2,3}(?:\.\d{2,4})?),)"_s);
+    const QString text = QString::fromUtf8(line).trimmed();
+    double &length = context_.record.information.duration;
+    if (const QRegularExpressionMatch match = duration.match(text); match.hasMatch() && length <= 0)
+        length = parse_ffmpeg_progress(u"time="_s + match.captured(1), 0).time_seconds().value_or(0);
+
+    const Tffmpeg_conversion_progress report = parse_ffmpeg_progress(text, length);
+    if (!report.is_progress())
+        return {text};
+    progress_.ydl_progress.status = u"postprocessing"_s;
+    progress_.engine_comment = text;
+    if (length > 0)
+        progress_.global_total = length;
+    if (const std::optional<double> time = report.time_seconds())
+        progress_.global_progress = *time;
+    return {};
+}
+
+void MediaWork::end_conversion(EngineRunEnd end)
+{
+    const StepResult result = runner_.judge(end);
+    if (result.event == ItemEvent::run_succeeded)
+        note_conversion(progress_);
+    else
+        TFile::Delete(postprocess_path(progress_), 0);
+    finish(result);
+}
+
+void MediaWork::notify_progress()
+{
+    const QString &status = progress_.ydl_progress.status;
+    const float percent = global_progress_percent(progress_);
+    const bool is_steady =
+        !progress_.live_stream && (status == "downloading"_L1 || status == "postprocessing"_L1);
+    if (is_steady && std::abs(percent - told_percent_) <= smallest_told_progress)
+        return;
+    told_percent_ = percent;
+    context_.save_soon();
+    emit progressed();
+}
+
+void MediaWork::finish(const StepResult &result)
+{
+    progress_.SetCompleted(result.event == ItemEvent::run_succeeded, QDateTime::currentDateTime());
+    context_.save();
+    emit ended(result);
+}

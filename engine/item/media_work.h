@@ -1,0 +1,43 @@
+#pragma once
+
+#include "engine/item/item_runner.h"
+
+// Makes the file of a download in the working folder: yt-dlp fetches it or ffmpeg records it, and ffmpeg
+// converts it. Their reports become the progress, and what they have finished is written down.
+class MediaWork : public QObject {
+    Q_OBJECT
+
+public:
+    MediaWork(ItemContext &context, ItemRunner &runner);
+
+    void download();
+    void convert(const QString &cover); // the subtitles must have been fetched
+
+signals:
+    void progressed();
+    void ended(const StepResult &result);
+
+private:
+    void begin_download();
+    EngineRun::Launch launch_recorder();
+    EngineRun::Launch launch_downloader();
+    QString information_file() const;
+    QStringList take_download_line(const QByteArray &line);
+    void remove_pieces_of(const QString &name);
+    void end_download(EngineRunEnd end);
+    StepResult judge_download(EngineRunEnd end, const QString &file);
+    StepResult judge_recording(EngineRunEnd end, const QString &file);
+
+    QStringList take_conversion_line(const QByteArray &line);
+    void end_conversion(EngineRunEnd end);
+
+    void notify_progress();
+    void finish(const StepResult &result);
+
+    ItemContext &context_;
+    ItemRunner &runner_;
+    TProgressBloc &progress_;
+    std::shared_ptr<PrivateFile> name_file_;     // where yt-dlp names the file that it made
+    std::shared_ptr<PrivateFile> ffmpeg_errors_; // of the ffmpeg that yt-dlp runs
+    float told_percent_ = 0;
+};

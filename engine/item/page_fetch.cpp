@@ -1,0 +1,160 @@
+#include "engine/item/page_fetch.h"
+
+#include "core/locale/translation.h"
+#include "core/log/secrets.h"
+#include "core/tasks/worker.h"
+#include "engine/model/format_selection.h"
+
+#include <functional>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto longest_silence = 3min;
+
+} // namespace
+
+void PageFetch::start(eMetainfoType type)
+{
+    if (context_.record.id.isEmpty()) {
+        const ItemError error{translatable(u"Emtpy url. Cannot get information."_s)};
+        context_.log().AddLog(LK_ERROR, error.english());
+        return emit ended({ItemEvent::address_missing, ydsr_unsupported, error});
+    }
+    type_ = type;
+    document_.clear();
+    const bool is_first = type != metainfo_autosub_infos;
+    runner_.start({.queue = &context_.surroundings.info_queue,
+                   .job = {.tag = is_first ? u"fetch_info"_s : u"autosub_info"_s,
+                           .launch = std::bind_front(&PageFetch::launch, this),
+                           .phase = yst_info_fetching,
+                           .source = source_ydl,
+                           .delay = is_first ? ItemRunner::start_delay : 0s,
+                           .silence = longest_silence,
+                           .take_line = std::bind_front(&PageFetch::take_line, this)},
+                   .may_try_again = [this] { return document_.isEmpty(); },
+                   .ended = std::bind_front(&PageFetch::take_end, this)});
+}
+
+EngineRun::Launch PageFetch::launch()
+{
+    const std::optional<PrivateRequest> request = runner_.make_request();
+    if (!request)
+        return {};
+    const QString program = context_.surroundings.engines.download_engine().fq_path();
+    return {QStringList{program} + info_arguments(request->ydl, type_), request->files};
+}
+
+QStringList PageFetch::take_line(const QByteArray &line)
+{
+    if (line.startsWith('{'))
+        document_ = line;
+    else if (line.trimmed() != "null")
+        return {QString::fromUtf8(line)};
+    return {};
+}
+
+// The document is read on a worker: it can be as large as a playlist is long.
+void PageFetch::take_end(EngineRunEnd end)
+{
+    const QByteArray text = std::exchange(document_, {});
+    const bool was_stopped = end == EngineRunEnd::stopped || end == EngineRunEnd::killed;
+    const bool wants_captions = type_ == metainfo_autosub_infos; // the page is good without them
+    if (was_stopped || (text.isEmpty() && !wants_captions)) {
+        const StepResult failure = runner_.judge(end == EngineRunEnd::succeeded ? EngineRunEnd::failed : end);
+        if (!ask_browser(failure))
+            emit ended(failure);
+        return;
+    }
+    const ItemStorage &storage = context_.storage;
+    const ItemRecord &record = context_.record;
+    QThreadPool *worker = &context_.surroundings.document_worker;
+    if (wants_captions)
+        run_on_worker(
+            this, [storage, record, text] { return storage.take_captions(record, text); },
+            runner_.unless_stopped(std::bind_front(&PageFetch::take_captions, this)), worker);
+    else
+        run_on_worker(
+            this, [storage, record, text] { return storage.take_document(record, text); },
+            runner_.unless_stopped(std::bind_front(&PageFetch::take_page, this)), worker);
+}
+
+void PageFetch::take_page(const std::shared_ptr<PageDocument> &page)
+{
+    const ObjectLog &log = context_.log();
+    if (!page || (context_.record.entry && page->information.is_playlist())) {
+        if (page)
+            log.AddLog(LK_WARNING, u"Download engine has returned a media as a playlist"_s);
+        const ItemError error{translatable(u"Nothing found to download at this URL %s"_s),
+                              {without_secrets(context_.record.progress.request.url)}};
+        log.AddLog(LK_ERROR, for_log(error.english()));
+        return emit ended({ItemEvent::run_failed, ydsr_unsupported, error});
+    }
+    log_page(*page);
+    emit page_arrived(*page);
+    if (context_.is_removed)
+        return;
+    if (context_.surroundings.automatic_subtitles && page->information.extractor == "youtube"_L1 &&
+        page->information.automatic_captions.isEmpty()) {
+        log.AddLog(LK_VERBOSE, u"Asking for automatic subtitles info"_s);
+        return start(metainfo_autosub_infos);
+    }
+    succeed();
+}
+
+void PageFetch::take_captions(const std::optional<QList<Tydl_subtitle>> &captions)
+{
+    if (captions)
+        context_.record.information.automatic_captions = *captions;
+    succeed();
+}
+
+void PageFetch::succeed()
+{
+    context_.storage.shorten(context_.record);
+    emit ended({});
+}
+
+// Once, and not for what the program found by itself: the user may have to log in.
+bool PageFetch::ask_browser(const StepResult &refusal)
+{
+    const TFullRequest &request = context_.record.progress.request;
+    const auto &ask = context_.surroundings.ask_browser;
+    if (refusal.reason != ydsr_auth_error || !ask || context_.options.browser_cookies ||
+        request.credential.credential_type != ECredentialType::ct_cookies_from_browser ||
+        request.origin != request_origin_user)
+        return false;
+    ask(request.credential.cookies_browser, QUrl(request.url),
+        runner_.unless_stopped([this, refusal](const QByteArray &cookies) {
+            context_.options.browser_cookies = cookies;
+            emit ended(cookies.isEmpty() ? refusal : StepResult{ItemEvent::information_expired});
+        }));
+    return true;
+}
+
+void PageFetch::log_page(const PageDocument &document) const
+{
+    const Tydl_meta_information &page = document.information;
+    TLogEvent received(LK_INFO, u"Download information received"_s);
+    received.AddLogText(u"type: %s"_s, for_log(page._type));
+    received.AddLogText(u"download ID: %s"_s, for_log(page.id));
+    received.AddLogText(u"Title: %s"_s, for_log(page.title));
+    if (page.is_playlist()) {
+        received.AddLogText(u"Number of titles: %d"_s, document.titles.size());
+    } else {
+        const StreamCounts counts = count_streams(page);
+        received.AddLogText(u"Duration: %s"_s,
+                            QTime(0, 0).addSecs(int(page.duration)).toString(u"hh:mm:ss"_s));
+        received.AddLogText(u"Number of streams: %d - %d Audio, %d Video, %d AV, %d Storyboard"_s,
+                            page.streams.size(), counts.audio_only, counts.video_only, counts.audio_video,
+                            counts.storyboards);
+    }
+    context_.log().AddLog(received);
+
+    const QString path = context_.storage.info_path(context_.record.id);
+    TLogEvent stored(LK_INFO, u"info file: %s"_s, path);
+    stored.file_uri = path;
+    context_.log().AddLog(stored);
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "engine/item/item_runner.h"
+
+// Asks yt-dlp what a page offers, and keeps the answer.
+class PageFetch : public QObject {
+    Q_OBJECT
+
+public:
+    PageFetch(ItemContext &context, ItemRunner &runner) : context_(context), runner_(runner) {}
+
+    void start(eMetainfoType type);
+
+signals:
+    void page_arrived(const PageDocument &page); // its captions may follow
+    void ended(const StepResult &result);
+
+private:
+    EngineRun::Launch launch();
+    QStringList take_line(const QByteArray &line);
+    void take_end(EngineRunEnd end);
+    void take_page(const std::shared_ptr<PageDocument> &page);
+    void take_captions(const std::optional<QList<Tydl_subtitle>> &captions);
+    void succeed();
+    bool ask_browser(const StepResult &refusal);
+    void log_page(const PageDocument &page) const;
+
+    ItemContext &context_;
+    ItemRunner &runner_;
+    eMetainfoType type_ = metainfo_download;
+    QByteArray document_; // as yt-dlp printed it
+};

@@ -1,0 +1,83 @@
+#include "engine/item/placement.h"
+
+#include "core/files/file_operations.h"
+#include "core/files/open.h"
+#include "core/paths/file_system.h"
+#include "core/paths/native_path.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+#include <fcntl.h>
+
+#include <cerrno>
+#include <cstdio>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// The copy grows in a folder whose name is known after any end of the program.
+QString copy_folder(const Placement &placement)
+{
+    return QFileInfo(placement.target).path() + "/.fetchora-"_L1 + placement.item_id;
+}
+
+int rename_file(const QString &from, const Placement &placement)
+{
+    const QByteArray source = TPath::native_path_or_none(from);
+    const QByteArray target = TPath::native_path_or_none(placement.target);
+    if (!placement.overwrite) {
+        if (::renameat2(AT_FDCWD, source, AT_FDCWD, target, RENAME_NOREPLACE) == 0)
+            return 0;
+        if (errno != EINVAL) // some file systems can't promise that
+            return errno;
+        if (TPath::PathExists(placement.target))
+            return EEXIST;
+    }
+    return ::rename(source, target) == 0 ? 0 : errno;
+}
+
+// The source is deleted next, so not even a power failure may take the copy back.
+int write_to_disk(const QString &path)
+{
+    const Descriptor file(::open(TPath::native_path_or_none(path), O_RDONLY | O_CLOEXEC));
+    return file && (::fsync(file.get()) == 0 || errno == EINVAL) ? 0 : errno;
+}
+
+int copy_file(const Placement &placement, const TCopyProgressCallback &progress)
+{
+    const QString copy = copy_folder(placement) + "/copy"_L1;
+    if (const int error = TFile::Copy_err(placement.source, copy, {.progress = progress}))
+        return error;
+    if (const int error = write_to_disk(copy))
+        return error;
+    return rename_file(copy, placement);
+}
+
+} // namespace
+
+int place_file(const Placement &placement, const TCopyProgressCallback &progress)
+{
+    if (!TPath::ForceFilePath(placement.target))
+        return errno == 0 ? EACCES : errno;
+    if (const int error = rename_file(placement.source, placement); error != EXDEV)
+        return error;
+    // A second mount may give one file two names.
+    if (TFile::Open(placement.source, {}).is_at(TPath::native_path_or_none(placement.target)))
+        return 0;
+
+    const int error = copy_file(placement, progress);
+    clear_placement(placement);
+    if (error == 0) {
+        write_to_disk(QFileInfo(placement.target).path());
+        TFile::Delete(placement.source, 0);
+    }
+    return error;
+}
+
+void clear_placement(const Placement &placement)
+{
+    if (const QString folder = copy_folder(placement); !QFileInfo(folder).isSymLink())
+        QDir(folder).removeRecursively();
+}

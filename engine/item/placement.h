@@ -1,0 +1,20 @@
+#pragma once
+
+#include "core/streams/whole_stream.h"
+
+#include <QString>
+
+// Bringing a finished file to its place. To another disk that takes long, so it belongs on a worker.
+
+struct Placement {
+    QString source = {};
+    QString target = {};
+    QString item_id = {};
+    bool overwrite = false; // else a file that is there, or comes meanwhile, gives EEXIST
+};
+
+// The answer is an error of the system, or 0. The file appears whole; a failure leaves everything as it was.
+int place_file(const Placement &placement, const TCopyProgressCallback &progress = {});
+
+// Removes what a killed program had copied of it.
+void clear_placement(const Placement &placement);

@@ -1,0 +1,225 @@
+#include "engine/item/playlist.h"
+
+#include "core/tasks/slices.h"
+#include "engine/item/video_downloader.h"
+
+#include <QUrlQuery>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+void Playlist::take(const QList<ItemRecordPtr> &records)
+{
+    const Titles old_titles = std::exchange(titles_, {});
+    QHash<QString, Tvideo_downloader *> known;
+    for (Tvideo_downloader *title : old_titles)
+        known.insert(title->download_id(), title);
+    for (const ItemRecordPtr &record : records) {
+        Tvideo_downloader *title = known.take(record->id);
+        titles_ += title ? title : make_title(record);
+    }
+    for (Tvideo_downloader *title : old_titles) {
+        if (!known.contains(title->download_id()))
+            continue;
+        if (title->user_wanted() || title->has_recording()) {
+            titles_ += title;
+            save_entries_soon();
+        } else {
+            title->delete_item(true, false);
+        }
+    }
+}
+
+Tvideo_downloader *Playlist::make_title(const ItemRecordPtr &record)
+{
+    auto *title = new Tvideo_downloader(context_.surroundings, record, &item_);
+    connect(title, &Tvideo_downloader::removed, this, [this, title] { forget(title); });
+    connect(title, &Tvideo_downloader::OnYdlUserWantedChange, this, &Playlist::look_soon);
+    connect(title, &Tvideo_downloader::OnYdlOperation, this, [this](eydl_state state) {
+        if (state > yst_info_avail && in_temporary_state(state))
+            emit title_started();
+        else
+            look_soon();
+    });
+    return title;
+}
+
+void Playlist::delete_titles(bool delete_workfiles, bool delete_final)
+{
+    for (Tvideo_downloader *title : std::exchange(titles_, {}))
+        title->delete_item(delete_workfiles, delete_final);
+}
+
+void Playlist::forget(Tvideo_downloader *title)
+{
+    if (!titles_.removeOne(title))
+        return;
+    if (titles_.isEmpty())
+        return emit emptied();
+    save_entries_soon();
+    look_soon();
+}
+
+// The file holds the whole list, and often many titles go at once.
+void Playlist::save_entries_soon()
+{
+    if (std::exchange(are_entries_due_, true))
+        return;
+    QTimer::singleShot(0, this, [this] {
+        are_entries_due_ = false;
+        if (context_.is_removed)
+            return;
+        QList<Tydl_playlist_entry> entries;
+        for (const Tvideo_downloader *title : titles_)
+            entries += title->entry().value_or(Tydl_playlist_entry());
+        context_.surroundings.document_worker.start([storage = context_.storage, record = context_.record,
+                                                     entries] { storage.save_entries(record, entries); });
+    });
+}
+
+Playlist::Titles Playlist::wanted(bool is_wanted) const
+{
+    Titles titles = titles_;
+    titles.removeIf([=](const Tvideo_downloader *title) { return title->user_wanted() != is_wanted; });
+    return titles;
+}
+
+bool Playlist::is_done() const
+{
+    const Titles chosen = wanted();
+    return !chosen.isEmpty() &&
+           std::ranges::count(chosen, yst_done, &Tvideo_downloader::state) == chosen.size();
+}
+
+qsizetype Playlist::find_entry_index(const QString &url) const
+{
+    for (const auto &[name, value] : QUrlQuery(QUrl(url)).queryItems(QUrl::FullyDecoded)) {
+        const auto found = std::ranges::find_if(titles_, [&id = value](const Tvideo_downloader *title) {
+            return title->entry() && title->entry()->id == id;
+        });
+        if (!value.isEmpty() && found != titles_.end())
+            return found - titles_.begin();
+    }
+    return -1;
+}
+
+void Playlist::add_progress(TProgressBloc &progress) const
+{
+    const Titles chosen = wanted();
+    bool is_at_work = !to_analyse_.isEmpty();
+    progress.global_total = double(chosen.size());
+    progress.global_progress = 0;
+    for (const Tvideo_downloader *title : chosen) {
+        is_at_work |= in_temporary_state(title->state());
+        progress.global_progress += title->state() == yst_done ? 1 : title->percent() / 100;
+    }
+    const bool is_finished = !chosen.isEmpty() && progress.global_progress >= progress.global_total;
+    progress.ydl_progress.status = is_at_work ? u"downloading"_s : is_finished ? u"finished"_s : u"idle"_s;
+}
+
+void Playlist::hand_on_choices()
+{
+    for_each_in_slices(this, titles_,
+                       [this](Tvideo_downloader &title) { title.take_choices(context_.record.progress); });
+}
+
+void Playlist::analyse(Tvideo_downloader &title)
+{
+    to_analyse_ += &title;
+    look_soon();
+}
+
+// Enough that the queue never runs dry.
+void Playlist::feed_analyses()
+{
+    constexpr int usual_limit = 4;
+    const int limit = context_.surroundings.info_queue.running_max();
+    qsizetype room = 2 * (limit > 0 ? limit : usual_limit) -
+                     std::ranges::count_if(titles_, &Tvideo_downloader::in_info_queue);
+    while (room > 0 && !to_analyse_.isEmpty()) {
+        const QPointer<Tvideo_downloader> title = to_analyse_.takeFirst();
+        if (title && title->user_wanted() && title->state() < yst_info_queue && title->start_get_infos())
+            --room;
+    }
+}
+
+void Playlist::start()
+{
+    const Titles chosen = wanted();
+    to_start_ = {chosen.begin(), chosen.end()};
+    to_analyse_.clear();
+    run_in_slices(this, [this] {
+        if (to_start_.isEmpty()) {
+            look_soon();
+            return false;
+        }
+        if (const QPointer<Tvideo_downloader> title = to_start_.takeFirst())
+            start_title(*title);
+        return true;
+    });
+}
+
+void Playlist::start_title(Tvideo_downloader &title)
+{
+    if (title.state() == yst_engine_error || title.state() == yst_access_error)
+        title.reset_error_state(false);
+    if (title.state() < yst_info_queue)
+        analyse(title);
+    else if (title.state() != yst_done)
+        title.start_download();
+}
+
+void Playlist::forget_waiting()
+{
+    to_start_.clear();
+    to_analyse_.clear();
+    look_soon();
+}
+
+bool Playlist::stop(std::chrono::milliseconds kill_timeout, const std::function<void(eydl_stop_result)> &done)
+{
+    struct Results {
+        int open = 1;
+        eydl_stop_result gravest = ysr_nothing_to_stop;
+    };
+    const auto results = std::make_shared<Results>();
+    const auto take = [results, done](eydl_stop_result result) {
+        results->gravest = std::max(results->gravest, result);
+        if (--results->open == 0)
+            done(results->gravest);
+    };
+    const bool was_at_work = !to_start_.isEmpty() || !to_analyse_.isEmpty() ||
+                             std::ranges::any_of(titles_, in_temporary_state, &Tvideo_downloader::state);
+    forget_waiting();
+    // From the last on: those that wait go before those that run, whose place they would take.
+    QList<QPointer<Tvideo_downloader>> left(titles_.begin(), titles_.end());
+    run_in_slices(this, [this, left, results, take, kill_timeout]() mutable {
+        if (left.isEmpty()) {
+            look_soon();
+            take(ysr_nothing_to_stop);
+            return false;
+        }
+        const QPointer<Tvideo_downloader> title = left.takeLast();
+        if (title && in_temporary_state(title->state())) {
+            ++results->open;
+            title->stop_async(kill_timeout, take);
+        }
+        return true;
+    });
+    return was_at_work;
+}
+
+// Later, as a title passes through states of rest between its steps.
+void Playlist::look_soon()
+{
+    if (std::exchange(is_look_due_, true))
+        return;
+    QTimer::singleShot(0, this, [this] {
+        is_look_due_ = false;
+        feed_analyses();
+        if (to_start_.isEmpty() && to_analyse_.isEmpty() &&
+            std::ranges::none_of(wanted(), in_temporary_state, &Tvideo_downloader::state))
+            emit settled();
+    });
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "engine/item/item_context.h"
+
+// The titles of a playlist: downloads of their own, each with the entry that it was made of. A download that
+// is no playlist has none.
+class Playlist : public QObject {
+    Q_OBJECT
+
+public:
+    using Titles = QList<Tvideo_downloader *>;
+
+    Playlist(ItemContext &context, QObject &item) : context_(context), item_(item) {}
+
+    // Titles that are there already stay, and so do those that the user wanted and the page no longer names.
+    void take(const QList<ItemRecordPtr> &records);
+    void delete_titles(bool delete_workfiles, bool delete_final);
+
+    const Titles &titles() const { return titles_; }
+    Titles wanted(bool is_wanted = true) const;
+    bool is_done() const; // there are chosen titles, and all have their file
+    qsizetype find_entry_index(const QString &url) const;
+    void add_progress(TProgressBloc &progress) const; // counted in chosen titles
+
+    void hand_on_choices();
+    // In its turn: a new address shall not wait behind hundreds of titles.
+    void analyse(Tvideo_downloader &title);
+    void start();
+    void forget_waiting(); // no further title is started or analysed
+    // False where nothing was at work.
+    bool stop(std::chrono::milliseconds kill_timeout, const std::function<void(eydl_stop_result)> &done);
+
+signals:
+    void title_started();
+    void settled(); // no chosen title is at work or waits for it
+    void emptied(); // the last title was removed
+
+private:
+    Tvideo_downloader *make_title(const ItemRecordPtr &record);
+    void forget(Tvideo_downloader *title);
+    void save_entries_soon();
+    void start_title(Tvideo_downloader &title);
+    void look_soon();
+    void feed_analyses();
+
+    ItemContext &context_;
+    QObject &item_;
+    Titles titles_;
+    QList<QPointer<Tvideo_downloader>> to_start_;
+    QList<QPointer<Tvideo_downloader>> to_analyse_;
+    bool is_look_due_ = false;
+    bool are_entries_due_ = false;
+};

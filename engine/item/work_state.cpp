@@ -1,0 +1,191 @@
+#include "engine/item/work_state.h"
+
+#include "core/files/file_operations.h"
+#include "core/log/log.h"
+#include "core/paths/path_parts.h"
+#include "engine/commands/ffmpeg_command.h"
+#include "engine/item/item_names.h"
+#include "engine/item/placement.h"
+#include "engine/model/item_files.h"
+
+#include <QFileInfo>
+#include <QJsonDocument>
+#include <QMimeDatabase>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+using TPath::Dot;
+
+namespace {
+
+constexpr qint64 smallest_recording = 4096; // less is the head of a file alone
+
+// All that decides what a conversion makes of the working file.
+QString conversion_choices(const TProgressBloc &progress)
+{
+    QJsonObject choices{{u"subtitles"_s, progress.subtitles_wanted}};
+    progress.conversion.json_write(choices);
+    return QString::fromUtf8(QJsonDocument(choices).toJson(QJsonDocument::Compact));
+}
+
+// An address may end in anything, like "get.php".
+QString fitting_extension(const QString &path)
+{
+    QString named = QFileInfo(path).suffix().toLower();
+    if (media_extension(named) == named && named != media_extension({}))
+        return named;
+    for (const QString &found : QMimeDatabase().mimeTypeForFile(path, QMimeDatabase::MatchContent).suffixes())
+        if (media_extension(found) == found)
+            return found;
+    return media_extension({});
+}
+
+bool take_as_workfile(TProgressBloc &progress, const QString &path, const QString &extension)
+{
+    const QString workfile = TPath::ChangeExtension(progress.workfile_path, u'.' + extension, Dot::Last);
+    if (path != workfile && !TFile::Rename(path, workfile))
+        return false;
+    progress.workfile_path = workfile;
+    progress.work_files.extension = extension;
+    if (progress.conversion.target_container == tgc_remux)
+        progress.final_fqpath = TPath::ChangeExtension(progress.final_fqpath, u'.' + extension, Dot::Last);
+    return true;
+}
+
+void forget_final_file(TProgressBloc &progress)
+{
+    progress.work_files.delivered.removeIf(
+        [&](const DeliveredFile &file) { return file.path == progress.final_fqpath; });
+}
+
+void delete_media(const QStringList &files)
+{
+    for (const QString &file : files)
+        if (!TFile::Delete(file, 0) && QFileInfo::exists(file))
+            log_event(LK_WARNING, u"Can't delete \"%s\"."_s, file);
+}
+
+} // namespace
+
+QList<TSubtitleFile> subtitles_to_embed(const TProgressBloc &progress)
+{
+    const bool is_sound = progress.video_type.isEmpty() && !progress.audio_type.isEmpty();
+    if (is_sound || progress.conversion.target_container == tgc_mp3)
+        return {};
+    QList<TSubtitleFile> subtitles = progress.subtitles;
+    subtitles.removeIf([](const TSubtitleFile &subtitle) {
+        return !subtitle.is_selected || subtitle.extension == "ttml"_L1; // ffmpeg can't read that one
+    });
+    return subtitles;
+}
+
+bool needs_conversion(const TProgressBloc &progress)
+{
+    return progress.postprocess_required(!subtitles_to_embed(progress).isEmpty());
+}
+
+QString converted_file(const TProgressBloc &progress)
+{
+    const WorkFiles &files = progress.work_files;
+    if (files.conversion.isEmpty() || files.streams != progress.stream_ids() ||
+        files.conversion != conversion_choices(progress))
+        return {};
+    const QString path = postprocess_path(progress);
+    return QFileInfo(path).isFile() ? path : QString();
+}
+
+QString file_to_deliver(const TProgressBloc &progress)
+{
+    const QString converted = converted_file(progress);
+    return !converted.isEmpty() || needs_conversion(progress) ? converted : obtain_temp(progress);
+}
+
+bool holds_recording(const TProgressBloc &progress)
+{
+    return progress.work_files.is_recording && !obtain_temp(progress).isEmpty();
+}
+
+bool discard_work_files(TProgressBloc &progress)
+{
+    const QStringList files = list_temp_file(progress);
+    delete_media(files);
+    progress.work_files = {.streams = progress.stream_ids(), .delivered = progress.work_files.delivered};
+    return !files.isEmpty();
+}
+
+void note_download_begun(TProgressBloc &progress)
+{
+    const WorkFiles &files = progress.work_files;
+    if (files.streams != progress.stream_ids() || !files.extension.isEmpty() || progress.live_stream)
+        discard_work_files(progress);
+    progress.work_files.is_recording = progress.live_stream;
+    forget_final_file(progress);
+}
+
+bool note_download(TProgressBloc &progress, const QString &path)
+{
+    // Only the name is taken, and only one of the download's own.
+    const QFileInfo expected(progress.workfile_path);
+    const QFileInfo made(expected.path() + u'/' + QFileInfo(path).fileName());
+    if (!made.fileName().startsWith(expected.completeBaseName() + u'.') || !made.isFile() ||
+        made.size() < (progress.live_stream ? smallest_recording : 1))
+        return false;
+    return take_as_workfile(progress, made.filePath(), fitting_extension(made.filePath()));
+}
+
+bool note_cut_recording(TProgressBloc &progress)
+{
+    const QStringList files = list_temp_file(progress);
+    const auto size = [](const QString &path) { return QFileInfo(path).size(); };
+    const auto largest = std::ranges::max_element(files, {}, size);
+    WorkFiles &known = progress.work_files;
+    known.is_recording = largest != files.end() && size(*largest) >= smallest_recording;
+    // Matroska takes whatever it holds, and is what the repacking makes of it.
+    known.is_cut = known.is_recording && take_as_workfile(progress, *largest, u"mkv"_s);
+    return known.is_cut;
+}
+
+void note_conversion(TProgressBloc &progress)
+{
+    progress.work_files.conversion = conversion_choices(progress);
+}
+
+void note_final_file(TProgressBloc &progress)
+{
+    forget_final_file(progress);
+    progress.work_files.delivered += {progress.final_fqpath, progress.stream_ids()};
+}
+
+void note_delivery(TProgressBloc &progress, const QString &path)
+{
+    if (path != progress.final_fqpath) {
+        progress.final_fqpath = path;
+        progress.final_name = TPath::ExtractFileNameNoExtension(path, Dot::Last);
+    }
+    note_final_file(progress);
+    WorkFiles &files = progress.work_files;
+    files.moving_to.clear();
+    files.conversion.clear();
+    // Other working files stay for another conversion; this one would pass for the next recording.
+    if (std::exchange(files.is_recording, false))
+        delete_media(list_temp_file(progress));
+    files.is_cut = false;
+}
+
+void settle_move(TProgressBloc &progress, const QString &item_id)
+{
+    WorkFiles &files = progress.work_files;
+    if (files.moving_to.isEmpty())
+        return;
+    const QFileInfo target(std::exchange(files.moving_to, {}));
+    clear_placement({.target = target.filePath(), .item_id = item_id});
+    // A copy has the time of its source.
+    const QString source = file_to_deliver(progress);
+    const bool has_arrived = target.isFile() && target.size() == files.moving_size &&
+                             (source.isEmpty() || QFileInfo(source).lastModified() == target.lastModified());
+    if (!has_arrived)
+        return;
+    TFile::Delete(source, 0);
+    note_delivery(progress, target.filePath());
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "engine/model/progress_bloc.h"
+
+// Writes down in a download's WorkFiles what has become true, and answers from there.
+
+// The chosen subtitles that the final file can hold, fetched or not.
+QList<TSubtitleFile> subtitles_to_embed(const TProgressBloc &progress);
+bool needs_conversion(const TProgressBloc &progress);
+// The result of a conversion with the present choices; empty where there is none.
+QString converted_file(const TProgressBloc &progress);
+// What is to become the final file; empty while it has still to be made.
+QString file_to_deliver(const TProgressBloc &progress);
+// One that has ended and is not delivered.
+bool holds_recording(const TProgressBloc &progress);
+
+// Deletes the media in the working folder and forgets them. False where there were none.
+bool discard_work_files(TProgressBloc &progress);
+
+// A run begins. It goes on with what an unfinished one for the same streams has left, and with nothing else.
+void note_download_begun(TProgressBloc &progress);
+// The run has ended well and made this file, which gets a safe and fitting extension. False without the file.
+bool note_download(TProgressBloc &progress, const QString &path);
+// A recording has not ended well. False where it has left nothing worth keeping.
+bool note_cut_recording(TProgressBloc &progress);
+void note_conversion(TProgressBloc &progress);
+
+// final_fqpath is the download's own.
+void note_final_file(TProgressBloc &progress);
+// The finished file has arrived at this path.
+void note_delivery(TProgressBloc &progress, const QString &path);
+// After an end of the program during the move: it has either arrived or left no trace.
+void settle_move(TProgressBloc &progress, const QString &item_id);

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QList>
+#include <QString>
+
+#include <boost/describe/class.hpp>
+
+// A final file that a download brought to its place, or that the user named as its own.
+struct DeliveredFile {
+    QString path = {};
+    QString streams = {};
+
+    bool operator==(const DeliveredFile &) const = default;
+};
+BOOST_DESCRIBE_STRUCT(DeliveredFile, (), (path, streams))
+
+// What is known of the files of a download, each fact written down when it became true. A file that is merely
+// there proves nothing: it may be half of one, of other streams, or somebody else's.
+struct WorkFiles {
+    QString streams = {};      // that the working files are of: "137+140"
+    QString extension = {};    // of the file that a run made and ended well; empty until one has
+    bool is_recording = false; // of a live stream, and not delivered: it can't be had again
+    bool is_cut = false;       // a recording that nobody could finish, so it has to be repacked
+    QString conversion = {};   // the choices with which one ended well
+    QString moving_to = {};    // while the finished file is on its way
+    qint64 moving_size = 0;
+    QList<DeliveredFile> delivered = {};
+};
+BOOST_DESCRIBE_STRUCT(WorkFiles, (),
+                      (streams, extension, is_recording, is_cut, conversion, moving_to, moving_size,
+                       delivered))

@@ -1,0 +1,93 @@
+#include "tests/end_to_end/engine/site_test.h"
+
+namespace {
+
+class Playlists : public SiteTest {
+protected:
+    // Its entries tell nothing but the address. Every title is chosen.
+    Tvideo_downloader &playlist_of(const QString &name, const QStringList &pages)
+    {
+        QJsonArray entries;
+        for (const QString &page : pages)
+            entries += QJsonObject{{u"_type"_s, u"url"_s}, {u"url"_s, address(u"pages/"_s + page)}};
+        serve(name, {{u"_type"_s, u"playlist"_s}, {u"title"_s, u"Course"_s}, {u"entries"_s, entries}});
+        Tvideo_downloader &playlist = analysed(name);
+        for (Tvideo_downloader *title : playlist.list_children())
+            title->set_user_wanted(true);
+        return playlist;
+    }
+};
+
+TEST_F(Playlists, TitlesTakeTheChoicesOfTheirListAndTheNamesOfTheirPages)
+{
+    const QJsonObject english{
+        {u"en"_s, QJsonArray{QJsonObject{{u"ext"_s, u"vtt"_s}, {u"url"_s, address(u"en.vtt"_s)}}}}};
+    serve(u"Waves"_s, {{u"formats"_s, formats({u"small.mp4"_s, u"clip.mp4"_s})}});
+    serve(u"Sound"_s, {{u"formats"_s, formats({u"small.mp4"_s, u"clip.mp4"_s})}, {u"subtitles"_s, english}});
+    repo.surroundings().preset_format = u"video_sd"_s;
+    Tvideo_downloader &playlist = playlist_of(u"list"_s, {u"Waves"_s, u"Sound"_s});
+    playlist.set_subtitle_languages(u"en"_s);
+    playlist.set_autostart(true);
+    ASSERT_TRUE(reaches(playlist, yst_done));
+    EXPECT_TRUE(is_same(target(u"Course/Waves.mp4"_s), u"small.mp4"_s));
+    const QJsonObject facts = probe(target(u"Course/Sound.mp4"_s));
+    EXPECT_EQ(facts["streams"_L1][0]["height"_L1].toInt(), 120);
+    EXPECT_EQ(facts["streams"_L1][2]["codec_name"_L1].toString(), u"mov_text"_s);
+    EXPECT_EQ(count_frames(target(u"Course/Sound.mp4"_s)), clip_frames);
+}
+
+TEST_F(Playlists, TwoTitlesOfOneNameGiveTwoFiles)
+{
+    serve(u"first"_s, {{u"title"_s, u"Introduction"_s}, {u"formats"_s, formats({u"small.mp4"_s})}});
+    serve(u"second"_s, {{u"title"_s, u"Introduction"_s}, {u"formats"_s, formats({u"clip.mp4"_s})}});
+    for (const QString &page : {u"first"_s, u"second"_s}) {
+        Tvideo_downloader &playlist = playlist_of(page + "_list"_L1, {page});
+        playlist.set_autostart(true);
+        ASSERT_TRUE(reaches(playlist, yst_done));
+    }
+    EXPECT_TRUE(is_same(target(u"Course/Introduction.mp4"_s), u"small.mp4"_s));
+    EXPECT_TRUE(is_same(target(u"Course/Introduction(1).mp4"_s), u"clip.mp4"_s));
+}
+
+TEST_F(Playlists, ADeadTitleIsToldAndCanBeTriedAgain)
+{
+    serve(u"alive"_s, {{u"formats"_s, formats({u"small.mp4"_s})}});
+    Tvideo_downloader &playlist = playlist_of(u"list"_s, {u"dead"_s, u"alive"_s});
+    playlist.set_autostart(true);
+    ASSERT_TRUE(reaches(playlist, yst_download_stopped));
+    EXPECT_FALSE(playlist.autostart());
+    EXPECT_EQ(playlist.failed_count(), 1);
+    EXPECT_EQ(playlist.finished_count(), 1);
+
+    serve(u"dead"_s, {{u"formats"_s, formats({u"clip.mp4"_s})}});
+    playlist.set_autostart(true);
+    ASSERT_TRUE(reaches(playlist, yst_done));
+    EXPECT_TRUE(is_same(target(u"Course/dead.mp4"_s), u"clip.mp4"_s));
+}
+
+TEST_F(Playlists, ANewAddressDoesNotWaitForAllTitles)
+{
+    QStringList pages;
+    for (int number = 0; number < 300; ++number) {
+        pages += u"title%1"_s.arg(number);
+        serve(pages.last(), {{u"formats"_s, formats({u"small.mp4"_s})}});
+    }
+    repo.surroundings().info_queue.set_running_max(1);
+    repo.surroundings().download_queue.set_blocked(true);
+    Tvideo_downloader &playlist = playlist_of(u"list"_s, pages);
+    playlist.set_autostart(true);
+    ASSERT_TRUE(eventually([&] { return playlist.list_children().first()->in_info_queue(); }));
+
+    serve(u"single"_s, {{u"formats"_s, formats({u"clip.mp4"_s})}});
+    analysed(u"single"_s);
+    EXPECT_LT(playlist.list_children(true).size(), 5);
+    ASSERT_TRUE(eventually([&] { return playlist.list_children(true).size() > 2; }))
+        << "and the list goes on";
+
+    playlist.stop_async();
+    EXPECT_FALSE(playlist.autostart());
+    ASSERT_TRUE(reaches(playlist, yst_download_stopped));
+    EXPECT_FALSE(repo.busy());
+}
+
+} // namespace

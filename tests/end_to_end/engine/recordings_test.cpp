@@ -1,0 +1,81 @@
+#include "core/files/file_content.h"
+#include "tests/end_to_end/engine/site_test.h"
+
+#include <csignal>
+
+namespace {
+
+constexpr int frames_of_piece = 25;
+
+class Recordings : public SiteTest {
+protected:
+    Recordings() { serve(u"live"_s, {{u"is_live"_s, true}, {u"formats"_s, live_formats()}}); }
+
+    qsizetype served_pieces() const
+    {
+        return std::ranges::count_if(server.requests,
+                                     [](const HttpRequest &request) { return request.path.endsWith(".ts"); });
+    }
+    bool records_a_while()
+    {
+        const qsizetype before = served_pieces();
+        return eventually([&] { return served_pieces() >= before + 12; });
+    }
+    // A kill takes the seconds along that ffmpeg has not written yet.
+    void expect_recording(const QString &path, int pieces) const
+    {
+        EXPECT_EQ(container_of(path), path.endsWith(".mkv"_L1) ? u"matroska"_s : u"mov"_s);
+        EXPECT_GE(count_frames(path), pieces * frames_of_piece);
+        const QJsonObject facts = probe(path);
+        EXPECT_GE(facts["format"_L1]["duration"_L1].toString().toDouble(), pieces) << "it was not finished";
+    }
+};
+
+TEST_F(Recordings, TheSecondIsAnotherThanTheFirst)
+{
+    ASSERT_TRUE(TFile::WriteBytes(target(u"First.mkv"_s), QByteArray(5000, 'x')));
+    Tvideo_downloader &item = analysed(u"live"_s);
+    item.set_target_container(tgc_mp4);
+    for (const QString &name : {u"First"_s, u"Second"_s}) {
+        item.set_final_name(name);
+        item.set_autostart(true);
+        ASSERT_TRUE(records_a_while()) << story(item);
+        item.set_autostart(false);
+        ASSERT_TRUE(reaches(item, yst_done));
+        expect_recording(target(name + ".mp4"_L1), 8);
+    }
+    EXPECT_EQ(all_in(target()), (QStringList{u"First.mkv"_s, u"First.mp4"_s, u"Second.mp4"_s}));
+}
+
+struct End {
+    const char *name;
+    int signal;
+    bool has_cookie; // then yt-dlp records
+};
+
+class RecordingAtTheEnd : public Recordings, public testing::WithParamInterface<End> {};
+
+TEST_P(RecordingAtTheEnd, Arrives)
+{
+    const End &end = GetParam();
+    const QStringList options = end.has_cookie ? QStringList{u"cookie"_s} : QStringList();
+    auto driver = start_driver(u"live"_s, options);
+    ASSERT_TRUE(records_a_while());
+    ::kill(pid_t(driver->processId()), end.signal);
+    ASSERT_TRUE(ends(*driver));
+    if (end.signal == SIGKILL) {
+        driver = start_driver(u"live"_s, options + QStringList{u"wait"_s});
+        ASSERT_TRUE(ends(*driver));
+    }
+    EXPECT_EQ(driver->readLine(), "done\n");
+    ASSERT_EQ(all_in(target()).size(), 1);
+    expect_recording(target(all_in(target()).first()), end.signal == SIGKILL ? 4 : 8);
+}
+
+INSTANTIATE_TEST_SUITE_P(OfTheProgram, RecordingAtTheEnd,
+                         testing::Values(End{"closed", SIGTERM, false}, End{"killed", SIGKILL, false},
+                                         End{"closed_with_cookie", SIGTERM, true},
+                                         End{"killed_with_cookie", SIGKILL, true}),
+                         [](const auto &tested) { return tested.param.name; });
+
+} // namespace

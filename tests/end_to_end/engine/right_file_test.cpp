@@ -1,0 +1,159 @@
+#include "core/files/file_content.h"
+#include "tests/end_to_end/engine/site_test.h"
+
+namespace {
+
+class RightFile : public SiteTest {
+protected:
+    RightFile()
+    {
+        serve(u"Clip"_s, {{u"formats"_s, formats({u"small.mp4"_s, u"clip.webm"_s, u"clip.mp4"_s})}});
+        repo.surroundings().ask_target = [this](Tvideo_downloader &, const TargetProblem &asked) {
+            problem = asked;
+        };
+    }
+
+    std::optional<TargetProblem> problem;
+};
+
+TEST_F(RightFile, AnotherQualityDoesNotGoOnWithThePartOfTheFirst)
+{
+    server.special["/clip.mp4"] = [this](const HttpRequest &request) {
+        return HttpAnswer{server.file(request).bytes.first(20'000), false};
+    };
+    Tvideo_downloader &item = analysed(u"Clip"_s);
+    item.select_download_ids(u"clip.mp4"_s, true);
+    ASSERT_TRUE(eventually([&] { return QFileInfo(item.progress().workfile_path + ".part"_L1).size() > 0; }));
+    item.stop_async();
+    ASSERT_TRUE(reaches(item, yst_download_stopped));
+
+    item.select_download_ids(u"small.mp4"_s, true);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_TRUE(is_same(target(u"Clip.mp4"_s), u"small.mp4"_s));
+}
+
+TEST_F(RightFile, EachChoiceGivesItsOwnFile)
+{
+    Tvideo_downloader &item = analysed(u"Clip"_s);
+    item.select_download_ids(u"clip.webm"_s, true);
+    ASSERT_TRUE(reaches(item, yst_done));
+
+    // Its working file stays after the conversion.
+    item.set_target_container(tgc_mkv);
+    item.select_download_ids(u"small.mp4"_s, true);
+    ASSERT_TRUE(reaches(item, yst_done));
+
+    item.set_target_container(tgc_remux);
+    item.select_download_ids(u"clip.mp4"_s, true);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(all_in(target()), (QStringList{u"Clip.mkv"_s, u"Clip.mp4"_s, u"Clip.webm"_s}));
+    EXPECT_TRUE(is_same(target(u"Clip.webm"_s), u"clip.webm"_s));
+    EXPECT_TRUE(is_same(target(u"Clip.mp4"_s), u"clip.mp4"_s));
+    EXPECT_EQ(count_frames(target(u"Clip.mkv"_s)), clip_frames);
+
+    item.select_download_ids(u"clip.webm"_s, false);
+    EXPECT_EQ(item.state(), yst_done) << "that one it has delivered";
+}
+
+TEST_F(RightFile, SomebodyElsesFileMakesNothingDone)
+{
+    const QByteArray other(5000, 'x');
+    for (const QString &name : {u"Clip.mp4"_s, u"Clip.mkv"_s})
+        ASSERT_TRUE(TFile::WriteBytes(target(name), other));
+    Tvideo_downloader &item = analysed(u"Clip"_s);
+    item.select_download_ids(u"clip.mp4"_s, true);
+    ASSERT_TRUE(eventually([&] { return problem.has_value(); })) << story(item);
+    EXPECT_EQ(problem->target, target(u"Clip.mp4"_s));
+    EXPECT_EQ(repo.surroundings().storage.load(item.download_id())->state, yst_info_avail);
+
+    ASSERT_TRUE(item.deliver_to(target(u"Mine.mp4"_s), false));
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_TRUE(is_same(target(u"Mine.mp4"_s), u"clip.mp4"_s));
+    EXPECT_EQ(content(target(u"Clip.mp4"_s)), other);
+    EXPECT_EQ(repo.surroundings().storage.load(item.download_id())->state, yst_done);
+}
+
+TEST_F(RightFile, AnOddAddressGetsASafeAndFittingExtension)
+{
+    const auto answer_with = [this](const QString &file) {
+        return [this, file](HttpRequest request) {
+            request.path = '/' + file.toUtf8();
+            return server.file(request);
+        };
+    };
+    server.special["/get.php?id=5"] = answer_with(u"clip.mp4"_s);
+    server.special["/book.m4b"] = answer_with(u"sound.m4a"_s);
+    Tvideo_downloader &script = add(u"get.php?id=5"_s);
+    Tvideo_downloader &book = add(u"book.m4b"_s);
+    for (Tvideo_downloader *item : {&script, &book})
+        item->set_autostart(true);
+    ASSERT_TRUE(reaches(script, yst_done) && reaches(book, yst_done));
+    EXPECT_TRUE(is_same(target(u"get.mp4"_s), u"clip.mp4"_s)) << qPrintable(script.final_path());
+    EXPECT_TRUE(is_same(book.final_path(), u"sound.m4a"_s));
+    EXPECT_TRUE(book.final_path().endsWith(".m4b"_L1) || book.final_path().endsWith(".m4a"_L1));
+}
+
+TEST_F(RightFile, ASubtitleIsWaitedForOrMissedAloud)
+{
+    const auto file = [this](const QString &name) {
+        return QJsonArray{QJsonObject{{u"ext"_s, u"vtt"_s}, {u"url"_s, address(name)}}};
+    };
+    serve(u"Talk"_s,
+          {{u"formats"_s, formats({u"clip.mp4"_s})},
+           {u"subtitles"_s, QJsonObject{{u"en"_s, file(u"en.vtt"_s)}, {u"fr"_s, file(u"gone.vtt"_s)}}}});
+    Tvideo_downloader &item =
+        *repo.create_downloader({.url = address(u"pages/Talk"_s), .headers = u"X-Key: 1\r\n"_s}).item;
+    // It comes late, and only with the request's headers.
+    server.special["/en.vtt"] = [&](const HttpRequest &request) {
+        const bool is_served = item.in_postprocess_queue() && request.headers.contains("x-key");
+        return is_served ? server.file(request) : http_answer("403 Forbidden", "Content-Length: 0\r\n", {});
+    };
+    item.set_subtitle_languages(u"en fr"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_postprocess_failed));
+    EXPECT_TRUE(item.lacks_subtitles());
+
+    repo.surroundings().convert_queue.set_blocked(true);
+    EXPECT_TRUE(item.reset_error_state(true, true));
+    EXPECT_EQ(item.subtitle_languages(), u"en"_s);
+    item.stop_async();
+    EXPECT_EQ(item.state(), yst_postprocess_stopped);
+    repo.surroundings().convert_queue.set_blocked(false);
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done));
+    const QJsonObject facts = probe(item.final_path());
+    EXPECT_EQ(facts["streams"_L1][2]["codec_name"_L1].toString(), u"mov_text"_s);
+    EXPECT_EQ(count_frames(item.final_path()), clip_frames);
+}
+
+TEST_F(RightFile, RetryTakesAWorkingFolderThatWasMended)
+{
+    repo.surroundings().storage.working_folder = u"/proc/nowhere"_s;
+    Tvideo_downloader &item = open(u"Clip"_s);
+    item.set_autostart(true);
+    ASSERT_EQ(item.state(), yst_access_error);
+    use_folder(folder.path());
+    EXPECT_TRUE(item.reset_error_state(true));
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(count_frames(item.final_path()), clip_frames);
+}
+
+TEST_F(RightFile, ADamagedDocumentIsFetchedAnew)
+{
+    Tvideo_downloader &first = analysed(u"Clip"_s);
+    const QString path = repo.surroundings().storage.info_path(first.download_id());
+    first.delete_item(false, false);
+    QJsonObject page = QJsonDocument::fromJson(content(path)).object();
+    page["thumbnails"_L1] = 5;
+    page["subtitles"_L1] = u"none"_s;
+    ASSERT_TRUE(TFile::WriteBytes(path, QJsonDocument(page).toJson()));
+
+    Tvideo_downloader &item = open(u"Clip"_s);
+    ASSERT_TRUE(item.start_download());
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_FALSE(item.is_from_cache());
+    EXPECT_EQ(count_frames(item.final_path()), clip_frames);
+}
+
+} // namespace

@@ -1,0 +1,144 @@
+#include "tests/end_to_end/engine/site_test.h"
+
+#include "core/files/file_content.h"
+
+namespace {
+
+constexpr auto plugin = R"(from yt_dlp.extractor.common import InfoExtractor
+class TestSiteIE(InfoExtractor):
+    _VALID_URL = r'http://127\.0\.0\.1:\d+/pages/(?P<id>\w+)'
+    def _real_extract(self, url):
+        return self._download_json(url, self._match_id(url))
+)";
+
+void add_media(const QString &folder)
+{
+    QProcess ffmpeg;
+    ffmpeg.setWorkingDirectory(folder);
+    ffmpeg.setProcessChannelMode(QProcess::ForwardedChannels);
+    ffmpeg.start(
+        u"ffmpeg"_s,
+        u"-nostdin -v error -i clip.mp4 -s 160x120 -preset ultrafast small.mp4 "
+        "-c:v libvpx -deadline realtime clip.webm -an -c copy video.mp4 -vn -c copy sound.m4a"_s.split(u' '));
+    ASSERT_TRUE(ffmpeg.waitForFinished(-1) && ffmpeg.exitCode() == 0);
+    ffmpeg.start(
+        u"ffmpeg"_s,
+        u"-nostdin -v error -stream_loop 99 -i clip.mp4 -c copy -hls_time 1 -hls_list_size 0 air.m3u8"_s
+            .split(u' '));
+    ASSERT_TRUE(ffmpeg.waitForFinished(-1) && ffmpeg.exitCode() == 0);
+    ASSERT_TRUE(TFile::WriteBytes(folder + "/yt_dlp_plugins/extractor/test_site.py"_L1, plugin));
+    qputenv("PYTHONPATH", folder.toLocal8Bit());
+}
+
+} // namespace
+
+void SiteTest::SetUpTestSuite()
+{
+    EngineTest::SetUpTestSuite();
+    if (!QFile::exists(media() + "/small.mp4"_L1))
+        add_media(media());
+}
+
+void SiteTest::serve(const QString &name, QJsonObject page)
+{
+    page["id"_L1] = name;
+    if (!page.contains("title"_L1))
+        page["title"_L1] = name;
+    server.special["/pages/" + name.toUtf8()] = [page](const HttpRequest &) {
+        return http_ok(QJsonDocument(page).toJson());
+    };
+}
+
+Tvideo_downloader &SiteTest::analysed(const QString &name)
+{
+    Tvideo_downloader &item = open(name);
+    item.start_get_infos();
+    reaches(item, yst_info_avail);
+    return item;
+}
+
+QJsonArray SiteTest::formats(const QStringList &files) const
+{
+    QJsonArray list;
+    for (const QString &file : files) {
+        const bool is_webm = file.endsWith(".webm"_L1);
+        const int height = file == "small.mp4"_L1 ? 120 : 240;
+        QJsonObject format{{u"format_id"_s, file},
+                           {u"url"_s, address(file)},
+                           {u"ext"_s, file.endsWith(".m3u8"_L1) ? u"mp4"_s : file.section(u'.', 1)},
+                           {u"acodec"_s, is_webm ? u"opus"_s : u"mp4a.40.2"_s},
+                           {u"vcodec"_s, is_webm ? u"vp8"_s : u"avc1.42c00d"_s}};
+        if (file.endsWith(".m3u8"_L1))
+            format["protocol"_L1] = u"m3u8_native"_s;
+        if (file == "video.mp4"_L1)
+            format["acodec"_L1] = u"none"_s;
+        if (file == "sound.m4a"_L1) {
+            format["vcodec"_L1] = u"none"_s;
+        } else {
+            // The page calls the larger one HD, so that presets tell them apart.
+            format["height"_L1] = height * 3;
+            format["width"_L1] = height * 4;
+        }
+        list += format;
+    }
+    return list;
+}
+
+QJsonArray SiteTest::live_formats()
+{
+    server.special["/air.m3u8"] = [this](const HttpRequest &) {
+        if (!on_air_.isValid())
+            on_air_.start();
+        const QByteArray all = content(media() + "/air.m3u8"_L1);
+        qsizetype end = all.indexOf("#EXTINF");
+        for (qint64 pieces = 3 + on_air_.elapsed() / 500; pieces > 0 && end >= 0; --pieces)
+            end = all.indexOf("#EXTINF", end + 1);
+        return http_ok(all.left(end));
+    };
+    return formats({u"air.m3u8"_s});
+}
+
+QStringList SiteTest::all_in(const QString &folder)
+{
+    return QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
+}
+
+bool SiteTest::is_same(const QString &path, const QString &served_file)
+{
+    return content(path) == content(media() + u'/' + served_file);
+}
+
+std::unique_ptr<QProcess> SiteTest::start_driver(const QString &name, const QStringList &options)
+{
+    const ItemStorage &storage = repo.surroundings().storage;
+    auto driver = std::make_unique<QProcess>();
+    driver->setProcessChannelMode(QProcess::ForwardedErrorChannel);
+    driver->start(QStringLiteral(DRIVER),
+                  QStringList{storage.working_folder, storage.target_folder, address(u"pages/"_s + name)} +
+                      options);
+    EXPECT_TRUE(driver->waitForStarted());
+    return driver;
+}
+
+bool SiteTest::ends(const QProcess &program)
+{
+    return eventually([&] { return program.state() == QProcess::NotRunning; });
+}
+
+int count_frames(const QString &path)
+{
+    QProcess ffprobe;
+    ffprobe.start(
+        u"ffprobe"_s,
+        u"-v error -count_frames -select_streams V -of csv=p=0 -show_entries stream=nb_read_frames"_s.split(
+            u' ')
+            << path);
+    EXPECT_TRUE(ffprobe.waitForFinished(-1));
+    return ffprobe.readLine().trimmed().split(',').first().toInt();
+}
+
+QString container_of(const QString &path)
+{
+    const QJsonObject facts = probe(path);
+    return facts["format"_L1]["format_name"_L1].toString().section(u',', 0, 0);
+}

@@ -1,0 +1,65 @@
+#include "core/files/file_content.h"
+#include "engine/item/placement.h"
+#include "tests/print.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// From the same disk, and from one in memory.
+class Placing : public testing::TestWithParam<const char *> {
+protected:
+    void SetUp() override
+    {
+        ASSERT_TRUE(TFile::WriteBytes(placement.source, "new"));
+        ASSERT_TRUE(QDir().mkpath(folder.filePath(u"videos"_s)));
+    }
+    static QByteArray read(const QString &path)
+    {
+        return TFile::ReadRawByteStringFile(path).value_or("none");
+    }
+    QStringList arrived() const
+    {
+        return QDir(folder.filePath(u"videos"_s))
+            .entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
+    }
+
+    const QTemporaryDir folder;
+    const QTemporaryDir work{(*GetParam() ? QString::fromLatin1(GetParam()) : QDir::tempPath()) +
+                             "/work-XXXXXX"_L1};
+    Placement placement{work.filePath(u"new"_s), folder.filePath(u"videos/clip.mkv"_s), u"id"_s};
+};
+
+TEST_P(Placing, ReplacesOnlyWhereItMay)
+{
+    ASSERT_TRUE(TFile::WriteBytes(placement.target, "old"));
+    EXPECT_EQ(place_file(placement), EEXIST);
+    EXPECT_EQ(read(placement.target), "old");
+    EXPECT_EQ(arrived(), QStringList{u"clip.mkv"_s});
+
+    placement.overwrite = true;
+    EXPECT_EQ(place_file(placement), 0);
+    EXPECT_EQ(read(placement.target), "new");
+    EXPECT_EQ(read(placement.source), "none");
+    EXPECT_EQ(arrived(), QStringList{u"clip.mkv"_s});
+}
+
+TEST_P(Placing, MakesTheFolderOrLeavesEverythingAsItWas)
+{
+    EXPECT_NE(place_file({placement.source, placement.source + "/clip.mkv"_L1, u"id"_s}), 0);
+    EXPECT_EQ(place_file({work.filePath(u"missing"_s), placement.target, u"id"_s}), ENOENT);
+    EXPECT_EQ(arrived(), QStringList());
+
+    placement.target = folder.filePath(u"new folder/clip.mkv"_s);
+    EXPECT_EQ(place_file(placement), 0);
+    EXPECT_EQ(read(placement.target), "new");
+}
+
+INSTANTIATE_TEST_SUITE_P(Disks, Placing, testing::Values("", "/dev/shm"));
+
+} // namespace
