@@ -8,6 +8,7 @@
 #include <QTemporaryDir>
 
 #include <benchmark/benchmark.h>
+#include <unistd.h>
 
 #include <ctime>
 #include <thread>
@@ -126,11 +127,11 @@ void download_by_engine(benchmark::State &state)
     }
 }
 
-// Pages with 20 formats, as large sites have them.
-void store_items(const QTemporaryDir &folder, int count)
+// As large sites have them: with 40 formats and 150 languages it takes 420 KB.
+QJsonObject page_with(int format_count, int caption_count)
 {
     QJsonArray formats;
-    for (int index = 0; index < 20; ++index)
+    for (int index = 0; index < format_count; ++index)
         formats += QJsonObject{{u"format_id"_s, QString::number(index)},
                                {u"ext"_s, u"mp4"_s},
                                {u"vcodec"_s, u"avc1.640028"_s},
@@ -138,8 +139,22 @@ void store_items(const QTemporaryDir &folder, int count)
                                {u"width"_s, 1920},
                                {u"height"_s, 1080},
                                {u"url"_s, u"https://media.example.com/"_s + QString(700, u'x')}};
-    QJsonObject page{{u"_type"_s, u"video"_s}, {u"formats"_s, formats}};
-    page[u"creation_timestamp"_s] = QDateTime::currentSecsSinceEpoch();
+    QJsonArray files;
+    for (const QString &extension : u"json3 srv1 srv2 srv3 ttml srt vtt"_s.split(u' '))
+        files += QJsonObject{{u"ext"_s, extension},
+                             {u"name"_s, u"A language"_s},
+                             {u"url"_s, u"https://text.example.com/"_s + QString(300, u'x')}};
+    QJsonObject captions;
+    for (int index = 0; index < caption_count; ++index)
+        captions[u"l%1"_s.arg(index)] = files;
+    return {{u"_type"_s, u"video"_s},
+            {u"formats"_s, formats},
+            {u"automatic_captions"_s, captions},
+            {u"creation_timestamp"_s, QDateTime::currentSecsSinceEpoch()}};
+}
+
+void store_items(const QTemporaryDir &folder, int count, QJsonObject page)
+{
     const auto repo = make_repo(folder);
     for (int index = 0; index < count; ++index) {
         page[u"id"_s] = page[u"title"_s] = u"clip %1"_s.arg(index);
@@ -148,16 +163,26 @@ void store_items(const QTemporaryDir &folder, int count)
         if (file.open(QIODevice::WriteOnly))
             file.write(QJsonDocument(page).toJson(QJsonDocument::Compact));
         file.close();
-        repo->create_downloader(request);
+        repo->create_downloader(request).item->delete_item(false, false);
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }
 }
 
+// Of the whole program.
+double resident_megabytes()
+{
+    QFile sizes(u"/proc/self/statm"_s);
+    const double pages = sizes.open(QIODevice::ReadOnly) ? sizes.readAll().split(' ').value(1).toDouble() : 0;
+    return pages * double(::sysconf(_SC_PAGESIZE)) / 1e6;
+}
+
+// So many items, formats and caption languages. For the memory, run one case alone.
 void load_stored_items(benchmark::State &state)
 {
     workshop();
     const int count = int(state.range(0));
     const QTemporaryDir folder;
-    store_items(folder, count);
+    store_items(folder, count, page_with(int(state.range(1)), int(state.range(2))));
 
     double longest_pause = 0;
     for (auto _ : state) {
@@ -168,6 +193,7 @@ void load_stored_items(benchmark::State &state)
         longest_pause = std::max(longest_pause, longest_stretch([&] { return loaded >= 0; }));
         if (loaded != count)
             state.SkipWithError("items are missing");
+        state.counters["resident_mb"] = resident_megabytes();
     }
     state.counters["longest_pause_ms"] = longest_pause * 1000;
 }
@@ -192,6 +218,11 @@ void open_playlist(benchmark::State &state)
 BENCHMARK(download_by_hand)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(download_by_engine)->UseManualTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(open_playlist)->UseRealTime()->Unit(benchmark::kMillisecond);
-BENCHMARK(load_stored_items)->Arg(10'000)->UseRealTime()->Unit(benchmark::kMillisecond);
+BENCHMARK(load_stored_items)
+    ->Args({1000, 40, 150})
+    ->Args({10'000, 20, 0})
+    ->MeasureProcessCPUTime()
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -27,8 +27,11 @@ double duration(const QString &path)
 TEST_F(EngineTest, AnAddressBecomesAFile)
 {
     Tvideo_downloader &item = add(u"clip.mp4"_s);
+    EXPECT_TRUE(item.set_referer(u"http://before.example/"_s) && item.set_user_agent(u"Tester"_s));
     item.set_autostart(true);
     ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(server.requests.first().headers.value("referer"), "http://before.example/");
+    EXPECT_EQ(server.requests.last().headers.value("user-agent"), "Tester");
     EXPECT_EQ(item.final_path(), folder.filePath(u"target/clip.mp4"_s));
     EXPECT_TRUE(content(item.final_path()) == content(media() + "/clip.mp4"_L1));
 }

@@ -84,4 +84,22 @@ raw log:
 )");
 }
 
+TEST(RawLog, IsFilteredByLevelsAndOneSource)
+{
+    const QList<TrawLogEntry> all{{.level = log_level_info, .source = source_ydl, .txt = u"a"_s},
+                                  {.level = log_level_error, .source = source_ydl, .txt = u"b"_s},
+                                  {.level = log_level_error, .source = source_ffmpeg, .txt = u"c"_s}};
+    const auto texts = [&](EnumSet<elog_level> levels, EnumSet<elog_source> sources) {
+        std::string found;
+        for (const TrawLogEntry &entry : filter_raw_log(all, levels, sources))
+            found += entry.txt.toStdString();
+        return found;
+    };
+    EXPECT_EQ(texts({}, {}), "abc");
+    EXPECT_EQ(texts({}, {source_ydl}), "ab");
+    EXPECT_EQ(texts({log_level_error}, {source_ydl}), "b");
+    EXPECT_EQ(texts({log_level_error}, {}), "bc");
+    EXPECT_EQ(texts({}, {source_ydl, source_ffmpeg}), "");
+}
+
 } // namespace

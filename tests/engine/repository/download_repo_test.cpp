@@ -58,6 +58,42 @@ TEST_F(Repo, WithoutEnginesADownloadSaysSo)
     EXPECT_EQ(item.state(), yst_ready);
 }
 
+TEST_F(Repo, ARestoredDownloadIsAnalysedAndLogsInAGroupOfItsOwn)
+{
+    const QString id = add(u"http://me:s3cret@a/1"_s).item->download_id();
+    TDownloadRepo next(engines, plain, plain);
+    next.surroundings().storage = repo.surroundings().storage;
+    ASSERT_TRUE(next.load_cache());
+    ASSERT_TRUE(wait_for([&] { return next.find_id(id); }));
+    const Tvideo_downloader &item = *next.find_id(id);
+    EXPECT_EQ(item.state(), yst_engine_error) << "it has tried";
+    EXPECT_NE(item.log().log_group(), program_log().log_group());
+    const QString log = item.log().log_generate_report(false);
+    EXPECT_TRUE(log.contains("@a/1"_L1) && log.contains("Disk hash "_L1 + id) &&
+                log.contains("engine error"_L1))
+        << qPrintable(log);
+    EXPECT_FALSE(log.contains("s3cret"_L1));
+}
+
+TEST_F(Repo, ADownloadLeavesItsWorkingFolderOnlyWithoutMedia)
+{
+    const ItemStorage &storage = repo.surroundings().storage;
+    const TFullRequest request{.url = u"http://a/clip"_s};
+    ASSERT_TRUE(
+        storage.take_document(*storage.open(request), R"({"id": "a", "title": "Clip", "ext": "mp4"})"));
+    Tvideo_downloader &item = *repo.create_downloader(request).item;
+    ASSERT_TRUE(QFile(item.progress().workfile_path + ".part"_L1).open(QIODevice::WriteOnly));
+    const QTemporaryDir other;
+    EXPECT_FALSE(item.set_working_folder(other.path()));
+    EXPECT_TRUE(item.cleanup_workfiles());
+    EXPECT_FALSE(item.cleanup_workfiles());
+
+    EXPECT_TRUE(item.set_working_folder(u' ' + other.path() + u'/'));
+    EXPECT_EQ(item.working_folder(), other.path());
+    EXPECT_EQ(ItemStorage{.working_folder = other.path()}.load(item.download_id())->state, yst_info_avail);
+    EXPECT_TRUE(wait_for([&] { return storage.stored_ids().isEmpty(); }));
+}
+
 TEST_F(Repo, OtherHeadersKeepTheFiles)
 {
     Tvideo_downloader &item = *add(u"http://a/1"_s).item;

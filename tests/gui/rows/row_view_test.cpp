@@ -49,6 +49,26 @@ TEST(RowView, EveryStateHasItsText)
     }
 }
 
+TEST(RowView, ARowAtRestTellsWhatItHoldsOrLacks)
+{
+    RowFacts recording = facts(yst_info_avail);
+    recording.has_recording = true;
+    EXPECT_EQ(row_view(recording).status, "The recording is kept, but not saved yet"_L1);
+
+    RowFacts playlist = facts(yst_download_stopped);
+    playlist.is_playlist = true;
+    playlist.wanted_count = 5;
+    playlist.failed_count = 1;
+    EXPECT_EQ(row_view(playlist).status, "1 of 5 title(s) failed"_L1);
+
+    for (const eydl_state state : {yst_info_failed, yst_download_failed, yst_postprocess_failed}) {
+        const RowView view = row_view(facts(state, ydsr_disk_full));
+        EXPECT_TRUE(view.status.contains("working folder is full"_L1) && view.help.contains(retry));
+    }
+    EXPECT_TRUE(
+        row_view(facts(yst_download_success, ydsr_disk_full)).status.contains("target folder is full"_L1));
+}
+
 TEST(RowView, AnErrorOffersItsWayOut)
 {
     struct Case {
