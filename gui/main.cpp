@@ -113,7 +113,7 @@ int main(int argc, char **argv)
             QObject::connect(&updates, &Updates::automatic_check_started,
                              [&] { languages.refresh_list({}); });
         TSplashForm splash(settings.value(setting::gui_enable_anim));
-        Windows windows(settings, services, repo, questions, show_log);
+        Windows windows(settings, services, repo, questions, log.file_name());
         windows.offer_languages(languages);
         windows.main_window().side_bar().offer(SideBar::Help::check_update, [&] { updates.open_window(); });
         windows.main_window().modes().offer_radar(radar, questions);

@@ -33,7 +33,7 @@ QList<TOptionChoice> browser_choices()
 } // namespace
 
 Windows::Windows(TAppSettings &settings, const Services &services, TDownloadRepo &repo,
-                 TnotificationService &questions, const std::function<void()> &show_log)
+                 TnotificationService &questions, const QString &log_file_name)
     : settings_(settings),
       repo_(repo),
       questions_(questions),
@@ -49,9 +49,13 @@ Windows::Windows(TAppSettings &settings, const Services &services, TDownloadRepo
             {.open_settings = rows_.open_settings,
              .add_in_detail = [this] { add_in_detail(); },
              .closed = [] { QCoreApplication::exit(); }}),
-      folders_(repo, questions, rows_.open_settings)
+      folders_(repo, questions, rows_.open_settings),
+      log_(settings, repo.surroundings().network, services.report, log_file_name, &main_)
 {
-    main_.side_bar().offer(SideBar::Help::log, show_log);
+    main_.side_bar().offer(SideBar::Help::log, [this] { log_.show_program_log(); });
+    main_.side_bar().offer(SideBar::Help::technical_support, [this] {
+        log_.DoInvokeTechSupport(repo_.list_with_states({yst_download_failed}).value(0));
+    });
     main_.side_bar().offer(SideBar::Help::about, [this] {
         const Engines &engines = repo_.surroundings().engines;
         open(new TAboutForm(engines.download_engine().version(), engines.conversion_engine().version(),

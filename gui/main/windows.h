@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gui/log/log_window.h"
 #include "gui/main/folders.h"
 #include "gui/main/main_window.h"
 
@@ -9,7 +10,7 @@ class TTranslationEngine;
 class Windows {
 public:
     Windows(TAppSettings &settings, const Services &services, TDownloadRepo &repo,
-            TnotificationService &questions, const std::function<void()> &show_log);
+            TnotificationService &questions, const QString &log_file_name);
 
     MainWindow &main_window() { return main_; }
     Folders &folders() { return folders_; }
@@ -29,6 +30,7 @@ private:
     const RowHost rows_;
     MainWindow main_;
     Folders folders_;
+    TLogVisForm log_;
     TTranslationEngine *languages_ = nullptr;
     bool is_started_ = false;
     bool opens_settings_ = false;                                     // asked for before the start was over

@@ -41,7 +41,7 @@ protected:
     const QByteArray home_ = qgetenv("HOME");
     const QByteArray path_ = qgetenv("PATH");
     TSplashForm splash_{false};
-    Windows windows_{settings_, {}, repo_, questions_, [] {}};
+    Windows windows_{settings_, {}, repo_, questions_, {}};
     StartUp start_up_{splash_, windows_, repo_, questions_};
 };
 

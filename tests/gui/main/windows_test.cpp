@@ -24,7 +24,7 @@ TEST_F(WindowsTest, EveryDownloadHasOneWindowWithItsInformation)
         });
     };
 
-    Windows windows(settings_, {}, repo_, questions_, [] {});
+    Windows windows(settings_, {}, repo_, questions_, {});
     windows.main_window().show();
     Tvideo_downloader &item = *repo_.create_downloader({.url = u"https://x.org/1"_s}).item;
     Tvideo_downloader &senseless = *repo_.create_downloader({.url = u"https://["_s}).item; // it has no id

@@ -1,0 +1,168 @@
+#include "gui/log/log_window.h"
+
+#include "core/locale/translation.h"
+#include "core/log/log_file.h"
+#include "core/log/log_search.h"
+#include "core/settings/fetchora_settings.h"
+#include "core/tasks/worker.h"
+#include "engine/item/video_downloader.h"
+#include "gui/controls/bubble.h"
+#include "gui/controls/note.h"
+#include "gui/controls/switch.h"
+#include "gui/controls/window_parts.h"
+#include "gui/log/log_view.h"
+#include "gui/log/report_bar.h"
+
+#include <QBoxLayout>
+#include <QDropEvent>
+#include <QMimeData>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QString dropped_file(const QDropEvent &drop)
+{
+    return drop.mimeData()->urls().value(0).toLocalFile();
+}
+
+// Never as a move, after which the file manager would delete the file.
+void accept_as_link(QDropEvent &drop)
+{
+    drop.setDropAction(drop.possibleActions() & Qt::LinkAction ? Qt::LinkAction : Qt::CopyAction);
+    drop.setAccepted(drop.dropAction() != Qt::MoveAction && !dropped_file(drop).isEmpty());
+}
+
+} // namespace
+
+TLogVisForm::TLogVisForm(const TAppSettings &settings, QNetworkAccessManager &network,
+                         const QUrl &report_service, const QString &log_file_name, QWidget *parent)
+    : QDialog(parent),
+      settings_(settings),
+      tree_(new TZemLogTreeview),
+      file_note_(new Note),
+      report_bar_(new ReportBar(network, report_service, log_file_name))
+{
+    QBoxLayout *layout = frame_window(*this, translate(u"Log Viewer"_s), Frameless::Edges::resizable);
+    layout->addLayout(make_tools());
+    layout->addWidget(file_note_);
+    layout->addWidget(tree_, 1);
+    layout->addWidget(report_bar_);
+    for (QPushButton *button : findChildren<QPushButton *>())
+        button->setAutoDefault(false); // Enter belongs to the rows
+    tree_->setFocus();
+    setAcceptDrops(true);
+    setMinimumSize(664, 400);
+    resize(880, 560);
+}
+
+QLayout *TLogVisForm::make_tools()
+{
+    QPushButton *highlight = make_button(translate(u"Highlight error"_s));
+    highlight->setToolTip(
+        translate(u"If an error occured and is logged somewhere, clicking on this button will "
+                  "select and highlight the error where it is."_s));
+    connect(highlight, &QPushButton::clicked, this, [this, highlight] { highlight_error(*highlight); });
+
+    auto *english = new Switch(translate(u"Display in English"_s));
+    english->setChecked(true);
+    connect(english, &Switch::toggled, this, [this](bool is_on) { tree_->log().set_translated(!is_on); });
+
+    QPushButton *report = make_button(translate(u"Report"_s));
+    report->setToolTip(translate(u"Report bug to ZEM Software"_s));
+    connect(report, &QPushButton::clicked, this, &TLogVisForm::report);
+
+    QPushButton *close = make_button(translate(u"CLOSE"_s));
+    connect(close, &QPushButton::clicked, this, &QDialog::accept);
+
+    auto *tools = new QHBoxLayout;
+    tools->setSpacing(8);
+    tools->addWidget(highlight);
+    tools->addSpacing(8);
+    tools->addWidget(english);
+    tools->addStretch();
+    tools->addWidget(report);
+    tools->addWidget(close);
+    return tools;
+}
+
+void TLogVisForm::show_program_log()
+{
+    display(program_log().log_group());
+    setWindowState(windowState() & ~Qt::WindowMinimized);
+    show();
+    raise();
+    activateWindow();
+}
+
+void TLogVisForm::LoadLogFile(const QString &filename)
+{
+    display(nullptr);
+    const auto take = [this, filename, count = display_count_](const LogGroupPtr &log) {
+        if (count != display_count_)
+            return;
+        display(log);
+        if (log)
+            file_note_->tell(Severity::good, translate_fmt(u"This is the log in %s"_s, {filename}));
+        else
+            file_note_->tell(Severity::error, translate_fmt(u"%s could not be read as a log."_s, {filename}));
+    };
+    run_on_worker(
+        this, [filename] { return LoadFromFile(filename); }, take);
+}
+
+void TLogVisForm::DoInvokeTechSupport(Tvideo_downloader *download)
+{
+    show_program_log();
+    download_ = download;
+    report();
+}
+
+void TLogVisForm::showEvent(QShowEvent *event)
+{
+    if (!event->spontaneous())
+        display(program_log().log_group());
+    QDialog::showEvent(event);
+}
+
+// A log that nobody sees isn't followed.
+void TLogVisForm::hideEvent(QHideEvent *event)
+{
+    if (!event->spontaneous())
+        display(nullptr);
+    QDialog::hideEvent(event);
+}
+
+void TLogVisForm::dragEnterEvent(QDragEnterEvent *event)
+{
+    accept_as_link(*event);
+}
+
+void TLogVisForm::dropEvent(QDropEvent *event)
+{
+    accept_as_link(*event);
+    if (event->isAccepted())
+        LoadLogFile(dropped_file(*event));
+}
+
+void TLogVisForm::display(const LogGroupPtr &log)
+{
+    ++display_count_;
+    file_note_->hide();
+    tree_->set_animated(settings_.value(setting::gui_enable_anim));
+    tree_->log().set_display_root(log);
+}
+
+void TLogVisForm::highlight_error(QWidget &button)
+{
+    const LogGroupPtr &log = tree_->log().display_root();
+    if (const LogEventPtr error = log ? select_next(*log, tree_->selected_event(), log_error_kinds) : nullptr)
+        tree_->select_event(error);
+    else
+        show_bubble(translate(u"No error was found after selected entry"_s), button);
+}
+
+void TLogVisForm::report()
+{
+    report_bar_->report(generate_report_question(download_));
+}
