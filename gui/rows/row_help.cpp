@@ -25,6 +25,7 @@ void retry(Tvideo_downloader &item)
 QList<HelpAction> help_actions(Tvideo_downloader &item, const RowHost &host, RowHelps help)
 {
     QList<HelpAction> actions{
+        {RowHelp::report, translate(u"Report"_s), u"bug"_s, [&] { host.report(item); }},
         {RowHelp::credentials, translate(u"Credentials"_s), u"key"_s, [&] { host.edit_credentials(item); }},
         {RowHelp::open_settings, translate(u"Open settings"_s), u"settings"_s, host.open_settings},
         {RowHelp::retry, translate(u"Retry"_s), u"retry"_s, [&item] { retry(item); }},

@@ -11,4 +11,5 @@ struct RowHost {
     std::function<void()> open_settings = {};
     std::function<void(Tvideo_downloader &item)> show_information = {};
     std::function<void(Tvideo_downloader &item)> edit_credentials = {};
+    std::function<void(Tvideo_downloader &item)> report = {};
 };

@@ -56,7 +56,7 @@ struct ReasonText {
 };
 constexpr ReasonText reason_texts[] = {
     {ydsr_generic_error,
-     {translatable(u"Generic error.If this continue, please report a bug."), {retry, credentials}}},
+     {translatable(u"Generic error.If this continue, please report a bug."), {retry, report, credentials}}},
     {ydsr_io_error,
      {translatable(u"Target and/or working folder are not accessible for write."), {retry, open_settings}}},
     {ydsr_disk_full,
@@ -65,14 +65,15 @@ constexpr ReasonText reason_texts[] = {
     {ydsr_obstruction_error,
      {translatable(u"Target file already exist. Please delete it before retrying."), {retry}}},
     {ydsr_unsupported,
-     {translatable(u"Unsupported URL. If you think it's an error, please report a bug."), {credentials}}},
+     {translatable(u"Unsupported URL. If you think it's an error, please report a bug."),
+      {report, credentials}}},
     {ydsr_country_locked, {translatable(u"This content is unavailable in your country.")}},
     {ydsr_private_content,
      {translatable(u"This content is private. Please set authentication to bypass."), {credentials}}},
     {ydsr_removed_content, {translatable(u"This content has been removed and/or is no longer available.")}},
     {ydsr_extractor_error,
      {translatable(u"Internal extractor/downloader error. Please report a bug or edit credential."),
-      {credentials, retry}}},
+      {credentials, retry, report}}},
     {ydsr_user_stopped, {translatable(u"Operation stopped by user."), {retry}}},
     {ydsr_auth_error, {translatable(u"This content need authentication to download."), {credentials}}},
     {ydsr_net_error, {translatable(u"A network error has occured. You can retry later."), {retry}}},
@@ -84,7 +85,8 @@ constexpr ReasonText reason_texts[] = {
     {ydsr_server_error, {translatable(u"Server error. Try again later"), {retry}}},
     {ydsr_live_offline, {translatable(u"Livestream seems to be offline now. Retry later."), {retry}}},
     {ydsr_drm_protected, {translatable(u"This content is DRM protected. It can't be downloaded."), {retry}}},
-    {ydsr_no_av_content, {translatable(u"No video or audio can be found in this post"), {credentials}}},
+    {ydsr_no_av_content,
+     {translatable(u"No video or audio can be found in this post"), {report, credentials}}},
 };
 
 ErrorText error_text(const RowFacts &facts)
@@ -95,14 +97,14 @@ ErrorText error_text(const RowFacts &facts)
     case yst_access_error:
         return {translatable(u"Access error. Click the button to open settings"), {retry, open_settings}};
     case yst_info_none:
-        return {translatable(u"Unsupported URL. Nothing found to download here")};
+        return {translatable(u"Unsupported URL. Nothing found to download here"), {report}};
     case yst_postprocess_failed:
         if (facts.stop_reason == ydsr_disk_full || facts.stop_reason == ydsr_io_error)
             return std::ranges::find(reason_texts, facts.stop_reason, &ReasonText::reason)->error;
         return {facts.lacks_subtitles
                     ? translatable(u"Post-processing failed due to subtitles no longer available.")
                     : translatable(u"Post-processing failed for unknown cause."),
-                {retry, open_settings}};
+                {retry, report, open_settings}};
     default:
         if (facts.stop_reason == ydsr_unsupported && facts.progress.request.origin == request_origin_radar)
             return {translatable(u"RADAR: Nothing found to download here.")};

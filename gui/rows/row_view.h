@@ -32,8 +32,8 @@ struct RowFacts {
 RowFacts row_facts(const Tvideo_downloader &item);
 
 // Ways out of an error.
-enum class RowHelp : quint8 { retry, open_settings, credentials };
-BOOST_DESCRIBE_ENUM(RowHelp, retry, open_settings, credentials)
+enum class RowHelp : quint8 { retry, open_settings, credentials, report };
+BOOST_DESCRIBE_ENUM(RowHelp, retry, open_settings, credentials, report)
 using RowHelps = EnumSet<RowHelp>;
 
 struct RowView {

@@ -1,5 +1,6 @@
 #include "gui/downloads/infos_form.h"
 #include "gui/main/windows.h"
+#include "tests/core/files/fixture.h"
 #include "tests/gui/download_fixture.h"
 
 #include <QToolButton>
@@ -34,6 +35,31 @@ TEST_F(WindowsTest, EveryDownloadHasOneWindowWithItsInformation)
     EXPECT_EQ(open_windows(), 2);
     ASSERT_TRUE(item.update_headers(u"Accept: */*\r\n"_s)); // which gives it another id
     EXPECT_EQ(open_windows(), 2);
+}
+
+TEST_F(WindowsTest, AFailedRowOffersItsReport)
+{
+    qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:");
+    const Home home(folder_.path());
+    Windows windows(settings_, {}, repo_, questions_, folder_.filePath(u"run.log"_s));
+    windows.main_window().show();
+    ItemRecord record;
+    record.id = u"failed"_s;
+    record.state = yst_info_none;
+    record.progress.request.url = u"https://x.org/failed"_s;
+    emit repo_.OnCachedMedia(1, 1, &add(record));
+
+    QAbstractButton *report = nullptr;
+    ASSERT_TRUE(wait_for([&] {
+        report = child<QAbstractButton>(windows.main_window(), [](const QAbstractButton &candidate) {
+            return candidate.isVisible() && (candidate.text() + candidate.toolTip()) == "Report"_L1;
+        });
+        return report != nullptr;
+    }));
+    report->click();
+    EXPECT_TRUE(window<TLogVisForm>());
+    EXPECT_TRUE(
+        wait_for([&] { return read(folder_.filePath(u"run.report.html"_s)).contains("x.org/failed"); }));
 }
 
 } // namespace

@@ -83,7 +83,7 @@ TEST(RowView, AnErrorOffersItsWayOut)
     const Case cases[] = {
         {facts(yst_engine_error), "Engine error. Click the button to open settings", {open_settings}},
         {facts(yst_access_error), "Access error. Click the button to open settings", {retry, open_settings}},
-        {facts(yst_info_none), "Unsupported URL. Nothing found to download here", {}},
+        {facts(yst_info_none), "Unsupported URL. Nothing found to download here", {report}},
         {facts(yst_info_failed, ydsr_auth_error),
          "This content need authentication to download.",
          {credentials}},
@@ -92,15 +92,17 @@ TEST(RowView, AnErrorOffersItsWayOut)
          {retry}},
         {facts(yst_download_failed, ydsr_no_av_content),
          "No video or audio can be found in this post",
-         {credentials}},
+         {report, credentials}},
         {facts(yst_download_failed, ydsr_drm_protected),
          "This content is DRM protected. It can't be downloaded.",
          {retry}},
         {from_radar, "RADAR: Nothing found to download here.", {}},
         {without_subtitles,
          "Post-processing failed due to subtitles no longer available.",
-         {retry, open_settings}},
-        {facts(yst_postprocess_failed), "Post-processing failed for unknown cause.", {retry, open_settings}},
+         {retry, report, open_settings}},
+        {facts(yst_postprocess_failed),
+         "Post-processing failed for unknown cause.",
+         {retry, report, open_settings}},
     };
     for (const auto &[item, text, help] : cases) {
         const RowView view = row_view(item);
