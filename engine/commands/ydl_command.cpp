@@ -194,6 +194,8 @@ QStringList download_arguments(const YdlRequest &ydl, const YdlDownload &downloa
                   << (extension == ".mkv"_L1 ? u"mkv"_s : extension.mid(1) + "/mkv"_L1);
     if (!download.limit_rate.isEmpty())
         arguments << u"--limit-rate"_s << download.limit_rate;
+    if (extension == ".unknown_video"_L1) // a current yt-dlp refuses to write what ends like "get.php"
+        arguments << u"--replace-in-metadata"_s << u"video:ext"_s << u".+"_s << extension.mid(1);
     // Unasked, yt-dlp doesn't repack what an earlier run has left unpacked.
     arguments << u"--fixup=force"_s;
     if (!download.name_file.isEmpty())

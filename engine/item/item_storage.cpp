@@ -184,7 +184,7 @@ void settle(const ItemStorage &storage, ItemRecord &record, const QString &playl
     if (progress.workfile_path.isEmpty())
         storage.prepare(record, playlist_title);
     settle_move(progress, record.id);
-    if (progress.work_files.is_recording && progress.work_files.extension.isEmpty())
+    if (progress.work_files.is_recording && !holds_recording(progress))
         note_cut_recording(progress);
     measure_progress(progress);
     const ItemFacts facts{.has_information = true, .has_final_file = is_done(record)};

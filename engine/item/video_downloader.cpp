@@ -177,7 +177,9 @@ qsizetype Tvideo_downloader::finished_count() const
 
 qsizetype Tvideo_downloader::failed_count() const
 {
-    return std::ranges::count_if(playlist_->wanted(), in_error_state, &Tvideo_downloader::state);
+    return std::ranges::count_if(playlist_->wanted(), [](const Tvideo_downloader *title) {
+        return in_error_state(title->state()) && title->download_stop_reason() != ydsr_user_stopped;
+    });
 }
 
 qsizetype Tvideo_downloader::find_entry_index(const QString &url) const

@@ -88,6 +88,7 @@ TEST_F(Playlists, ANewAddressDoesNotWaitForAllTitles)
     EXPECT_FALSE(playlist.autostart());
     ASSERT_TRUE(reaches(playlist, yst_download_stopped));
     EXPECT_FALSE(repo.busy());
+    EXPECT_EQ(playlist.failed_count(), 0) << "a stop is no failure";
 }
 
 } // namespace
