@@ -73,7 +73,8 @@ int copy(QStringView source_name, QStringView target_name, const TFile::CopyOpti
     if (::flock(source.get(), LOCK_SH | LOCK_NB) != 0 && errno == EWOULDBLOCK)
         return EWOULDBLOCK;
 
-    Replacement target(target_name, options.preserve_attr ? std::optional(status.st_mode) : std::nullopt);
+    Replacement target(target_name, options.preserve_attr ? std::optional(status.st_mode) : std::nullopt,
+                       Replacement::Unwritable::GivesWay); // as it would to a rename
     copy_content(source.get(), qint64(status.st_size), target, options.progress);
     if (options.preserve_time) {
         const std::array times{status.st_atim, status.st_mtim};

@@ -15,17 +15,16 @@
 
 using namespace Qt::StringLiterals;
 
-Replacement::Replacement(QStringView path, std::optional<mode_t> permissions)
-    : error_(begin(path, permissions))
+Replacement::Replacement(QStringView path, std::optional<mode_t> permissions, Unwritable unwritable)
+    : error_(begin(path, permissions, unwritable))
 {
 }
 
-int Replacement::begin(QStringView path, std::optional<mode_t> permissions)
+int Replacement::begin(QStringView path, std::optional<mode_t> permissions, Unwritable unwritable)
 {
     old_ = TFile::Open(path, {.access = EFileAccess::write_access, .share = EFileShareMode::share_deny});
-    // A running or read-only file can't be written to, but it needn't be: it is only locked.
-    if (!old_ && (errno == ETXTBSY || errno == EACCES))
-        old_ = TFile::Open(path, {.share = EFileShareMode::share_deny});
+    if (!old_ && (errno == ETXTBSY || errno == EACCES) && unwritable == Unwritable::GivesWay)
+        old_ = TFile::Open(path, {.share = EFileShareMode::share_deny}); // it is only locked
     if (!old_ && errno != ENOENT)
         return errno;
     struct stat old = {};

@@ -16,8 +16,12 @@
 // The first error is kept: later calls do nothing more, and commit() answers with its number.
 class Replacement {
 public:
+    // What becomes of an old version that can't be written to, being read-only or running.
+    enum class Unwritable { Stays, GivesWay };
+
     // Without permissions the new version gets those of the old one.
-    explicit Replacement(QStringView path, std::optional<mode_t> permissions = {});
+    explicit Replacement(QStringView path, std::optional<mode_t> permissions = {},
+                         Unwritable unwritable = Unwritable::Stays);
     ~Replacement();
 
     int descriptor() const { return file_.get(); }
@@ -30,7 +34,7 @@ public:
     int commit(Until until);
 
 private:
-    int begin(QStringView path, std::optional<mode_t> permissions);
+    int begin(QStringView path, std::optional<mode_t> permissions, Unwritable unwritable);
 
     Descriptor old_;
     Descriptor file_;

@@ -129,6 +129,17 @@ TEST_F(FileContent, AFullDiskLeavesTheOldFile)
     EXPECT_EQ(content(path(u"a"_s)), "xxxxxxxxxx");
 }
 
+TEST_F(FileContent, AReadOnlyFileIsNotWrittenOver)
+{
+    put(path(u"a"_s), "old");
+    ASSERT_TRUE(QFile::setPermissions(path(u"a"_s), QFile::Permissions(0x4444)));
+    ASSERT_TRUE(QFile::setPermissions(path(), QFile::Permissions(0x7777)));
+    const AsNobody nobody;
+    EXPECT_TRUE(TFile::WriteBytes(path(u"b"_s), "new"));
+    EXPECT_FALSE(TFile::WriteBytes(path(u"a"_s), "new"));
+    EXPECT_EQ(content(path(u"a"_s)), "old");
+}
+
 TEST_F(FileContent, TheOldVersionStandsUntilTheNewOneIsWhole)
 {
     put(path(u"a"_s), "old");
