@@ -86,12 +86,11 @@ int TargetFolder::make_file(const Steps &steps, mode_t permissions,
                             const std::function<int(int file)> &fill) const
 {
     return put_in_place(steps, [&](int folder, const char *name) {
-        Descriptor file(::openat(folder, name, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
+        Descriptor file(::openat(folder, name, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, permissions));
         if (!file)
             return errno;
         if (const int error = fill(file.get()))
             return error;
-        ::fchmod(file.get(), permissions); // some file systems have none
         return error_of(::close(file.release()));
     });
 }

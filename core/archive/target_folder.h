@@ -26,7 +26,7 @@ public:
     int error() const { return error_; }
 
     int make_folder(const Steps &steps) const;
-    // `fill` gets the open file and answers as these do. It may throw.
+    // The umask limits the permissions. `fill` gets the open file and answers as these do; it may throw.
     int make_file(const Steps &steps, mode_t permissions, const std::function<int(int file)> &fill) const;
     int make_link(const Steps &steps, const Steps &existing) const;
 
