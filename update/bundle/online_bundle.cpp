@@ -100,7 +100,7 @@ void TOnlineBundle::send(const Installed &installed)
         log_.AddLog(LK_INFO, u"Request update for release only version"_s);
     else
         log_.AddLog(LK_INFO, u"Request update for flavor(s) %s"_s,
-                    version_names(search_.version_map).join(u','));
+                    QString(version_names(search_.version_map).join(u',') + u','));
     log_.AddLog(LK_INFO, search_texts[int(search_.flavor)].started.toString());
 
     installed_ = installed;

@@ -51,8 +51,13 @@ QString unpack(QIODevice &stream, const QString &folder)
     TDirectory::DelTree(unpacked);
     const auto clean_up = qScopeGuard([&] { TDirectory::DelTree(unpacked); });
 
-    if (const ExtractResult result = TTarBallReader(stream).extract(unpacked); !result.complete())
+    TTarBallReader reader(stream);
+    if (const ExtractResult result = reader.extract(unpacked); !result.complete())
         return result.problem();
+    // A link has become an empty file, which must not take the place of a program.
+    for (const TTarBallItem &entry : reader.entries().items())
+        if (entry.file_type == ETarFileType::tarfiletype_symlink)
+            return u"\"%1\" is a symbolic link"_s.arg(QFile::decodeName(entry.archive_path));
     int error = write_to_disk(unpacked);
     if (error == 0)
         error = move_content(unpacked, folder);

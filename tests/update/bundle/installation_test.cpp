@@ -145,6 +145,18 @@ TEST_F(Installation, AnArchiveIsUnpackedIntoWhatIsThere)
     EXPECT_EQ(host.notes.size(), 2);
 }
 
+TEST_F(Installation, AnArchiveWithASymbolicLinkLeavesTheOldEngine)
+{
+    write_file(home("pack/tool-2"), new_engine);
+    ASSERT_TRUE(QFile::link(u"tool-2"_s, home("pack/tool")));
+    ASSERT_EQ(QProcess::execute(u"tar"_s, {u"-czf"_s, home("pack.gz"), u"-C"_s, home("pack"), u"."_s}), 0);
+    service.add_file("pack.gz", read_file(home("pack.gz")));
+    service.offer("pack.gz", "~/fetched.gz", "ok_action_0=untar ~/engine");
+    EXPECT_EQ(update(), obs_updating_failed);
+    EXPECT_THAT(log(), HasSubstr("\"./tool\" is a symbolic link"));
+    expect_as_before();
+}
+
 TEST_F(Installation, ScriptsPrepareInOrderAndCloseBackwards)
 {
     const QByteArray scripts =
