@@ -1,7 +1,7 @@
 #pragma once
 
 #include <QHash>
-#include <QString>
+#include <QStringList>
 
 #include <functional>
 #include <optional>
@@ -24,6 +24,8 @@ QString untranslated(const QString &text);
 QString compose(const std::function<QString()> &make);
 // The same for a text that is another one in a new form: derive(translate(u"..."_s), html_encode).
 QString derive(const QString &text, const std::function<QString(const QString &)> &form);
+// The same for texts that follow each other.
+QString join_texts(const QStringList &texts, const QString &separator = {});
 
 // What was handed to `translate` for that text.
 std::optional<QString> original_of(const QString &text);

@@ -152,6 +152,15 @@ QString derive(const QString &text, const std::function<QString(const QString &)
     return with_origin(form(text), [text, form] { return derive(retranslate(text), form); });
 }
 
+QString join_texts(const QStringList &texts, const QString &separator)
+{
+    return compose([texts, separator] {
+        QStringList current = texts;
+        std::ranges::transform(current, current.begin(), retranslate);
+        return current.join(separator);
+    });
+}
+
 std::optional<QString> original_of(const QString &text)
 {
     const std::optional<Origin> origin = origin_of(text);

@@ -41,6 +41,14 @@ bool make_folder(const QString &folder)
     return false;
 }
 
+// A translator's own work lacks the mark that we write, and must not be lost to a download.
+void keep_hand_written(const QString &data_path)
+{
+    const std::optional<QByteArray> present = TFile::ReadBytes(data_path, size_limit);
+    if (present && !present->contains("\"zem_type\""))
+        TFile::WriteBytes(data_path + ".bak"_L1, *present);
+}
+
 // Adds what listing needs, so that the data file hasn't to be read for it again.
 QJsonObject completed(QJsonObject json, const TranslatedSoftware &software, const QString &meta_path,
                       const QString &flag_cache)
@@ -138,6 +146,7 @@ bool SaveToDirectory(const TTranslation &translation, const QString &folder)
     const QString path = data_file_path(translation, folder);
     QJsonObject meta = translation.build_meta();
     meta[u"dp"] = path;
+    keep_hand_written(path);
     // The meta file comes last: it must not tell of a revision that isn't there.
     return make_folder(folder) && write_json_file(path, translation.build_data(false, false)) &&
            write_json_file(with_ending(path, meta_ending), meta);

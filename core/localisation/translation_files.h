@@ -19,6 +19,7 @@ std::optional<TTranslation> LoadFromFile(const TTranslation &present, const QStr
                                          qint64 new_revision);
 
 QString data_file_path(const TTranslation &translation, const QString &folder);
+// A data file written by hand that is in its place stays beside it as ".bak".
 bool SaveToDirectory(const TTranslation &translation, const QString &folder);
 bool CheckPublicTranslationPresenceInLocal(const TTranslation &translation, const QString &folder);
 

@@ -74,8 +74,9 @@ TFrmTargetFileChoice::TFrmTargetFileChoice(Tvideo_downloader &item, const Target
 {
     const QString &target = problem_.target;
     const bool is_taken = TPath::FileExists(target);
-    const QString heading = is_taken ? u"Target file already exist"_s : u"Target file can't be written"_s;
-    QBoxLayout *layout = frame_window(*this, translate(heading), Frameless::Edges::fixed);
+    const QString heading =
+        translate(is_taken ? u"Target file already exist"_s : u"Target file can't be written"_s);
+    QBoxLayout *layout = frame_window(*this, heading, Frameless::Edges::fixed);
     setWindowTitle(translate(u"Target file choice"_s));
     layout->addWidget(make_value(target, translate(u"Final path:"_s)));
 
@@ -121,9 +122,10 @@ void TFrmTargetFileChoice::choose_file()
     QFileDialog *dialog = file_dialog(this, translate(u"Let me choose the target folder and name"_s));
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setDefaultSuffix(extension);
-    dialog->setNameFilters(
-        {u"Matroska Video (*.mkv)"_s, u"Mp4 Video (*.mp4)"_s, u"Apple Video (*.mov)"_s, u"Any (*)"_s});
-    dialog->selectNameFilter(u"Any (*)"_s);
+    const QString any = translate(u"Any (*)"_s);
+    dialog->setNameFilters({translate(u"Matroska Video (*.mkv)"_s), translate(u"Mp4 Video (*.mp4)"_s),
+                            translate(u"Apple Video (*.mov)"_s), any});
+    dialog->selectNameFilter(any);
     dialog->selectFile(TPath::SuggestNewFileName(problem_.target));
     connect(dialog, &QFileDialog::fileSelected, this, &TFrmTargetFileChoice::take_file);
     dialog->open();

@@ -256,6 +256,13 @@ bool TComboLang::take_key(int key)
     return true;
 }
 
+void TComboLang::changeEvent(QEvent *event)
+{
+    QComboBox::changeEvent(event);
+    if (event->type() == QEvent::LanguageChange)
+        updateGeometry(); // for its placeholder
+}
+
 // The flags of the chosen languages, from the right; faint where the text runs over them.
 void TComboLang::paintEvent(QPaintEvent *event)
 {

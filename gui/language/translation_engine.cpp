@@ -102,7 +102,7 @@ void TTranslationEngine::take_list()
                 flags_.start_load(entry.lang->lang_flag_id());
         emit OnTranslationListChanged();
     }
-    if (is_first || (state == tps_success_changed && !parser_.current()))
+    if (is_first || state == tps_success_changed)
         start_load_translation(false);
 
     if (listings_.isEmpty())

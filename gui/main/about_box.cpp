@@ -1,5 +1,6 @@
 #include "gui/main/about_box.h"
 
+#include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
 #include "core/text/html.h"
 #include "gui/controls/html_label.h"
@@ -54,11 +55,11 @@ TAboutForm::TAboutForm(const QString &yt_dlp_version, const QString &ffmpeg_vers
     new Frameless(this, Frameless::Edges::fixed);
     setWindowTitle(translate(u"About"_s));
 
-    auto *versions =
-        new TCSSLookupHtLabel(translate_fmt(u"<div id=\"splash-version\">Engine Version: %s</div>"_s,
-                                            {html_encode(yt_dlp_version)}) +
-                              translate_fmt(u"<div id=\"splash-version\">FFMPEG Version: %s</div>"_s,
-                                            {html_encode(ffmpeg_version)}));
+    auto *versions = new TCSSLookupHtLabel(
+        join_texts({translate_fmt(u"<div id=\"splash-version\">Engine Version: %s</div>"_s,
+                                  {html_encode(yt_dlp_version)}),
+                    translate_fmt(u"<div id=\"splash-version\">FFMPEG Version: %s</div>"_s,
+                                  {html_encode(ffmpeg_version)})}));
     versions->setProperty("state", u"soft"_s);
 
     auto *product = new QVBoxLayout;

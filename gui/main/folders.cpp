@@ -1,5 +1,6 @@
 #include "gui/main/folders.h"
 
+#include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
 #include "core/text/html.h"
 #include "engine/repository/download_repo.h"
@@ -31,13 +32,13 @@ void Folders::take_result()
         return;
     const QStringList lines{translate(u"Write access check failed"_s), problem->message, problem->reason,
                             problem->solution};
-    QString body;
+    QStringList body;
     for (const QString &line : lines)
-        body += html_div(html_encode(line));
+        body += derive(line, [](const QString &text) { return html_div(html_encode(text)); });
     questions_.PushNotification({
         .uid = u"touch_check"_s,
         .title = translate(u"Error"_s),
-        .body = body,
+        .body = join_texts(body),
         .dialog_buttons = {standard_button(answer::Close), standard_button(answer::OpenLog)},
         .completed = [this](const TAnswer &) { open_settings_(); },
     });

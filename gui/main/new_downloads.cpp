@@ -1,5 +1,6 @@
 #include "gui/main/new_downloads.h"
 
+#include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
 #include "core/settings/fetchora_settings.h"
 #include "core/text/addresses.h"
@@ -35,10 +36,30 @@ bool is_false_alarm(const Tvideo_downloader &item)
 // What happens to a download is logged in a group of its own.
 void name_log(Tvideo_downloader &item, const QString &name, const QString &credential_text)
 {
-    item.set_log(ObjectLog(name, name));
+    item.set_log(ObjectLog(untranslated(name), name));
     TLogEvent event(LK_INFO, credential_text);
     event.AddLogTextArray({}, generate_report(item.request().credential));
     item.log().AddLog(event);
+}
+
+QString playlist_question(const QString &address)
+{
+    return html_element(
+               u"h2"_s,
+               translate_fmt(
+                   u"This <a href=\"%s\" class=\"hint--bottom-right\" data-hint=\"%s\">download link</a> is likely to include both a playlist and a single video."_s,
+                   {address, address})) +
+           html_element(u"h3"_s, translate(u"What do ?"_s)) +
+           html_element(
+               u"ul"_s,
+               html_element(
+                   u"li"_s,
+                   translate(
+                       u"Get <button type=\"button\" class=\"button-zem\" modalresult=\"6\">playlist</button> information, so each item can be downloaded."_s)) +
+                   html_element(
+                       u"li"_s,
+                       translate(
+                           u"Get <button type=\"button\" class=\"button-zem\" modalresult=\"7\">video</button> information, to download a single video"_s)));
 }
 
 } // namespace
@@ -156,27 +177,10 @@ void NewDownloads::start(Tvideo_downloader &item)
 void NewDownloads::ask_playlist(Tvideo_downloader &item)
 {
     const QString address = html_encode(without_login(item.url()));
-    const QString body =
-        html_element(
-            u"h2"_s,
-            translate_fmt(
-                u"This <a href=\"%s\" class=\"hint--bottom-right\" data-hint=\"%s\">download link</a> is likely to include both a playlist and a single video."_s,
-                {address, address})) +
-        html_element(u"h3"_s, translate(u"What do ?"_s)) +
-        html_element(
-            u"ul"_s,
-            html_element(
-                u"li"_s,
-                translate(
-                    u"Get <button type=\"button\" class=\"button-zem\" modalresult=\"6\">playlist</button> information, so each item can be downloaded."_s)) +
-                html_element(
-                    u"li"_s,
-                    translate(
-                        u"Get <button type=\"button\" class=\"button-zem\" modalresult=\"7\">video</button> information, to download a single video"_s)));
     questions_.PushNotification({
         .uid = u"ask_playlist"_s,
         .title = translate(u"download playlist or video ?"_s),
-        .body = body,
+        .body = compose([address] { return playlist_question(address); }),
         .dialog_buttons = {create_button(translate(u"playlist"_s), answer::Yes,
                                          translate(u"Get information for the entire playlist."_s)),
                            create_button(translate(u"video"_s), answer::No,

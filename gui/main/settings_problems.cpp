@@ -1,5 +1,6 @@
 #include "gui/main/settings_problems.h"
 
+#include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
 #include "core/log/log.h"
 #include "core/text/html.h"
@@ -15,13 +16,14 @@ QString load_text(const SettingsLoad &load)
     if (!load.defaulted.isEmpty())
         text = translate_fmt(u"These settings could not be read: %s"_s, {load.defaulted.join(u", "_s)});
     if (!load.kept_as.isEmpty())
-        text += u' ' + translate_fmt(u"The old file is kept as \"%s\"."_s, {load.kept_as});
+        text =
+            join_texts({text, translate_fmt(u"The old file is kept as \"%s\"."_s, {load.kept_as})}, u" "_s);
     return text;
 }
 
 TNotificationInstance notice(const QString &uid, const QString &text)
 {
-    return {.uid = uid, .title = translate(u"Settings"_s), .body = html_encode(text)};
+    return {.uid = uid, .title = translate(u"Settings"_s), .body = derive(text, html_encode)};
 }
 
 } // namespace

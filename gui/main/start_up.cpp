@@ -1,5 +1,6 @@
 #include "gui/main/start_up.h"
 
+#include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
 #include "core/text/html.h"
 #include "gui/main/splash.h"
@@ -102,20 +103,20 @@ void StartUp::ask_about_engines(const std::function<void()> &go_on)
     const TBinary &download = engines.download_engine();
     const TBinary &conversion = engines.conversion_engine();
     const QString engine_lines =
-        engine_line(translatable(u"download module: <strong>%s</strong> [%s]"_s),
-                    translatable(u"download module: <strong>NOT FOUND</strong>"_s), download) +
-        u"<br>"_s +
-        engine_line(translatable(u"convert module: <strong>%s</strong> [%s]"_s),
-                    translatable(u"Convert module: <strong>NOT FOUND</strong>"_s), conversion);
+        join_texts({engine_line(translatable(u"download module: <strong>%s</strong> [%s]"_s),
+                                translatable(u"download module: <strong>NOT FOUND</strong>"_s), download),
+                    engine_line(translatable(u"convert module: <strong>%s</strong> [%s]"_s),
+                                translatable(u"Convert module: <strong>NOT FOUND</strong>"_s), conversion)},
+                   u"<br>"_s);
     questions_.PushNotification({
         .uid = u"engine_error"_s,
         .title = translate(u"Download engine is not available"_s),
-        .body =
-            translate(u"<p>The download engine is not available. The software cannot continue.</p>"_s) +
-            html_element(u"p"_s, engine_lines) +
-            translate(
-                u"<p>Debian has both programs: <strong>sudo apt install yt-dlp ffmpeg</strong>. "
-                "A newer yt-dlp goes into the folder <strong>.Fetchora6/engine</strong> in your home.</p>"_s),
+        .body = join_texts(
+            {translate(u"<p>The download engine is not available. The software cannot continue.</p>"_s),
+             u"<p>"_s, engine_lines, u"</p>"_s,
+             translate(
+                 u"<p>Debian has both programs: <strong>sudo apt install yt-dlp ffmpeg</strong>. "
+                 "A newer yt-dlp goes into the folder <strong>.Fetchora6/engine</strong> in your home.</p>"_s)}),
         .dialog_buttons = {standard_button(answer::Retry), standard_button(answer::Close),
                            standard_button(answer::OpenLog)},
         .completed =

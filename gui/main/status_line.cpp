@@ -1,5 +1,6 @@
 #include "gui/main/status_line.h"
 
+#include "core/locale/retranslation.h"
 #include "gui/controls/elided_label.h"
 #include "gui/theme/icon.h"
 
@@ -55,6 +56,6 @@ void StatusLine::refresh()
     const Look &look = looks[has_message ? int(kind_) : int(Kind::info)];
     icon_->setVisible(has_message);
     icon_->setPixmap(theme_icon(look.icon, look.color).pixmap(14));
-    text_->setText(has_message ? message_ : !hint_.isEmpty() ? hint_ : work_);
+    text_->setText(retranslate(has_message ? message_ : !hint_.isEmpty() ? hint_ : work_));
     set_style_property(*text_, "state", look.state);
 }

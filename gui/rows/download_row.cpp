@@ -332,6 +332,18 @@ bool DownloadRow::place_choices()
     return is_beside;
 }
 
+void DownloadRow::changeEvent(QEvent *event)
+{
+    QFrame::changeEvent(event);
+    if (event->type() != QEvent::LanguageChange)
+        return;
+    QTimer::singleShot(0, this, [this] { // once its controls know what room their new texts take
+        if (choices_)
+            place_choices();
+        refresh();
+    });
+}
+
 void DownloadRow::resizeEvent(QResizeEvent *event)
 {
     if (event->size().width() == event->oldSize().width())

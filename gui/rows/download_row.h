@@ -31,6 +31,7 @@ public:
     bool is_in_use() const;
 
 protected:
+    void changeEvent(QEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;
 
 private:

@@ -48,8 +48,9 @@ LanguageChoice::LanguageChoice(const ControlEvents &events)
 {
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
-    layout->addWidget(refresh_);
     layout->addWidget(picker_, 1);
+    layout->addWidget(refresh_);
+    picker_->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     setFocusProxy(picker_);
 
     connect(picker_, &TComboLang::languages_changed, this,

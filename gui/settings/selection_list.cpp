@@ -141,7 +141,7 @@ void SelectionList::add_item(const TOptionChoice &choice, const TSettingIdNumber
     item->setToolTip(translate(choice.hint));
     if (!has_numbers_) { // its choices are languages, or all of them
         const TLocaleItem *locale = get_international().find_lang(entry.id);
-        item->setIcon(locale ? language_flag(locale) : flag_icon(u"earth"_s));
+        item->setIcon(locale ? language_flag(locale) : flag_icon(u"un"_s));
     }
     set_number(item, entry.number);
     (entry.enabled ? selected_ : available_)->addItem(item);

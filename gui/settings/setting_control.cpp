@@ -58,7 +58,8 @@ SettingControl list_control(QWidget *editor, const std::function<void(const TVal
 SettingControl make_choice(const SettingDescription &setting, const ControlEvents &events)
 {
     auto *box = new QComboBox;
-    box->setFixedWidth(field_width);
+    box->setMinimumWidth(field_width);
+    box->setSizeAdjustPolicy(QComboBox::AdjustToContents);
     new WheelGuard(box);
     for (const TOptionChoice &choice : setting.choices) {
         box->addItem(translate(choice.title));
@@ -81,9 +82,8 @@ SettingControl make_choice(const SettingDescription &setting, const ControlEvent
 SettingControl make_language_choice(const ControlEvents &events)
 {
     auto *choice = new LanguageChoice(events);
-    choice->focusProxy()->setFixedWidth(field_width);
     new WheelGuard(choice->focusProxy());
-    return {choice, [=](const TValue &value) { choice->set_value(*value.get<QString>()); }};
+    return {choice, [=](const TValue &value) { choice->set_value(*value.get<QString>()); }, true};
 }
 
 // About a hundredth of the range: 0.01, 0.02, 0.05, 0.1 and so on.

@@ -59,7 +59,7 @@ SettingRow::SettingRow(TAppSettings &settings, const SettingDescription &setting
       verdict_(second_line()),
       reset_(icon_button(u"undo"_s, translate(u"Reset to default"_s)))
 {
-    QLabel *title = make_label(translate(setting.title), u"title"_s);
+    QLabel *title = make_paragraph(translate(setting.title), u"title"_s);
     QWidget *control = control_.widget;
     field(*control).setAccessibleName(title->text());
     reset_->setAccessibleDescription(title->text());
@@ -120,6 +120,13 @@ void SettingRow::refresh()
     show_verdict({});
     if (setting_.editor == SettingEditor::Folder)
         check();
+}
+
+void SettingRow::changeEvent(QEvent *event)
+{
+    if (event->type() == QEvent::LanguageChange && setting_.editor == SettingEditor::Folder)
+        check(); // a worker has worded the verdict
+    QWidget::changeEvent(event);
 }
 
 bool SettingRow::is_edited() const

@@ -31,6 +31,9 @@ public:
 signals:
     void checked();
 
+protected:
+    void changeEvent(QEvent *event) override;
+
 private:
     bool is_edited() const;
     void take(const TValue &value);

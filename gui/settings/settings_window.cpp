@@ -150,6 +150,8 @@ QWidget *TSettingsForm::make_side()
 
     entries_->setProperty("role", u"side"_s);
     entries_->setIconSize({16, 16});
+    entries_->setWordWrap(true);
+    entries_->setTextElideMode(Qt::ElideNone);
     entries_->setAccessibleName(translate(u"Preferences"_s));
     entries_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     connect(entries_, &QListWidget::currentItemChanged, this,

@@ -1,5 +1,6 @@
 #include "gui/update/start_check.h"
 
+#include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
 #include "core/text/html.h"
 #include "gui/update/update_question.h"
@@ -90,17 +91,18 @@ void StartCheck::tell_failure()
     TNotificationInstance question{
         .uid = u"update_failed"_s,
         .title = translate(u"Update failed"_s),
-        .body = translate(u"There was an error during the update operation. See below"_s) +
-                html_element(u"p"_s, bundle_.log_generate_report(true)),
+        .body = join_texts({translate(u"There was an error during the update operation. See below"_s),
+                            html_element(u"p"_s, bundle_.log_generate_report(true))}),
         .dialog_buttons = {standard_button(answer::Close)},
     };
     if (engines_available_()) {
         question.completed = while_alive(this, [this](const TAnswer &) { go_on(); });
     } else {
-        question.body += html_element(
-            u"p"_s,
-            translate(
-                u"<strong>NOTE:</strong> Due to this failed update a key element is missing. The software will be closed."_s));
+        question.body = join_texts(
+            {question.body, u"<p>"_s,
+             translate(
+                 u"<strong>NOTE:</strong> Due to this failed update a key element is missing. The software will be closed."_s),
+             u"</p>"_s});
         question.dialog_buttons += standard_button(answer::OpenLog);
         question.then = TNotificationInstance::Then::shut_down;
     }

@@ -101,7 +101,7 @@ TEST(TranslationFiles, AnOldIniFileBecomesAPairAndOnlyThenGoes)
     EXPECT_EQ(french->meta.informations[u"translator_name"_s], u"D'Arc"_s);
 }
 
-TEST(TranslationFiles, AHandWrittenPairIsListedAndCountedOnce)
+TEST(TranslationFiles, AHandWrittenPairIsListedCountedOnceAndNeverLost)
 {
     const QTemporaryDir folder;
     const auto write = [&](const QString &name, const QByteArray &bytes) {
@@ -123,6 +123,10 @@ TEST(TranslationFiles, AHandWrittenPairIsListedAndCountedOnce)
         EXPECT_EQ(entries->first().completion(), 0.5);
         write(u"de_data.json"_s, "not read again");
     }
+
+    ASSERT_TRUE(
+        SaveToDirectory(TTranslation(software, {get_international().find_lang(u"de"_s)}), folder.path()));
+    EXPECT_EQ(TFile::ReadBytes(folder.filePath(u"Fetchora 6_de_data.json.bak"_s), 100), "not read again");
 }
 
 TEST(TranslationList, OffersEachTranslationOnceAndFindsTheRightOne)
