@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QFuture>
+#include <QMultiHash>
 #include <QRegularExpression>
 
 // The sites that yt-dlp has extractors for. With others it can only look whether the page holds a medium.
@@ -12,5 +13,10 @@ public:
     bool probeUrlForExtractor(const QString &address) const;
 
 private:
-    QFuture<QList<QRegularExpression>> patterns_;
+    // Radar asks about all that a browser loads, so a pattern is tried only on addresses that hold one of its
+    // clues. Those that have none stand under the empty one.
+    using PatternsByClue = QMultiHash<QString, QRegularExpression>;
+    static PatternsByClue read_patterns();
+
+    QFuture<PatternsByClue> patterns_;
 };

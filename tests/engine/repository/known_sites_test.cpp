@@ -9,8 +9,14 @@ namespace {
 TEST(KnownSites, AreThoseOfTheInstalledEngine)
 {
     const KnownSites sites;
-    EXPECT_TRUE(sites.probeUrlForExtractor(u"https://vimeo.com/123456"_s));
-    EXPECT_FALSE(sites.probeUrlForExtractor(u"https://example.com/clip.mp4"_s));
+    for (const char *known :
+         {"https://vimeo.com/123456", "https://youtu.be/abcdefghijk",
+          "https://www.youtube.com/watch?v=abcdefghijk", "https://WWW.DailyMotion.com/video/x5kesuj",
+          "https://vk.com/video-1_2", "https://a.org/Mediasite/Play/0123456789abcdef0123456789abcdef"})
+        EXPECT_TRUE(sites.probeUrlForExtractor(QLatin1StringView(known))) << known;
+    for (const char *other :
+         {"https://example.com/clip.mp4", "https://example.com/vimeo.com/123456", "a", ""})
+        EXPECT_FALSE(sites.probeUrlForExtractor(QLatin1StringView(other))) << other;
 }
 
 } // namespace
