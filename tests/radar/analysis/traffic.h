@@ -36,7 +36,6 @@ inline RadarSettings usual_settings()
             .minimum_size = 1000,
             .mime_types_excluded = radar_defaults::mime_types_excluded(),
             .headers_removed = radar_defaults::headers_removed(),
-            .files_excluded = radar_defaults::files_excluded(),
             .fragment_blacklist = fragment_patterns(radar_defaults::fragment_blacklist()),
             .ads_blacklist = radar_defaults::ads_blacklist(),
             .has_extractor = [](const QString &url) { return url.contains("known.org"_L1); }};
