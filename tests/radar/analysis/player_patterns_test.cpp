@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <ctime>
+#include <fstream>
 
 namespace {
 
@@ -13,8 +14,8 @@ TEST(PlayerPatterns, KnowEmbedCodeFromAMention)
         {"<a href='https://www.youtube.com/embed/abc'>", ""},
         {"<div class=x>https://player.vimeo.com/video/1</div>", ""},
         {"\xff\xd8<iframe src=//player.vimeo.com/video/1>", "Vimeo"},
-        {"<div class='wistia_embed wistia_async_abcde12345'>", "Wistia element"},
-        {"<iframe src='https://tube.example/videos/embed/1'>", "a video platform"},
+        {"<iframe title='Home > Clips' src='https://vid.me/e/1'>", "Vidme"},
+        {"<iframe title=it's src=https://vid.me/e/1>", "Vidme"},
         {"<video controls src=\"a.mp4\">", "HTML5 element"},
         {"<amp-audio src=a.mp3>", "HTML5 element"},
         {"<video>\n<track src=a.vtt>\n<source src=a.mp4></video>", "HTML5 sources"},
@@ -24,6 +25,15 @@ TEST(PlayerPatterns, KnowEmbedCodeFromAMention)
     };
     for (const auto &[page, player] : cases)
         EXPECT_EQ(QString(embedded_player(page)).toStdString(), player) << page;
+}
+
+// Each line is a player, " | " and its embed code.
+TEST(PlayerPatterns, EachPlayerIsKnownByItsEmbedCode)
+{
+    std::ifstream samples(EMBED_CODES);
+    ASSERT_TRUE(samples);
+    for (std::string player, code; std::getline(samples, player, '|') && std::getline(samples, code);)
+        EXPECT_EQ(QString(embedded_player(code.c_str())).toStdString() + ' ', player) << code;
 }
 
 // A pattern that looks far ahead from each of these would take hours.
