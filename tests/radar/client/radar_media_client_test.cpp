@@ -162,6 +162,22 @@ TEST_F(RadarClient, ARunningTarnelIsAdoptedAndAnswersEveryCommand)
     EXPECT_TRUE(wait_for([&] { return !running || running->exit_code() == 128 + SIGKILL; }));
 }
 
+TEST_F(RadarClient, ATarnelAtAGivenAddressHasToldItsStateOnceItIsConnected)
+{
+    const int pid = run_args_detached({proxy_binary_path()})->handle();
+    ASSERT_TRUE(wait_for([] { return read_published_record().has_value(); }));
+    const InstanceRecord published = *read_published_record();
+
+    Tproxy_api_client client({});
+    std::optional<qint64> told;
+    QObject::connect(&client, &Tproxy_api_client::OnProxyApiConnected,
+                     [&] { told = client.instance().binary_pid; });
+    client.start_connect(published.api_ip, published.api_port.toUShort(), published.api_key);
+    EXPECT_TRUE(wait_for([&] { return told.has_value(); }));
+    EXPECT_EQ(told, pid);
+    ::kill(pid, SIGTERM);
+}
+
 TEST_F(RadarClient, AnAdoptedProcessThatRefusesIsKilledOnlyIfItIsATarnel)
 {
     for (const bool is_tarnel : {false, true}) {
