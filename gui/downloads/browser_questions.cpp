@@ -1,6 +1,8 @@
 #include "gui/downloads/browser_questions.h"
 
+#include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
+#include "core/text/html.h"
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -13,11 +15,6 @@ constexpr int closed_by_hand = answer::Retry;
 constexpr int authenticated = answer::Accept;
 
 constexpr auto closing_limit = 10s; // a browser may ask its user about open pages
-
-const auto start_body = translatable(
-    uR"(<p>To obtain authentication information, your browser need to be started in remote mode.</p>
-<p>Then, you need to make sure that you are authenticated on the site you want to download the video from.</p>
-<p>Once done, click on <button type="button" modalresult="35"> I'm authenticated </button></p>)"_s);
 
 const auto shutdown_body =
     translatable(uR"(<p>To obtain authentication information, your browser need to be closed.</p>
@@ -32,14 +29,40 @@ const auto shutdown_body =
 but it decrease its confidentialy toward authentication data stored in cookies.
 In case of doubt, don't use this action.</p>)"_s);
 
+QString start_body(bool offers_closing)
+{
+    QStringList texts{
+        translate(u"To obtain authentication information, your browser need to be started in remote mode."_s),
+        translate(
+            u"Then, you need to make sure that you are authenticated on the site you want to download the video from."_s)};
+    if (offers_closing)
+        texts += translate(
+            u"You must <button type=\"button\" class=\"button-zem\" onclick=\"close_browser\">close browser</button> first, as it prevent the startup of the remote mode."_s);
+    texts += translate(
+        u"Once done, click on <button type=\"button\" class=\"button-zem\" modalresult=\"35\"> I'm authenticated </button>"_s);
+    QString html;
+    for (const QString &text : texts)
+        html += html_element(u"p"_s, text);
+    return html;
+}
+
+void close_browser(TRunApp &browser, const std::function<void()> &then)
+{
+    browser.GenerateCtrlC();
+    browser.schedule_kill(
+        closing_limit, [then](bool) { then(); }, 0);
+}
+
 } // namespace
 
-void BrowserQuestions::OnBrowserStartRequest(TCookieExtractor &extractor)
+void BrowserQuestions::OnBrowserStartRequest(TCookieExtractor &extractor,
+                                             const std::shared_ptr<TRunApp> &browser_to_kill,
+                                             const std::shared_ptr<TRunApp> &browser_to_start)
 {
-    questions_.PushNotification({
+    TNotificationInstance question{
         .uid = u"start_browser"_s,
         .title = translate(u"Start your browser in remote mode"_s),
-        .body = translate(start_body),
+        .body = compose(std::bind_front(start_body, bool(browser_to_kill))),
         .dialog_buttons =
             {create_button(
                  translate(u"I'm authenticated"_s), authenticated,
@@ -52,7 +75,18 @@ void BrowserQuestions::OnBrowserStartRequest(TCookieExtractor &extractor)
                 else
                     extractor.cancel_fetch();
             },
-    });
+    };
+    if (browser_to_kill) {
+        const auto swap_browsers = [browser_to_kill, browser_to_start] {
+            close_browser(*browser_to_kill, [browser_to_start] { browser_to_start->run(); });
+        };
+        question.calls[u"close_browser"_s] = swap_browsers;
+        question.dialog_buttons.insert(
+            1, create_button(translate(u"Close browser"_s), answer::None,
+                             translate(u"Close the browser that prevent the remote mode to start"_s),
+                             swap_browsers));
+    }
+    questions_.PushNotification(question);
 }
 
 void BrowserQuestions::OnBrowserShutdownRequest(TCookieExtractor &extractor,
@@ -64,9 +98,7 @@ void BrowserQuestions::OnBrowserShutdownRequest(TCookieExtractor &extractor,
             return extractor.start_fetch();
         if (given.modal_result != automatic && given.modal_result != shutdown)
             return extractor.cancel_fetch();
-        browser->GenerateCtrlC();
-        browser->schedule_kill(
-            closing_limit, [&extractor](bool) { extractor.start_fetch(); }, 0);
+        close_browser(*browser, [&extractor] { extractor.start_fetch(); });
     };
     questions_.PushNotification({
         .uid = u"shutdown_browser"_s,

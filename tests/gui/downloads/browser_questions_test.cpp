@@ -50,4 +50,19 @@ TEST_F(BrowserQuestion, ALoginEndsWithTheUsersWord)
     EXPECT_TRUE(wait_for([&] { return extractor_.fetch_state() == cookiefetch_canceled; }));
 }
 
+TEST_F(BrowserQuestion, ABrowserInTheWayGivesPlaceWhileTheQuestionStays)
+{
+    const auto in_the_way = new_runapp_from_args({u"sleep"_s, u"600"_s});
+    const auto for_login = new_runapp_from_args({u"sleep"_s, u"600"_s});
+    ASSERT_TRUE(in_the_way->run());
+    ASSERT_TRUE(wait_for([&] { return in_the_way->is_running(); }));
+
+    browser_questions_.OnBrowserStartRequest(extractor_, in_the_way, for_login);
+    click(*window(), u"Close browser"_s);
+    EXPECT_TRUE(wait_for([&] { return for_login->is_running(); }));
+    EXPECT_TRUE(in_the_way->is_finished());
+    EXPECT_TRUE(questions_.is_active());
+    window()->close();
+}
+
 } // namespace
