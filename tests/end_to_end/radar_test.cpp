@@ -37,7 +37,7 @@ video.src = URL.createObjectURL(source);
 video.onended = () => fetch('played');
 source.onsourceopen = async () => {
   const buffer = source.addSourceBuffer('video/mp4; codecs="avc1.42c00a"');
-  for (const piece of await named_in((await named_in('clip.m3u8'))[0])) {
+  for (const piece of await named_in((await named_in('clip.m3u8?token=sesame'))[0])) {
     buffer.appendBuffer(await (await fetch(piece)).arrayBuffer());
     await new Promise(done => buffer.onupdateend = done);
   }
@@ -150,7 +150,7 @@ protected:
     {
         site_.setWorkingDirectory(path("."));
         site_.start(u"python3"_s, {QStringLiteral(SITE_SCRIPT), certificate});
-        ASSERT_TRUE(site_.waitForReadyRead(60'000));
+        ASSERT_TRUE(wait_for([&] { return site_.canReadLine(); }, patience));
         const QString page = u"https://127.0.0.1:%1/page.html"_s.arg(site_.readLine().trimmed().toInt());
         browser_.start(
             u"setsid"_s,
@@ -169,8 +169,9 @@ protected:
 
 TEST_F(RadarTest, WhatTheBrowserPlaysArrivesAsAFile)
 {
-    // yt-dlp has to know the site's authority too.
-    write(".Fetchora6/engine/yt-dlp", "#!/bin/sh\nSSL_CERT_FILE=$HOME/authority.pem exec /usr/bin/yt-dlp "
+    // yt-dlp has to know the site's authority too. What the list of processes shows of it is written down.
+    write(".Fetchora6/engine/yt-dlp", "#!/bin/sh\necho \"$@\" >>$HOME/.Fetchora6/arguments\n"
+                                      "SSL_CERT_FILE=$HOME/authority.pem exec /usr/bin/yt-dlp "
                                       "--compat-options no-certifi \"$@\"\n");
     shell("chmod +x .Fetchora6/engine/yt-dlp");
     store(setting::autostart_download, true);
