@@ -1,7 +1,5 @@
 #include "core/text/argument.h"
 
-#include "core/text/format.h"
-
 #include <iterator>
 
 using namespace Qt::StringLiterals;
@@ -19,29 +17,41 @@ QString hexadecimal(quint64 number, int digits)
     return u"%1"_s.arg(number, digits, 16, QChar(u'0')).toUpper();
 }
 
+QString text_of(const TVarRec &argument)
+{
+    const auto *bytes = std::get_if<QByteArray>(&argument.value);
+    return bytes ? QString::fromUtf8(*bytes) : std::get<QString>(argument.value);
+}
+
 QString value_text(const TVarRec &argument)
 {
-    QString plain = format_tolerant(u"%s", {argument});
+    const auto number = [&] { return std::get<qint64>(argument.value); };
+    const auto character = [](char16_t unit, int digits) {
+        return u"\"%1\" (#$%2)"_s.arg(QChar(unit), hexadecimal(unit, digits));
+    };
     switch (argument.kind) {
     case TVarRecKind::Integer:
     case TVarRecKind::Int64:
+        return QString::number(number());
     case TVarRecKind::Extended:
+        return QString::number(double(std::get<long double>(argument.value)), 'g', 15);
     case TVarRecKind::Currency:
+        return QString::number(double(number()) / 10000, 'g', 15);
     case TVarRecKind::Variant:
-        return plain;
+        return text_of(argument);
     case TVarRecKind::Boolean:
-        return std::get<qint64>(argument.value) ? u"-1"_s : u"0"_s;
+        return number() ? u"-1"_s : u"0"_s;
     case TVarRecKind::AnsiChar:
-        return u"\"%1\" (#$%2)"_s.arg(plain, hexadecimal(plain.front().unicode(), 2));
+        return character(uchar(number()), 2);
     case TVarRecKind::WideChar:
-        return u"\"%1\" (#$%2)"_s.arg(plain, hexadecimal(plain.front().unicode(), 4));
+        return character(char16_t(number()), 4);
     case TVarRecKind::Pointer:
     case TVarRecKind::Object:
     case TVarRecKind::Class:
     case TVarRecKind::Interface:
-        return u'$' + hexadecimal(quint64(std::get<qint64>(argument.value)), 32);
+        return u'$' + hexadecimal(quint64(number()), 32);
     default:
-        return u'"' + plain + u'"';
+        return u'"' + text_of(argument) + u'"';
     }
 }
 

@@ -87,6 +87,16 @@ std::optional<qsizetype> AnyOf(QByteArrayView text, const QByteArrayList &list,
     return std::nullopt;
 }
 
+std::optional<qsizetype> FindInArray(QByteArrayView text, const QByteArrayList &list,
+                                     Qt::CaseSensitivity case_sensitivity)
+{
+    for (qsizetype index = list.size() - 1; index >= 0 && !text.isEmpty(); --index) {
+        if (Same(text, list[index], case_sensitivity))
+            return index;
+    }
+    return std::nullopt;
+}
+
 char getansichar(QByteArrayView text, qsizetype index)
 {
     return index >= 0 && index < text.size() ? text[index] : '\0';

@@ -25,6 +25,9 @@ qsizetype IndexOfAny(QByteArrayView text, QByteArrayView set, qsizetype from = 0
 // The index of the first item that is the same.
 std::optional<qsizetype> AnyOf(QByteArrayView text, const QByteArrayList &list,
                                Qt::CaseSensitivity = Qt::CaseSensitive);
+// That of the last one. The empty text is never found.
+std::optional<qsizetype> FindInArray(QByteArrayView text, const QByteArrayList &list,
+                                     Qt::CaseSensitivity = Qt::CaseSensitive);
 
 char getansichar(QByteArrayView text, qsizetype index); // 0 outside the text
 

@@ -27,6 +27,8 @@ std::optional<QByteArray> hex_decode(QStringView text)
 
 QString hex_array_dump(QByteArrayView data, int per_line, bool brace_form)
 {
+    if (per_line < 1)
+        per_line = 16;
     const QString line_break = u"\r\n    "_s;
     const QString prefix = brace_form ? u"0x"_s : u"$"_s;
     QString text = (brace_form ? u"  {"_s : u"  ("_s) + line_break;

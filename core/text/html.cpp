@@ -81,10 +81,19 @@ QRegularExpression pattern(const QString &text)
                                         QRegularExpression::DotMatchesEverythingOption);
 }
 
+int count_matches(const QRegularExpression &expression, const QString &text)
+{
+    int count = 0;
+    for (auto matches = expression.globalMatch(text); matches.hasNext(); matches.next())
+        ++count;
+    return count;
+}
+
 } // namespace
 
-QString html_decode(QStringView text, EHTmlEntityErrorHandling mode)
+QString html_decode(QStringView text, EHTmlEntityErrorHandling mode, bool *ok)
 {
+    bool is_all_read = true;
     QString decoded;
     decoded.reserve(text.size());
     while (!text.isEmpty()) {
@@ -101,16 +110,20 @@ QString html_decode(QStringView text, EHTmlEntityErrorHandling mode)
             Reference reference = read_reference(text);
             if (reference.error && mode == EHTmlEntityErrorHandling::ENTERROR_raise)
                 throw EHtmlException(reference.error);
+            is_all_read &= !reference.error;
             if (reference.error &&
                 (mode == EHTmlEntityErrorHandling::ENTERROR_ignore || !reference.character))
                 reference = {U'&', 1, nullptr};
             taken = reference.length;
             decoded += QChar::fromUcs4(reference.character);
         } else {
+            is_all_read &= !(unit == u'\\' && text.sliced(1).startsWith(u'u'));
             decoded += unit;
         }
         text = text.sliced(taken);
     }
+    if (ok)
+        *ok = is_all_read;
     return decoded;
 }
 
@@ -131,18 +144,22 @@ QString html_encode(const QString &text)
     return text.toHtmlEscaped().replace(u'\'', "&#39;"_L1);
 }
 
-QString html_replace_links(QString html, bool rewrite)
+QString html_replace_links(QString html, bool rewrite, int *count)
 {
     static const QString link = u"<a\\s[^>]*?href=[\"']?([^\"'\\s>]+)[^>]*>%1</a>"_s;
     static const QRegularExpression without_text = pattern(link.arg(QString()));
     static const QRegularExpression with_text = pattern(link.arg(u"(.*?)"_s));
+    if (count)
+        *count = count_matches(with_text, html);
     return html.replace(without_text, u"\\1"_s).replace(with_text, rewrite ? u"\\2(\\1)"_s : u"\\1"_s);
 }
 
-QString html_replace_tag(QString html, const QString &tag, bool keep_inside)
+QString html_replace_tag(QString html, const QString &tag, bool keep_inside, int *count)
 {
     const QRegularExpression element =
         pattern(u"<%1\\b[^>]*>(.*?)</%1>"_s.arg(QRegularExpression::escape(tag)));
+    if (count)
+        *count = count_matches(element, html);
     return html.replace(element, keep_inside ? u"\\1"_s : QString());
 }
 

@@ -17,8 +17,8 @@ public:
 };
 
 // Character references and \u escapes become their characters, and every line break a line feed. The mode
-// says what becomes of a reference that cannot be read.
-QString html_decode(QStringView text, EHTmlEntityErrorHandling mode);
+// says what becomes of a reference that cannot be read; `ok` tells that there was none, and no such escape.
+QString html_decode(QStringView text, EHTmlEntityErrorHandling mode, bool *ok = nullptr);
 
 // Only \u and four digits.
 QString json_unescape_unicode(QStringView text);
@@ -29,8 +29,9 @@ QString html_encode(const QString &text);
 // What a page says, without its scripts and styles: a link becomes "text(address)" and <br> a line break.
 // Other tags stay.
 QString html_to_text(const QString &html, const QString &line_break);
-QString html_replace_links(QString html, bool rewrite); // false: the address alone
-QString html_replace_tag(QString html, const QString &tag, bool keep_inside);
+// Its steps. `count` receives the number of replacements; without `rewrite` a link becomes its address alone.
+QString html_replace_links(QString html, bool rewrite, int *count = nullptr);
+QString html_replace_tag(QString html, const QString &tag, bool keep_inside, int *count = nullptr);
 QString html_br_to_text(QString html, const QString &line_break);
 
 struct TKeyValue {

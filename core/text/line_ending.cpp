@@ -23,7 +23,8 @@ TLineEnding find_ending(QByteArrayView text, int enough)
     return *most > 0 ? endings[std::size_t(most - counts.begin())] : TLineEnding::Unknown_ending;
 }
 
-std::optional<QByteArray> convert_line_ending(const QByteArray &text, TLineEnding wanted)
+std::optional<QByteArray> convert_line_ending(const QByteArray &text, TLineEnding wanted,
+                                              LineEndingCounts *counts)
 {
     const TTextEncoding encoding = detect_text_encoding(text).encoding;
     if (encoding == TTextEncoding::tf_binary || encoding == TTextEncoding::tf_utf16be ||
@@ -31,6 +32,16 @@ std::optional<QByteArray> convert_line_ending(const QByteArray &text, TLineEndin
         return std::nullopt;
     if (wanted == TLineEnding::Unknown_ending)
         wanted = find_ending(text, 3);
+
+    if (counts) {
+        const qsizetype pairs = text.count("\r\n");
+        const qsizetype cr = text.count('\r') - pairs;
+        const qsizetype lf = text.count('\n') - pairs;
+        const qsizetype kept = wanted == TLineEnding::Windows_crlf ? pairs
+                               : wanted == TLineEnding::Mac_cr     ? cr
+                                                                   : lf;
+        *counts = {pairs, cr, lf, pairs + cr + lf - kept};
+    }
 
     QByteArray converted = text;
     converted.replace("\r\n", "\n").replace('\r', '\n');

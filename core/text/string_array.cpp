@@ -19,3 +19,13 @@ bool string_in_array(QStringView text, const QStringList &list, Qt::CaseSensitiv
 {
     return string_index_in_array(text, list, case_sensitivity) >= 0;
 }
+
+qsizetype index_of_name(QStringView name, const QStringList &names, bool exact)
+{
+    for (qsizetype index = 0; index < names.size(); ++index) {
+        if (exact ? names[index].compare(name, Qt::CaseInsensitive) == 0
+                  : names[index].contains(name, Qt::CaseInsensitive))
+            return index;
+    }
+    return -1;
+}

@@ -8,3 +8,6 @@ qsizetype string_index_in_array(QStringView text, const QStringList &list,
                                 Qt::CaseSensitivity case_sensitivity = Qt::CaseSensitive);
 bool string_in_array(QStringView text, const QStringList &list,
                      Qt::CaseSensitivity case_sensitivity = Qt::CaseSensitive);
+
+// The index of the first name that is this one or, unless `exact`, contains it, in any case; or -1.
+qsizetype index_of_name(QStringView name, const QStringList &names, bool exact);

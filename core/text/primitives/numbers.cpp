@@ -1,24 +1,13 @@
+#include "core/text/primitives/digits.h"
 #include "core/text/primitives/fast_runtime.h"
 
-#include <limits>
-#include <type_traits>
+#include <algorithm>
 
 namespace {
-
-constexpr int no_digit = std::numeric_limits<int>::max();
-
-int digit_value(char16_t unit)
-{
-    if (unit >= u'0' && unit <= u'9')
-        return unit - u'0';
-    const int letter = (unit | 0x20) - u'a';
-    return letter >= 0 && letter < 26 ? letter + 10 : no_digit;
-}
 
 template <class Integer>
 NumberAtFront<Integer> number_at_front(QStringView text, int base)
 {
-    using Magnitude = std::make_unsigned_t<Integer>;
     qsizetype at = 0;
     const auto next_is = [&](char16_t unit) { return at < text.size() && text[at] == unit; };
 
@@ -39,16 +28,13 @@ NumberAtFront<Integer> number_at_front(QStringView text, int base)
             base = next_is(u'0') ? 8 : 10;
     }
 
-    const Magnitude limit = Magnitude(std::numeric_limits<Integer>::max()) + (negative ? 1 : 0);
-    Magnitude magnitude = 0;
-    for (; at < text.size(); ++at) {
-        const int digit = digit_value(text[at].unicode());
-        if (digit >= base)
-            break;
-        const bool fits = magnitude <= (limit - Magnitude(digit)) / Magnitude(base);
-        magnitude = fits ? magnitude * Magnitude(base) + Magnitude(digit) : limit;
-    }
-    return {Integer(negative ? Magnitude(0) - magnitude : magnitude), at};
+    if (base < 2 || base > 36)
+        return {0, at};
+    const QStringView word(text.begin() + at, std::find_if_not(text.begin() + at, text.end(), [](QChar unit) {
+                               return unit.isLetterOrNumber();
+                           }));
+    const Digits<Integer> digits = read_digits<Integer>(word.toLatin1(), base, negative);
+    return {digits.value, at + digits.count};
 }
 
 } // namespace

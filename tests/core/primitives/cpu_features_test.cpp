@@ -43,4 +43,18 @@ TEST(DataCacheSize, OfLevelZeroIsTheLargest)
     EXPECT_EQ(data_cache_size(5), 0);
 }
 
+TEST(CpuProbes, SaveAndResetTheFloatingPointUnit)
+{
+    FxState clean;
+    fx_save(clean);
+    asm volatile("fld1");
+    EXPECT_NE(fpu_status_word() & 0x3800, 0); // the top of its stack has moved
+    EXPECT_TRUE(fpu_reset_if_dirty());
+    EXPECT_FALSE(fpu_reset_if_dirty());
+
+    asm volatile("fld1");
+    fx_restore(clean);
+    EXPECT_FALSE(fpu_reset_if_dirty());
+}
+
 } // namespace

@@ -119,7 +119,7 @@ TEST(ParseInt, ReadsSignsAndBothBases)
         {"0x"_ba, 0, 0},
         {"9223372036854775807"_ba, std::numeric_limits<qint64>::max(), 19},
         {"-9223372036854775808"_ba, std::numeric_limits<qint64>::min(), 20},
-        {"9223372036854775808"_ba, std::numeric_limits<qint64>::max(), 18},
+        {"9223372036854775808"_ba, std::numeric_limits<qint64>::max(), 0},
     };
     for (const auto &c : cases) {
         const auto number = parse_int_ansi(c.text);
@@ -153,4 +153,12 @@ TEST(ParseLength, TakesDigitsOnly)
     EXPECT_EQ(parse_length("1aF", 16), 0x1AF);
     for (const char *text : {"", "+1", "-1", "-0", " 1", "1 ", "0x1", "1,1", "9223372036854775808"})
         EXPECT_EQ(parse_length(text), std::nullopt) << text;
+}
+
+TEST(ByteString, FindInArrayTakesTheLastMatch)
+{
+    const QByteArrayList list{"a", "", "A", "a", "b"};
+    EXPECT_EQ(FindInArray("a", list), 3);
+    EXPECT_EQ(FindInArray("B", list, Qt::CaseInsensitive), 4);
+    EXPECT_EQ(FindInArray("", list), std::nullopt);
 }

@@ -125,6 +125,7 @@ TEST(Hex, ASourceArrayHoldsSixteenBytesALine)
     EXPECT_EQ(bytes_to_array_source(u"key %2"_s, QByteArray(17, '\x0A')),
               u"key %2: Array[0..17-1] of byte =   (\r\n    "_s + u"$0A, "_s.repeated(15) +
                   u"$0A,\r\n    $0A\r\n  );"_s);
+    EXPECT_EQ(hex_array_dump(QByteArray(17, 1), 0), hex_array_dump(QByteArray(17, 1), 16));
     EXPECT_EQ(hex_array_dump("\x01\xFF", 1, true), u"  {\r\n    0x01,\r\n    0xFF\r\n  };"_s);
 }
 

@@ -79,3 +79,19 @@ TEST(HtmlElement, ClosesWithItsNameAndQuotesItsAttributes)
     EXPECT_EQ(html_div(u"x"_s), u"<div>x</div>"_s);
     EXPECT_EQ(html_div(u"x"_s, u"a"_s), u"<div id=\"a\">x</div>"_s);
 }
+
+TEST(Html, TellsWhatItHasDone)
+{
+    int count = 0;
+    html_replace_links(u"<a href=/a></a> <a href=/b>b</a>"_s, true, &count);
+    EXPECT_EQ(count, 2);
+    html_replace_tag(u"<b>x</b><br>"_s, u"b"_s, true, &count);
+    EXPECT_EQ(count, 1);
+
+    for (const auto &[text, is_read] : {std::pair(u"&lt;\\u00e9\\x"_s, true), std::pair(u"x&foo;y"_s, false),
+                                        std::pair(u"\\u00"_s, false)}) {
+        bool ok = !is_read;
+        html_decode(text, EHTmlEntityErrorHandling::ENTERROR_skip, &ok);
+        EXPECT_EQ(ok, is_read) << qPrintable(text);
+    }
+}

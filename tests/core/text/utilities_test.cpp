@@ -112,6 +112,9 @@ TEST(LineEnding, IsFoundAndConverted)
     EXPECT_EQ(convert_line_ending(mixed, Mac_cr), "a\rb\rc\rd\r"_ba);
     EXPECT_EQ(convert_line_ending(mixed, Windows_crlf), "a\r\nb\r\nc\r\nd\r\n"_ba);
     EXPECT_EQ(convert_line_ending(mixed, Unknown_ending), "a\r\nb\r\nc\r\nd\r\n"_ba);
+    LineEndingCounts counts;
+    convert_line_ending("a\r\nb\rc\nd\n"_ba, Unix_lf, &counts);
+    EXPECT_EQ(counts, (LineEndingCounts{.nb_crlf = 1, .nb_cr = 1, .nb_lf = 2, .nb_changed = 2}));
     EXPECT_EQ(convert_line_ending("a\x01\n"_ba, Unix_lf), std::nullopt);
     EXPECT_EQ(convert_line_ending("\xFF\xFE\n\0"_ba, Unix_lf), std::nullopt);
 }
@@ -140,4 +143,12 @@ TEST(Argument, IsDescribedInOneLine)
     };
     for (const auto &c : cases)
         EXPECT_EQ(varrec_to_text(c.argument), c.text);
+}
+
+TEST(IndexOfName, TakesAPartUnlessExact)
+{
+    const QStringList names{u"ab"_s, u"b"_s};
+    EXPECT_EQ(index_of_name(u"B", names, true), 1);
+    EXPECT_EQ(index_of_name(u"B", names, false), 0);
+    EXPECT_EQ(index_of_name(u"c", names, false), -1);
 }
