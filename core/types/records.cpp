@@ -5,11 +5,13 @@
 
 using namespace Qt::StringLiterals;
 
-QList<TRttiDifference> record_diff(const TValue &left, const TValue &right, qsizetype max_count)
+QList<TRttiDifference> record_diff(const TValue &left, const TValue &right, qsizetype max_count, int index,
+                                   const QString &prefix)
 {
     if (left.is_empty() || !left.type()->is_record() || left.type() != right.type())
         throw std::invalid_argument("instance is not a record type");
 
+    const QString path = prefix.isEmpty() ? QString() : prefix + u'.';
     QList<TRttiDifference> differences;
     for (const FieldInfo &field : left.type()->fields) {
         const TValue left_value(*field.type, field.in(left.data()));
@@ -19,7 +21,7 @@ QList<TRttiDifference> record_diff(const TValue &left, const TValue &right, qsiz
         if (field.type->is_record())
             differences += record_diff(left_value, right_value, max_count - differences.size());
         if (differences.size() < max_count)
-            differences.append({field.name, left_value, right_value});
+            differences.append({path + field.name, left_value, right_value, index});
         if (differences.size() >= max_count)
             break;
     }

@@ -8,11 +8,13 @@ struct TRttiDifference {
     QString field_name;
     TValue left;
     TValue right;
+    int index = -1; // the caller's
 };
 
 // At most `max_count` differences; the fields of a nested record come before that record. Both values must be
-// records of one type.
-QList<TRttiDifference> record_diff(const TValue &left, const TValue &right, qsizetype max_count);
+// records of one type. The record's own fields are reported with `index`, and as "prefix.field".
+QList<TRttiDifference> record_diff(const TValue &left, const TValue &right, qsizetype max_count,
+                                   int index = -1, const QString &prefix = {});
 bool records_equal(const TValue &left, const TValue &right);
 
 // The text of a field, or of a field of a nested record: "title", "size.width", "size-width". Names are

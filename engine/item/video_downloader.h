@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/types/instance_storage.h"
 #include "engine/diagnosis/raw_log.h"
 #include "engine/item/item_context.h"
 
@@ -150,6 +151,7 @@ public:
     void glow(quint32 argb);
     const ObjectLog &log() const { return context_.log(); }
     void set_log(const ObjectLog &log) { context_.set_log(log); }
+    TGPStorage &instances() { return instances_; } // what others hang on it
 
 signals:
     void OnYdlOperation(eydl_state state);
@@ -203,4 +205,6 @@ private:
     ItemError error_;
     bool autostart_ = false;
     bool resumes_ = false; // the download goes on when the information is there again
+
+    TGPStorage instances_; // last, so that its events still find the item whole
 };

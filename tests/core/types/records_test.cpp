@@ -34,6 +34,9 @@ TEST(RecordDiff, NamesTheFieldsThatDiffer)
     EXPECT_EQ(names(record_diff(left, right, 10)), QStringList({u"height"_s, u"size"_s, u"levels"_s}));
     EXPECT_EQ(names(record_diff(left, right, 2)), QStringList({u"height"_s, u"size"_s}));
     EXPECT_EQ(*record_diff(left, right, 1)[0].right.get<int>(), 3);
+    const TRttiDifference last = record_diff(left, right, 10, 7, u"picture"_s).last();
+    EXPECT_EQ(last.field_name, u"picture.levels"_s);
+    EXPECT_EQ(last.index, 7);
 
     EXPECT_FALSE(records_equal(left, right));
     EXPECT_TRUE(records_equal(left, TValue(*left.get<Picture>())));
