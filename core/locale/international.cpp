@@ -1,5 +1,6 @@
 #include "core/locale/international.h"
 
+#include "core/locale/language_table.h"
 #include "core/locale/locale_order.h"
 
 #include <QLocale>
@@ -13,6 +14,8 @@
 using namespace Qt::StringLiterals;
 
 namespace {
+
+constexpr int language_bits = 0x3FF;
 
 QStringList available_locales()
 {
@@ -48,19 +51,19 @@ QStringList codes_of(const QString &id)
     return codes;
 }
 
-QString locale_for_lcid(int lcid)
+// An identifier of the same language that nobody has yet.
+int invent_lcid(int lcid, const std::function<bool(int)> &is_taken)
 {
-    char id[ULOC_FULLNAME_CAPACITY];
-    UErrorCode error = U_ZERO_ERROR;
-    const int length = uloc_getLocaleForLCID(uint32_t(lcid), id, sizeof id, &error);
-    return U_SUCCESS(error) ? QString::fromLatin1(id, length) : QString();
+    lcid = (lcid & language_bits) | 0x1000;
+    while (is_taken(lcid))
+        lcid += language_bits + 1;
+    return lcid;
 }
 
 // Windows has no identifier of its own for many locales, and ICU then gives them that of another. The one
 // that it stands for keeps it; the others count on from their language until one is free.
 QList<int> windows_lcids(const QStringList &ids)
 {
-    constexpr int language_bits = 0x3FF;
     QList<int> lcids;
     QHash<int, qsizetype> owners;
     for (qsizetype i = 0; i < ids.size(); ++i) {
@@ -72,11 +75,8 @@ QList<int> windows_lcids(const QStringList &ids)
     for (qsizetype i = 0; i < ids.size(); ++i) {
         if (is_language_alone(ids[i]) || owners.value(lcids[i], -1) == i)
             continue;
-        int &lcid = lcids[i];
-        lcid = (lcid & language_bits) | 0x1000;
-        while (owners.contains(lcid))
-            lcid += language_bits + 1;
-        owners[lcid] = i;
+        lcids[i] = invent_lcid(lcids[i], [&](int lcid) { return owners.contains(lcid); });
+        owners[lcids[i]] = i;
     }
     return lcids;
 }
@@ -88,7 +88,9 @@ QString usual_code(const QString &text)
         {u"fre"_s, u"fra"_s}, {u"ger"_s, u"deu"_s}, {u"chi"_s, u"zho"_s}, {u"may"_s, u"msa"_s},
         {u"dut"_s, u"nld"_s}, {u"nor"_s, u"nob"_s}, {u"iw"_s, u"he"_s},
     };
-    return codes.value(text, text);
+    static const QRegularExpression separator(u"[-_]"_s);
+    const QString language = text.left(text.indexOf(separator));
+    return codes.value(language, language) + text.sliced(language.size());
 }
 
 } // namespace
@@ -105,11 +107,41 @@ TInternational::TInternational(const QString &user_locale)
     by_code_.insert(u"system"_s, user);
 
     const QList<int> lcids = windows_lcids(ids);
-    items_.reserve(std::size_t(ids.size()));
     for (qsizetype i = 0; i < ids.size(); ++i)
         sorted_.append(&items_.emplace_back(ids[i], lcids[i], ids[user]));
     std::sort(sorted_.begin(), sorted_.end(), Tlocalesortid_comparer());
     user_default_ = &items_[std::size_t(user)];
+
+    for (const tiso639_codes &language : iso639_conversion_table())
+        add_locale(language.iso639_1.isEmpty() ? language.iso639_2 : language.iso639_1, language.win_id);
+}
+
+bool TInternational::add_locale(const QString &lang_code, int lcid)
+{
+    const QString id = lang_code.trimmed().replace(u'-', u'_');
+    if (id.isEmpty())
+        return add_winlcid(lcid);
+    if (find_lang(id))
+        return false;
+    if (is_language_alone(id))
+        lcid &= language_bits;
+    else if (lcid <= language_bits || find_lcid(lcid, true))
+        lcid = invent_lcid(lcid, [this](int candidate) { return find_lcid(candidate, true) != nullptr; });
+
+    for (const QString &code : codes_of(id))
+        if (!by_code_.contains(code.toLower()))
+            by_code_.insert(code.toLower(), qsizetype(items_.size()));
+    const TLocaleItem *added = &items_.emplace_back(id, lcid, user_default_->platform_langid());
+    sorted_.insert(std::upper_bound(sorted_.cbegin(), sorted_.cend(), added, Tlocalesortid_comparer()),
+                   added);
+    return true;
+}
+
+bool TInternational::add_winlcid(int lcid)
+{
+    lcid &= language_bits;
+    const QString id = locale_for_lcid(lcid);
+    return !id.isEmpty() && !find_lcid(lcid, true) && add_locale(id, lcid);
 }
 
 LocaleList TInternational::select_distinct_lang() const
@@ -118,6 +150,36 @@ LocaleList TInternational::select_distinct_lang() const
     std::copy_if(sorted_.begin(), sorted_.end(), std::back_inserter(languages),
                  [](const TLocaleItem *locale) { return locale->lang_only() && locale->have_lcid(); });
     return languages;
+}
+
+LocaleList TInternational::select_locales(EIntlSelectCriteria criteria, bool include_default) const
+{
+    if (criteria == EIntlSelectCriteria::select_distinct_lang)
+        return select_distinct_lang();
+    LocaleList all = sorted_;
+    if (!include_default)
+        all.removeOne(user_default_);
+    return all;
+}
+
+LocaleList TInternational::sorted_array(int lcid_max, bool include_undefined) const
+{
+    constexpr int taiwan = 0x404, china = 0x804, portugal = 0x816;
+    LocaleList list = sorted_;
+    list.removeIf([&](const TLocaleItem *locale) {
+        const int lcid = locale->windows_lcid();
+        return lcid_max > 0 && (lcid == china || lcid == portugal ? taiwan : lcid) > lcid_max;
+    });
+    if (include_undefined)
+        list.insert(std::lower_bound(list.cbegin(), list.cend(), &undefined_, Tlocalesortid_comparer()),
+                    &undefined_);
+    return list;
+}
+
+const TLocaleItem &TInternational::locale(int lcid) const
+{
+    const TLocaleItem *found = lcid != 0 ? find_lcid(lcid, true) : nullptr;
+    return found ? *found : undefined_;
 }
 
 const TLocaleItem *TInternational::find_lcid(int lcid, bool exact) const
@@ -136,7 +198,7 @@ const TLocaleItem *TInternational::find_lcid(int lcid, bool exact) const
 
 std::optional<qsizetype> TInternational::find_place(const QString &lang_code, bool exact) const
 {
-    QString code = lang_code.toLower();
+    QString code = usual_code(lang_code.toLower());
     for (;;) {
         if (const auto place = by_code_.find(code); place != by_code_.end())
             return *place;

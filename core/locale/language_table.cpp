@@ -138,3 +138,12 @@ const QList<tiso639_codes> &iso639_conversion_table()
     };
     return table;
 }
+
+QString TCodePageInfo::CodePageNameOnly() const
+{
+    const qsizetype opening = CodePageFullName.indexOf(u'(');
+    const qsizetype closing = CodePageFullName.lastIndexOf(u')');
+    if (opening < 1 || closing < opening)
+        return CodePageFullName.trimmed();
+    return CodePageFullName.sliced(opening + 1, closing - opening - 1).trimmed();
+}

@@ -3,6 +3,19 @@
 #include <QList>
 #include <QString>
 
+enum class ElanguageGroup {
+    indo_european,
+    sino_tibetan,
+    afro_asiatic,
+    austronesian,
+    japonic,
+    english_creole,
+    dravidian,
+    koreanic,
+    kra_dai,
+    niger_congo
+};
+
 struct tiso639_codes {
     QString iso639_2; // three letters
     QString iso639_1; // two letters, where the language has them
@@ -20,3 +33,15 @@ struct tiso639_codes {
 };
 
 const QList<tiso639_codes> &iso639_conversion_table();
+
+// A code page of 8 bits, as a system describes it.
+struct TCodePageInfo {
+    quint32 CodePage = 0;
+    quint32 MaxCharSize = 1;
+    QByteArray DefaultChar = {};
+    QByteArray LeadByte = {};
+    QChar UnicodeDefaultChar = {};
+    QString CodePageFullName = {}; // "1252  (ANSI - Latin I)"
+
+    QString CodePageNameOnly() const; // "ANSI - Latin I"
+};

@@ -41,7 +41,7 @@ QString php_item(const TLocaleItem &locale)
         {u"display"_s, php_text(locale.display_loc())},
         {u"country_flag"_s, php_text(locale.country_flag_id())},
         {u"lang_flag"_s, php_text(locale.lang_flag_id())},
-        {u"country_emoji"_s, php_text(QString())},
+        {u"country_emoji"_s, php_text(locale.country_emoji())},
         {u"loc_native"_s, QString::number(language.L1)},
         {u"loc_second"_s, QString::number(language.L2)},
     };
@@ -75,7 +75,7 @@ QString locale_format(const TLocaleItem &locale, const QString &format)
         {u"{lang_loc}"_s, locale.lang_loc()},
         {u"{country_loc}"_s, locale.country_loc()},
         {u"{display_loc}"_s, locale.display_loc()},
-        {u"{country_emoji}"_s, QString()},
+        {u"{country_emoji}"_s, locale.country_emoji()},
     };
     QStringList keys;
     for (const auto &[key, value] : values)
@@ -87,10 +87,7 @@ QString BuildPhpTable()
 {
     constexpr int last_main_lcid = 0x7FF;
     QString table = u"$intl_table = array(\n"_s;
-    for (const TLocaleItem *locale : get_international().locales()) {
-        const int lcid = locale->windows_lcid();
-        if (lcid <= last_main_lcid || lcid == 0x804 || lcid == 0x816) // and China and Portugal
-            table += php_item(*locale);
-    }
+    for (const TLocaleItem *locale : get_international().sorted_array(last_main_lcid, false))
+        table += php_item(*locale);
     return table + ");"_L1;
 }

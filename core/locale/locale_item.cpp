@@ -1,9 +1,11 @@
 #include "core/locale/locale_item.h"
 
 #include "core/text/format.h"
+#include "core/types/instance_storage.h"
 
 #include <unicode/dtfmtsym.h>
 #include <unicode/locid.h>
+#include <unicode/uloc.h>
 
 #include <algorithm>
 #include <cmath>
@@ -104,17 +106,27 @@ QString amount_text(quint64 size, int step, QStringView units)
 
 } // namespace
 
+QString locale_for_lcid(int lcid)
+{
+    char id[ULOC_FULLNAME_CAPACITY];
+    UErrorCode error = U_ZERO_ERROR;
+    const int length = uloc_getLocaleForLCID(uint32_t(lcid), id, sizeof id, &error);
+    return U_SUCCESS(error) ? QString::fromLatin1(id, length) : QString();
+}
+
 QString LocaleNames::display() const
 {
     return country.isEmpty() ? language : u"%1 (%2)"_s.arg(language, country);
 }
 
 TLocaleItem::TLocaleItem(const QString &platform_langid, int windows_lcid, const QString &user_locale)
-    : platform_langid_(platform_langid),
+    : platform_langid_(platform_langid.isEmpty() && windows_lcid > 0 ? locale_for_lcid(windows_lcid)
+                                                                     : platform_langid),
       windows_lcid_(windows_lcid),
-      user_default_(platform_langid == user_locale)
+      user_default_(platform_langid_ == user_locale),
+      instances_(std::make_shared<TGPStorage>())
 {
-    if (platform_langid.isEmpty()) {
+    if (platform_langid_.isEmpty()) {
         iso639_1_ = u"un"_s;
         iso639_2_ = u"und"_s;
         iso3166_ = u"UN"_s;
@@ -125,7 +137,7 @@ TLocaleItem::TLocaleItem(const QString &platform_langid, int windows_lcid, const
         words_ = &unit_words(u"en");
         return;
     }
-    const icu::Locale locale = icu_locale(platform_langid);
+    const icu::Locale locale = icu_locale(platform_langid_);
     icu::Locale likely = locale;
     UErrorCode error = U_ZERO_ERROR;
     likely.addLikelySubtags(error);
@@ -152,6 +164,20 @@ QString TLocaleItem::language_code() const
     return code;
 }
 
+QString TLocaleItem::display(EDisplayLang language) const
+{
+    if (language == EDisplayLang::displaylang_english)
+        return display_eng();
+    return language == EDisplayLang::displaylang_user ? display_usr() : display_loc();
+}
+
+ELocaleFlags TLocaleItem::flags() const
+{
+    using enum ELocaleflag;
+    return user_default_ ? ELocaleFlags{lf_updated, lf_user_default, lf_system_default}
+                         : ELocaleFlags{lf_updated};
+}
+
 bool TLocaleItem::lcid_match(int lcid, bool exact) const
 {
     return lcid == windows_lcid_ || (!exact && (lcid & 0x3FF) == primary_language());
@@ -176,6 +202,11 @@ void TLocaleItem::set_flags_id(const QString &country_id, const QString &lang_id
         country_flag_id_ = country_id;
     if (!lang_id.isEmpty())
         lang_flag_id_ = lang_id;
+}
+
+QString TLocaleItem::country_emoji(const std::function<QString(const QString &)> &converter) const
+{
+    return converter ? converter(iso3166_.toLower()) : QString();
 }
 
 // ICU counts the days from 1.

@@ -1,8 +1,35 @@
 #pragma once
 
 #include "core/locale/unit_words.h"
+#include "core/types/enum_set.h"
 
 #include <QString>
+
+#include <boost/describe/enum.hpp>
+
+#include <functional>
+#include <memory>
+
+class TGPStorage;
+
+enum class ELocaleflag {
+    lf_supported,
+    lf_installed,
+    lf_user_default,
+    lf_system_default,
+    lf_flag_available,
+    lf_flag_loaded,
+    lf_updated,
+    lf_dialect_not_found
+};
+BOOST_DESCRIBE_ENUM(ELocaleflag, lf_supported, lf_installed, lf_user_default, lf_system_default,
+                    lf_flag_available, lf_flag_loaded, lf_updated, lf_dialect_not_found)
+using ELocaleFlags = EnumSet<ELocaleflag>;
+
+enum class EDisplayLang { displaylang_user, displaylang_locale, displaylang_english };
+
+// ICU's identifier for one of Windows; empty where it has none.
+QString locale_for_lcid(int lcid);
 
 // What a language and its country are called in one language.
 struct LocaleNames {
@@ -15,7 +42,8 @@ struct LocaleNames {
 // One language, mostly with a country.
 class TLocaleItem {
 public:
-    // The identifier is ICU's ("fr_CA", "zh_Hans_CN"); without one this is the undefined locale.
+    // The identifier is ICU's ("fr_CA", "zh_Hans_CN"); without one it follows from Windows'. With
+    // neither this is the undefined locale.
     explicit TLocaleItem(const QString &platform_langid, int windows_lcid = 0,
                          const QString &user_locale = QStringLiteral("en_US"));
 
@@ -27,6 +55,8 @@ public:
     const QString &iso3166_country_code() const { return iso3166_; } // of the main country when none is named
 
     bool user_default() const { return user_default_; }
+    bool system_default() const { return user_default_; } // a session has one locale
+    ELocaleFlags flags() const;
     bool have_lcid() const { return primary_language() != 0; }
     bool lang_only() const { return platform_langid_.size() < 4; }
     bool lcid_match(int lcid, bool exact) const;
@@ -44,6 +74,7 @@ public:
     QString display_eng() const { return english_.display(); }
     QString display_usr() const { return user_.display(); }
     QString display_loc() const { return own_.display(); }
+    QString display(EDisplayLang language) const;
 
     // The pictures that stand for it.
     QString country_flag_id() const
@@ -52,6 +83,8 @@ public:
     }
     const QString &lang_flag_id() const { return lang_flag_id_; }
     void set_flags_id(const QString &country_id, const QString &lang_id); // empty ones change nothing
+    // What the converter makes of the country's code in small letters; empty without one.
+    QString country_emoji(const std::function<QString(const QString &country)> &converter = {}) const;
 
     // Day 0 is Sunday, month 0 is January.
     QString day_name_long(uint day) const;
@@ -65,6 +98,8 @@ public:
     QString build_size_string(quint64 size, bool is_bit) const;  // "1.50MB"
     QString build_speed_string(quint64 size, bool is_bit) const; // "1.50MB/s"
     QString build_duration_string(double seconds) const;         // "1h 5m"
+
+    TGPStorage &instances() const { return *instances_; }
 
 private:
     int primary_language() const { return windows_lcid_ & 0x3FF; }
@@ -82,4 +117,5 @@ private:
     QString country_flag_id_;
     QString lang_flag_id_;
     const TLocaleDataStrings *words_;
+    std::shared_ptr<TGPStorage> instances_; // copies are the same locale
 };

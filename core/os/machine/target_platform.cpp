@@ -51,6 +51,16 @@ std::optional<TOSVersion> ETargetPlatformHelper::ToTOSVersion(ETargetPlatform ta
     return targets[int(target)].system;
 }
 
+EPlatform ETargetPlatformHelper::OSPlatform(ETargetPlatform target)
+{
+    return ToTOSVersion(target).value_or(*ToTOSVersion(Current)).platform;
+}
+
+EArchitecture ETargetPlatformHelper::OSArch(ETargetPlatform target)
+{
+    return ToTOSVersion(target).value_or(*ToTOSVersion(Current)).architecture;
+}
+
 QString ETargetPlatformHelper::ToString(ETargetPlatform target)
 {
     return targets[int(target)].name;

@@ -45,6 +45,9 @@ constexpr ETargetPlatform Current = ETargetPlatform::targetplatform_linux64;
 
 ETargetPlatform FromTOSVersion(TOSVersion system);              // unknown where there is none
 std::optional<TOSVersion> ToTOSVersion(ETargetPlatform target); // nothing for unknown and independent
+// Those of the running system for unknown and independent.
+EPlatform OSPlatform(ETargetPlatform target);
+EArchitecture OSArch(ETargetPlatform target);
 
 QString ToString(ETargetPlatform target);       // "linux64"; empty for unknown
 QString FriendlyString(ETargetPlatform target); // "Linux (Intel 64 bits)"

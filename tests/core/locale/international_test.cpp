@@ -1,4 +1,5 @@
 #include "core/locale/international.h"
+#include "core/locale/language_table.h"
 
 #include <QSet>
 
@@ -60,8 +61,14 @@ TEST(International, FindsByIdentifier)
 TEST(International, FindsByCode)
 {
     const std::pair<QString, QString> cases[] = {
-        {u"fr_CA"_s, u"fr-CA"_s},      {u"fr-CA"_s, u"fr-CA"_s},      {u"fr"_s, u"fr"_s},
-        {u"zh-CN"_s, u"zh_Hans-CN"_s}, {u"zh_TW"_s, u"zh_Hant-TW"_s}, {u"fr-XX"_s, u"none"_s},
+        {u"fr_CA"_s, u"fr-CA"_s},
+        {u"fr-CA"_s, u"fr-CA"_s},
+        {u"fr"_s, u"fr"_s},
+        {u"zh-CN"_s, u"zh_Hans-CN"_s},
+        {u"zh_TW"_s, u"zh_Hant-TW"_s},
+        {u"fr-XX"_s, u"none"_s},
+        {u"iw"_s, u"he"_s},
+        {u"iw-IL"_s, u"he-IL"_s},
     };
     for (const auto &[lang_code, locale] : cases)
         EXPECT_EQ(code(belgian().find_lang(lang_code)), locale) << qPrintable(lang_code);
@@ -103,6 +110,49 @@ TEST(International, ListsEachLanguageOnceWithTheMostSpokenFirst)
     EXPECT_EQ(codes.mid(0, 5), QStringList({u"en"_s, u"fr"_s, u"de"_s, u"es"_s, u"pt"_s}));
     EXPECT_EQ(codes.removeDuplicates(), 0);
     EXPECT_GT(codes.size(), 80);
+}
+
+TEST(International, KnowsEveryLanguageOfTheTable)
+{
+    for (const tiso639_codes &language : iso639_conversion_table()) {
+        const QString name = language.iso639_1.isEmpty() ? language.iso639_2 : language.iso639_1;
+        const TLocaleItem *locale = belgian().find(name, {sc_lang_code});
+        ASSERT_TRUE(locale) << qPrintable(name);
+        EXPECT_NE(locale->lang_usr(), name);
+    }
+    EXPECT_EQ(belgian().find(u"lat"_s, {sc_iso639_2})->lang_usr(), u"latin"_s);
+}
+
+TEST(International, AddsWhatItLacks)
+{
+    TInternational international(u"en_US"_s);
+    EXPECT_FALSE(international.add_locale(u"fr-CA"_s, 0xC0C));
+    EXPECT_FALSE(international.add_winlcid(0x409));
+
+    EXPECT_TRUE(international.add_locale(u"fr_JP"_s, 0x40C));
+    EXPECT_EQ(international.locale(0x40C).language_code(), u"fr-FR"_s);
+    const TLocaleItem *added = international.find_lang(u"fr-JP"_s);
+    ASSERT_TRUE(added);
+    EXPECT_EQ(&international.locale(added->windows_lcid()), added);
+
+    EXPECT_EQ(&international.locale(0x7A), &international.undefined());
+    EXPECT_TRUE(international.add_winlcid(0x47A));
+    EXPECT_EQ(international.locale(0x7A).language_code(), u"arn"_s);
+}
+
+TEST(International, ListsWhatIsAskedFor)
+{
+    const LocaleList main = belgian().sorted_array(2047, true);
+    EXPECT_EQ(main.indexOf(&belgian().undefined()), 2); // behind "en" and "en-US"
+    for (const auto &[lcid, is_listed] :
+         {std::pair(0x804, true), std::pair(0x816, true), std::pair(0x809, false)})
+        EXPECT_EQ(main.contains(&belgian().locale(lcid)), is_listed) << lcid;
+    EXPECT_FALSE(belgian().sorted_array(1027, false).contains(&belgian().locale(0x804)));
+    EXPECT_EQ(belgian().sorted_array(0, false), belgian().locales());
+
+    const LocaleList others = belgian().select_locales(EIntlSelectCriteria::select_all, false);
+    EXPECT_EQ(others.size(), belgian().locales().size() - 1);
+    EXPECT_FALSE(others.contains(&belgian().user_default()));
 }
 
 } // namespace

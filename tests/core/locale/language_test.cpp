@@ -58,4 +58,13 @@ TEST(Iso639Dictionary, KnowsTheLanguageOfEveryLocale)
     EXPECT_EQ(get_iso639_dictionary().lang_code(u"haw")->eng_name, u"Hawaiian"_s);
 }
 
+TEST(CodePageInfo, HasItsNameInBrackets)
+{
+    const auto name = [](const QString &full) {
+        return TCodePageInfo{.CodePageFullName = full}.CodePageNameOnly();
+    };
+    EXPECT_EQ(name(u"936 ( Chinese (GBK) )"_s), u"Chinese (GBK)"_s);
+    EXPECT_EQ(name(u"(none) "_s), u"(none)"_s);
+}
+
 } // namespace

@@ -155,4 +155,12 @@ TEST(LocaleOrder, PutsPreferredCountriesFirst)
     EXPECT_EQ(locales, QList({&china, &mexico, &spain}));
 }
 
+TEST(LocaleItem, FollowsFromAWindowsIdentifierAlone)
+{
+    const TLocaleItem locale(QString(), 0xC0C, u"fr_CA"_s);
+    EXPECT_EQ(locale.display(EDisplayLang::displaylang_english), u"French (Canada)"_s);
+    EXPECT_TRUE(locale.flags().contains(ELocaleflag::lf_user_default));
+    EXPECT_EQ(locale.country_emoji([](const QString &country) { return u':' + country; }), u":ca"_s);
+}
+
 } // namespace

@@ -36,4 +36,11 @@ TEST(TargetPlatform, ReadsShortNames)
     EXPECT_EQ(FromTOSVersion({EPlatform::winrt, EArchitecture::arm32}), targetplatform_unknown);
 }
 
+TEST(TargetPlatform, WithoutASystemOfItsOwnIsTheRunningOne)
+{
+    EXPECT_EQ(OSPlatform(targetplatform_win32), EPlatform::windows);
+    EXPECT_EQ(OSArch(targetplatform_ios64), EArchitecture::arm64);
+    EXPECT_EQ(OSPlatform(targetplatform_independant), OSPlatform(Current));
+}
+
 } // namespace
