@@ -1,6 +1,7 @@
 #include "core/streams/binary_plist.h"
 
 #include "core/streams/byte_stream.h"
+#include "core/streams/stream_io.h"
 
 #include <QDateTime>
 #include <QFile>
@@ -8,6 +9,7 @@
 #include <QUuid>
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 using namespace Qt::StringLiterals;
@@ -54,43 +56,57 @@ QUuid to_uuid(QByteArrayView bytes)
     return QUuid::fromRfc4122({uuid, sizeof uuid});
 }
 
-std::optional<quint64> read_count(TByteStream &in, int low_nibble)
+[[noreturn]] void refuse(const QString &reason)
 {
-    if (low_nibble != 15)
-        return low_nibble;
-    const std::optional<quint8> marker = in.read_big<quint8>();
-    if (!marker || *marker >> 4 != 1)
-        return std::nullopt;
-    const std::optional<QByteArrayView> number = in.read_buffer(quint64(1) << (*marker & 15));
-    return number ? to_number(*number) : std::nullopt;
+    throw EReadError(reason.toStdString());
 }
 
-std::optional<CFObject> read_object(TByteStream in, int reference_size)
+bool is_number_size(int size)
 {
-    const std::optional<QByteArrayView> marker = in.read_buffer(1);
-    if (!marker)
-        return std::nullopt;
-    const int high = uchar(marker->front()) >> 4;
-    const int low = uchar(marker->front()) & 15;
+    return size == 1 || size == 2 || size == 4 || size == 8;
+}
 
-    const auto sized = [&](ECFObjectType type, quint64 size) -> std::optional<CFObject> {
-        const std::optional<QByteArrayView> payload = in.read_buffer(size);
-        return payload ? std::optional(CFObject{type, *payload, reference_size}) : std::nullopt;
+CFObject read_object(TByteStream in, qsizetype file_size, int reference_size)
+{
+    const auto take = [&](quint64 count, int unit = 1) {
+        if (count > quint64(in.size_left() / unit))
+            refuse(u"Read error at offset %1."_s.arg(file_size - in.size_left()));
+        return *in.read_buffer(count * unit);
     };
-    const auto counted = [&](ECFObjectType type, int unit) -> std::optional<CFObject> {
-        const std::optional<quint64> count = read_count(in, low);
-        return count && *count <= quint64(in.size_left()) ? sized(type, *count * unit) : std::nullopt;
+    const QByteArrayView marker = take(1);
+    const int high = uchar(marker.front()) >> 4;
+    const int low = uchar(marker.front()) & 15;
+
+    const auto sized = [&](ECFObjectType type, quint64 count, int unit = 1) {
+        return CFObject{type, take(count, unit), reference_size};
+    };
+    const auto counted = [&](ECFObjectType type, int unit) {
+        if (low != 15)
+            return sized(type, low, unit);
+        const auto count_marker = uchar(take(1).front());
+        if (count_marker >> 4 != 1)
+            refuse(u"Not a int CF object"_s);
+        return sized(type, sized(cfot_int, 1 << (count_marker & 15)).as_int<quint64>(), unit);
+    };
+    const auto container = [&](ECFObjectType type, int references) {
+        if (!is_number_size(reference_size))
+            refuse(u"Unsupporte byte size (%1) for refs. Must be 1,2,4 or 8"_s.arg(reference_size));
+        return counted(type, references * reference_size);
     };
 
     switch (high) {
     case 0x0:
         if (low == 8 || low == 9)
-            return CFObject{cfot_bool, *marker, reference_size}; // the marker is the value
-        return low == 0 ? sized(cfot_null, 0) : low == 15 ? sized(cfot_fill, 0) : std::nullopt;
+            return {cfot_bool, marker, reference_size}; // the marker is the value
+        if (low == 0 || low == 15)
+            return sized(low == 0 ? cfot_null : cfot_fill, 0);
+        break;
     case 0x1:
-        return sized(cfot_int, quint64(1) << low);
+        return sized(cfot_int, 1 << low);
     case 0x2:
-        return low == 2 || low == 3 ? sized(cfot_real, quint64(1) << low) : std::nullopt;
+        if (low != 2 && low != 3)
+            refuse(u"Unsupported float size (%1). must be 4 or 8"_s.arg(1 << low));
+        return sized(cfot_real, 1 << low);
     case 0x3:
         return sized(cfot_date, 8);
     case 0x4:
@@ -102,14 +118,15 @@ std::optional<CFObject> read_object(TByteStream in, int reference_size)
     case 0x8:
         return sized(cfot_uid, low + 1);
     case 0xA:
-        return counted(cfot_array, reference_size);
+        return container(cfot_array, 1);
     case 0xC:
-        return counted(cfot_set, reference_size);
+        return container(cfot_set, 1);
     case 0xD:
-        return counted(cfot_dict, 2 * reference_size);
+        return container(cfot_dict, 2);
     default:
-        return std::nullopt;
+        break;
     }
+    refuse(u"No class for this object type"_s);
 }
 
 } // namespace
@@ -138,6 +155,20 @@ QVariant CFObject::value() const
     default:
         return {};
     }
+}
+
+quint64 CFObject::low_bytes(int width, bool is_signed, bool size_check) const
+{
+    static constexpr QStringView names[][2] = {{u"1 byte", u"1 byte"},
+                                               {u"word (2 bytes)", u"smallint (2 bytes)"},
+                                               {u"cardinal (4 bytes)", u"integer (4 bytes)"},
+                                               {u"uint64 (8 bytes)", u"int64 (8 bytes)"}};
+    if (type != cfot_int)
+        refuse(u"This object is not int"_s);
+    if (size_check && payload.size() > width)
+        refuse(u"This int is %1 bytes, cannot fit in %2"_s.arg(payload.size())
+                   .arg(names[std::countr_zero(uint(width))][is_signed]));
+    return *to_number(payload.last(std::min<qsizetype>(width, payload.size())));
 }
 
 QList<quint64> CFObject::references() const
@@ -205,38 +236,64 @@ std::optional<TBinaryPlist> TBinaryPlist::LoadFromStream(QIODevice &stream)
     trailer.skip(sizeof(quint64)); // the root object
     const quint64 table = *trailer.read_big<quint64>();
     const quint64 table_end = content.size() - trailer_size;
-    const auto is_size = [](int size) { return size >= 1 && size <= 8; };
-    if (!is_size(offset_size) || !is_size(reference_size) || table < quint64(magic.size()) ||
-        table > table_end || count > (table_end - table) / offset_size)
+    if (table < quint64(magic.size()) || table > table_end ||
+        count > (table_end - table) / std::max(offset_size, 1))
         return std::nullopt;
+    if (!is_number_size(offset_size))
+        refuse(u"Unsupported byte size of offsets. Must be 1,2,4 or 8"_s);
 
     for (quint64 i = 0; i < count; ++i) {
         const quint64 offset = *to_number(content.sliced(qsizetype(table + i * offset_size), offset_size));
         if (offset > quint64(content.size()))
-            return std::nullopt;
-        const std::optional<CFObject> object =
-            read_object(TByteStream(content, qsizetype(offset)), reference_size);
-        if (!object)
-            return std::nullopt;
-        list.objects_.push_back(*object);
+            refuse(
+                u"Error reading Binary PList. Object of offset #%1 (%2) is not in the range [0..%3]"_s.arg(i)
+                    .arg(offset)
+                    .arg(content.size()));
+        list.objects_.push_back(
+            read_object(TByteStream(content, qsizetype(offset)), content.size(), reference_size));
     }
     return list;
 }
 
+const CFObject *TBinaryPlist::GetObjectByRef(quint64 reference) const
+{
+    return reference < objects_.size() ? &objects_[reference] : nullptr;
+}
+
+const CFObject *TBinaryPlist::GetFirstDict() const
+{
+    const auto first = std::ranges::find(objects_, cfot_dict, &CFObject::type);
+    return first != objects_.end() ? &*first : nullptr;
+}
+
+QList<const CFObject *> TBinaryPlist::items(const CFObject &array) const
+{
+    QList<const CFObject *> items;
+    for (const quint64 reference : array.references())
+        items += GetObjectByRef(reference);
+    return items;
+}
+
+QMap<QString, const CFObject *> TBinaryPlist::content(const CFObject &dictionary) const
+{
+    QMap<QString, const CFObject *> content;
+    if (dictionary.type != cfot_dict)
+        return content;
+    const QList<const CFObject *> keys_then_values = items(dictionary);
+    const qsizetype count = keys_then_values.size() / 2;
+    for (qsizetype i = 0; i < count; ++i) {
+        const std::optional<QString> key =
+            keys_then_values[i] ? keys_then_values[i]->as_string() : std::nullopt;
+        if (const CFObject *value = keys_then_values[count + i]; key && value)
+            content.insert(*key, value);
+    }
+    return content;
+}
+
 std::optional<QString> TBinaryPlist::GetDictValue(QStringView key) const
 {
-    for (const CFObject &dictionary : objects_) {
-        if (dictionary.type != cfot_dict)
-            continue;
-        const QList<quint64> references = dictionary.references();
-        const qsizetype count = references.size() / 2;
-        for (qsizetype i = 0; i < count; ++i) {
-            const quint64 key_index = references[i];
-            const quint64 value_index = references[count + i];
-            if (key_index < objects_.size() && value_index < objects_.size() &&
-                objects_[key_index].as_string() == key)
-                return objects_[value_index].as_string();
-        }
-    }
+    for (const CFObject &object : objects_)
+        if (const CFObject *value = content(object).value(key.toString()))
+            return value->as_string();
     return std::nullopt;
 }

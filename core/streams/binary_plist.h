@@ -2,8 +2,10 @@
 
 #include <QIODevice>
 #include <QList>
+#include <QMap>
 #include <QVariant>
 
+#include <concepts>
 #include <optional>
 #include <vector>
 
@@ -37,15 +39,32 @@ struct CFObject {
     QList<quint64> references() const;
     // An array shows the references, [ref:1,ref:2]. A dictionary has no text.
     std::optional<QString> as_string() const;
+
+    // The low bytes of an integer. Raises EReadError for another object, and with `size_check` for an integer
+    // that is stored in more bytes than T has.
+    template <std::integral T>
+    T as_int(bool size_check = true) const
+    {
+        return T(low_bytes(sizeof(T), std::is_signed_v<T>, size_check));
+    }
+
+private:
+    quint64 low_bytes(int width, bool is_signed, bool size_check) const;
 };
 
 class TBinaryPlist {
 public:
-    // Nothing where the file is no such list or is damaged.
+    // Nothing where the file is no such list. A damaged one raises EReadError, with the reason.
     static std::optional<TBinaryPlist> LoadFromFile(const QString &filename);
     static std::optional<TBinaryPlist> LoadFromStream(QIODevice &stream);
 
     const std::vector<CFObject> &objects() const { return objects_; }
+    // Null where there is none.
+    const CFObject *GetObjectByRef(quint64 reference) const;
+    const CFObject *GetFirstDict() const;
+
+    QList<const CFObject *> items(const CFObject &array) const; // null for a reference that leads nowhere
+    QMap<QString, const CFObject *> content(const CFObject &dictionary) const;
     // From the first dictionary, in the order of the file, that has the key.
     std::optional<QString> GetDictValue(QStringView key) const;
 

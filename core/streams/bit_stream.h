@@ -20,11 +20,14 @@ public:
     quint64 get_bits(int count);
     quint64 show_bits(int count, qint64 ahead = 0) const;
     void put_bits(int count, quint64 value);
+    qsizetype get_buffer(std::span<uchar> buffer); // as many whole bytes as are left; their number
 
     void skip_bits(qint64 count);
     qint64 align_byte();
 
 private:
+    int next_step(int count) const;
+
     std::span<uchar> bytes_;
     qint64 bit_size_;
     qint64 bit_index_ = 0;

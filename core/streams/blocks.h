@@ -27,7 +27,8 @@ void mark_end(QIODevice &stream, qint64 start)
     const qint64 end = stream.pos();
     const auto length = quint64(end - start);
     if (length > std::numeric_limits<Length>::max())
-        throw EWriteError("a block exceeds 4 GiB");
+        throw EWriteError("Write error at offset " + std::to_string(start) +
+                          ". Distance exceed 4 Gb. Use 64 bits values");
     mark_goto(stream, start - qint64(sizeof(Length)));
     write_little(stream, Length(length));
     mark_goto(stream, end);

@@ -31,7 +31,7 @@ EbmlCode ebml_encode(quint64 value, int min_length)
     const int bits = int(std::bit_width(value + 1));
     if (bits == 0 || bits > 63)
         return {};
-    return encode(value, std::max((bits + 6) / 7, min_length));
+    return encode(value, std::clamp(min_length, (bits + 6) / 7, max_length));
 }
 
 EbmlCode ebml_encode_signed(qint64 value, int min_length)
@@ -39,7 +39,7 @@ EbmlCode ebml_encode_signed(qint64 value, int min_length)
     const int bits = int(std::bit_width(quint64(value < 0 ? ~value : value)));
     if (bits > 62)
         return {};
-    return encode(quint64(value), std::max(bits / 7 + 1, min_length));
+    return encode(quint64(value), std::clamp(min_length, bits / 7 + 1, max_length));
 }
 
 int ebml_length(uchar first)

@@ -26,22 +26,35 @@ public:
     using EReadError::EReadError;
 };
 
+// Stores some fields in a form of its own. Records that lie in one piece are stored whole, without asking it.
+class ICustomTypeStorage {
+public:
+    virtual ~ICustomTypeStorage() = default;
+    virtual bool handles(const FieldInfo &field) const = 0;
+    virtual void save(QIODevice &stream, const TypeInfo &type, const void *record, const FieldInfo &field,
+                      bool utf8) const = 0;
+    virtual void load(QIODevice &stream, const TypeInfo &type, void *record,
+                      const FieldInfo &field) const = 0;
+};
+using CustomStorages = QList<const ICustomTypeStorage *>; // the first that handles a field gets it
+
 void save_record_to_stream(const TypeInfo &type, const void *instance, QIODevice &stream,
-                           ERTTISaveOptions options);
+                           ERTTISaveOptions options, const CustomStorages &storages = {});
 void load_record_from_stream(const TypeInfo &type, void *instance, QIODevice &stream,
-                             ERTTISaveOptions options);
+                             ERTTISaveOptions options, const CustomStorages &storages = {});
 
 template <class T>
-void save_record_to_stream(const T &instance, QIODevice &stream, ERTTISaveOptions options)
+void save_record_to_stream(const T &instance, QIODevice &stream, ERTTISaveOptions options,
+                           const CustomStorages &storages = {})
 {
-    save_record_to_stream(type_info<T>(), &instance, stream, options);
+    save_record_to_stream(type_info<T>(), &instance, stream, options, storages);
 }
 
 // Raises ERecordLoaderError for a block of another type, and EReadError for one that ends too early.
 template <class T>
-T load_record_from_stream(QIODevice &stream, ERTTISaveOptions options)
+T load_record_from_stream(QIODevice &stream, ERTTISaveOptions options, const CustomStorages &storages = {})
 {
     T instance{};
-    load_record_from_stream(type_info<T>(), &instance, stream, options);
+    load_record_from_stream(type_info<T>(), &instance, stream, options, storages);
     return instance;
 }

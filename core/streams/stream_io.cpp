@@ -3,6 +3,7 @@
 #include "core/streams/ebml.h"
 
 #include <algorithm>
+#include <cerrno>
 
 using namespace Qt::StringLiterals;
 
@@ -15,6 +16,17 @@ std::string failure(const char *what, const QIODevice &stream, qint64 expected, 
         .arg(expected)
         .arg(got)
         .toStdString();
+}
+
+std::string failed_check(const char *what, const QIODevice &stream, const QString &detail)
+{
+    const int error = errno;
+    QString text = QString::asprintf("%s error at position %lld(0x%08llX)", what, stream.pos(), stream.pos());
+    if (!detail.isEmpty())
+        text += " - "_L1 + detail;
+    if (error != 0)
+        text += QString::asprintf(" syserror: 0x%08X [%s]", error, qUtf8Printable(qt_error_string(error)));
+    return text.toStdString();
 }
 
 EbmlCode read_ebml_code(QIODevice &stream)
@@ -67,6 +79,18 @@ void check_write(QIODevice &stream, QByteArrayView bytes)
                               stream.errorString().toStdString());
         done += count;
     }
+}
+
+void rcheck(const QIODevice &stream, bool ok, const QString &detail)
+{
+    if (!ok)
+        throw EReadError(failed_check("Read", stream, detail));
+}
+
+void wcheck(const QIODevice &stream, bool ok, const QString &detail)
+{
+    if (!ok)
+        throw EWriteError(failed_check("Write", stream, detail));
 }
 
 quint64 read_ebml(QIODevice &stream)

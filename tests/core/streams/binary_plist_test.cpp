@@ -1,4 +1,5 @@
 #include "core/streams/binary_plist.h"
+#include "core/streams/stream_io.h"
 
 #include <QBuffer>
 #include <QDateTime>
@@ -26,6 +27,20 @@ std::optional<TBinaryPlist> load(QByteArray content)
     QBuffer stream(&content);
     stream.open(QIODevice::ReadOnly);
     return TBinaryPlist::LoadFromStream(stream);
+}
+
+// Reads all that a list holds.
+std::string refusal(const QByteArray &content)
+try {
+    const std::optional<TBinaryPlist> list = load(content);
+    if (!list)
+        return "no list";
+    list->GetDictValue(u"unknown");
+    for (const CFObject &object : list->objects())
+        object.as_string();
+    return "none";
+} catch (const EReadError &error) {
+    return error.what();
 }
 
 TEST(BinaryPlist, GivesTheTextOfAKey)
@@ -57,17 +72,47 @@ TEST(BinaryPlist, GivesTheTextOfAKey)
 TEST(BinaryPlist, SurvivesDamage)
 {
     for (qsizetype size = 0; size < recorded.size(); ++size)
-        EXPECT_FALSE(load(recorded.first(size))) << size;
+        EXPECT_NE(refusal(recorded.first(size)), "none") << size;
     for (qsizetype at = 0; at < recorded.size(); ++at) {
         for (const int bit : {0x01, 0x10, 0x80, 0xFF}) {
             QByteArray damaged = recorded;
             damaged[at] = char(damaged[at] ^ bit);
-            if (const std::optional<TBinaryPlist> list = load(damaged)) {
-                list->GetDictValue(u"unknown");
-                for (const CFObject &object : list->objects())
-                    object.as_string();
-            }
+            refusal(damaged);
         }
+    }
+}
+
+TEST(BinaryPlist, ResolvesDictionariesAndArrays)
+{
+    const TBinaryPlist list = load(recorded).value();
+    const auto root = list.content(*list.GetFirstDict());
+    ASSERT_EQ(root.size(), 15);
+    EXPECT_EQ(list.content(*root[u"nested"_s])[u"CFBundleVersion"_s]->as_string(), u"inner"_s);
+    EXPECT_EQ(list.items(*root[u"arr"_s]).last()->as_string(), u"x"_s);
+
+    EXPECT_EQ(root[u"n"_s]->as_int<qint16>(), 300);
+    EXPECT_EQ(root[u"neg"_s]->as_int<qint32>(false), -1);
+    EXPECT_THROW(root[u"n"_s]->as_int<quint8>(), EReadError);
+    EXPECT_THROW(root[u"r"_s]->as_int<qint64>(), EReadError);
+}
+
+TEST(BinaryPlist, TellsWhyItRefuses)
+{
+    const qsizetype trailer = recorded.size() - 26;
+    const std::tuple<qsizetype, char, std::string> cases[] = {
+        {0, 'x', "no list"},
+        {8, 0x70, "No class for this object type"},
+        {8, 0x21, "Unsupported float size (2). must be 4 or 8"},
+        {9, 0x50, "Not a int CF object"},
+        {9, 0x14, "This int is 16 bytes, cannot fit in uint64 (8 bytes)"},
+        {10, char(0xFF), "Read error at offset 11."},
+        {trailer, 0, "Unsupported byte size of offsets. Must be 1,2,4 or 8"},
+        {trailer + 1, 3, "Unsupporte byte size (3) for refs. Must be 1,2,4 or 8"},
+    };
+    for (const auto &[at, byte, reason] : cases) {
+        QByteArray damaged = recorded;
+        damaged[at] = byte;
+        EXPECT_EQ(refusal(damaged), reason);
     }
 }
 

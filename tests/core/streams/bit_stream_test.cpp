@@ -73,4 +73,55 @@ TEST(Utf8StreamReader, CutsAtStopCharacters)
     EXPECT_EQ(reader.ReadText(u";", false), std::nullopt);
 }
 
+TEST(Bitstream, PassesWideFieldsAndBytesAtAnyBit)
+{
+    std::array<uchar, 9> bytes{};
+    TBitstream stream(bytes);
+    stream.put_bits(4, 0xF);
+    stream.put_bits(64, 0x0123456789ABCDEF);
+    EXPECT_EQ(bytes, (std::array<uchar, 9>{0xF0, 0x12, 0x34, 0x56, 0x78, 0x9A, 0xBC, 0xDE, 0xF0}));
+    stream.skip_bits(-64);
+    EXPECT_EQ(stream.show_bits(64), 0x0123456789ABCDEFu);
+
+    std::array<uchar, 3> buffer{};
+    EXPECT_EQ(stream.get_buffer(buffer), 3);
+    EXPECT_EQ(buffer, (std::array<uchar, 3>{0x01, 0x23, 0x45}));
+    stream.skip_bits(28);
+    EXPECT_EQ(stream.get_buffer(buffer), 2);
+    EXPECT_EQ(buffer, (std::array<uchar, 3>{0xDE, 0xF0, 0x45}));
+}
+
+TEST(ByteStream, WritesWhatHasRoom)
+{
+    std::array<char, 9> bytes{};
+    auto stream = TByteStream::writable(bytes);
+    EXPECT_TRUE((stream.write_big<quint32, 3>(0x123456)));
+    EXPECT_TRUE((stream.write_little<quint32, 3>(0x123456)));
+    EXPECT_TRUE(stream.write_ebml64(127));
+    EXPECT_FALSE(stream.write_big<quint16>(0xFFFF));
+    EXPECT_EQ(QByteArray(bytes.data(), 9).toHex(), "123456563412407f00");
+
+    stream.skip(-8);
+    EXPECT_EQ((stream.read_big<quint32, 3>()), 0x123456u);
+    EXPECT_EQ((stream.read_little<quint32, 3>()), 0x123456u);
+    EXPECT_FALSE(TByteStream("constant").write_buffer("x"));
+}
+
+TEST(Utf8StreamReader, PeeksAndStopsAtWholeCharacters)
+{
+    // Both faces begin with the same unit, and the first one straddles two pages.
+    const QString first = u" \u00a0"_s + QString(2045, u'a') + u"\U0001F600"_s;
+    QBuffer stream;
+    stream.setData(QStringEncoder(QStringConverter::Utf16BE)(first + u"\U0001F601rest"_s));
+    stream.open(QIODevice::ReadOnly);
+    TUTF8StreamReader reader(&stream, QStringConverter::Utf16BE);
+
+    qsizetype position = 0;
+    const auto piece = reader.PeekText(u";\U0001F601", position, false, true).value();
+    EXPECT_EQ(piece.text, first.sliced(2));
+    EXPECT_EQ(piece.stop_character, U'\U0001F601');
+    EXPECT_EQ(reader.PeekText(u";", position, false).value().text, u"rest"_s);
+    EXPECT_EQ(reader.ReadText(u"\U0001F601", false), first);
+}
+
 } // namespace

@@ -63,4 +63,10 @@ TEST(Ebml, ReadsWhatItWroteInEveryLength)
     EXPECT_EQ(ebml_decode({0, 0x7F, 1, 1, 1, 1, 1, 1, 1}), 0u); // nine bytes without a marker
 }
 
+TEST(Ebml, TakesNoMoreThanNineBytes)
+{
+    EXPECT_EQ(ebml_encode(5, 12), ebml_encode(5, 9));
+    EXPECT_EQ(ebml_encode_signed(-5, 12), ebml_encode_signed(-5, 9));
+}
+
 } // namespace

@@ -191,7 +191,7 @@ TEST(RecordStore, SurvivesAnyContent)
     }
     QByteArray maybe = saved(Message{}, {});
     maybe[maybe.indexOf("\x03\x81\x01"_qba) + 2] = 2;
-    EXPECT_EQ(failure<Message>(maybe), "a Boolean is neither true nor false");
+    EXPECT_EQ(failure<Message>(maybe), "bool has no value 2");
 }
 
 struct Table {
@@ -203,6 +203,74 @@ TEST(RecordStore, RefusesWhatItCannotStore)
 {
     EXPECT_THROW(saved(Table{}, {}), ERecordSaverError);
     EXPECT_THROW(saved(QList<int>{1}, {}), ERecordSaverError);
+}
+
+struct Choice {
+    ERTTISaveOption option = rso_add_hash;
+};
+BOOST_DESCRIBE_STRUCT(Choice, (), (option))
+
+TEST(RecordStore, NamesWhatIsWrong)
+{
+    QByteArray choice = saved(Choice{}, {});
+    EXPECT_EQ(failure<Choice>(choice.chopped(1)), "Incomplete save data");
+    choice[choice.size() - 4] = 9;
+    EXPECT_EQ(failure<Choice>(choice), "ERTTISaveOption has no value 9");
+
+    const QByteArray contact = saved(Contact{}, {});
+    const qsizetype descriptor = contact.indexOf("\x92\x01"_qba);
+    const std::tuple<qsizetype, char, std::string> cases[] = {
+        {descriptor, char(0x8A), "Dynamic array item type mismatch"},
+        {descriptor, 0x12, "Dynamic array item management mismatch"},
+        {descriptor + 1, 2, "Dynamic array number of dimensions mismatch"},
+        {descriptor + 4, 3, "Invalid character type in stored string"},
+    };
+    for (const auto &[at, byte, reason] : cases) {
+        QByteArray damaged = contact;
+        damaged[at] = byte;
+        EXPECT_EQ(failure<Contact>(damaged), reason);
+    }
+}
+
+TEST(RecordStore, GivesAwayNoPadding)
+{
+    QList<Point> points(1);
+    std::memset(static_cast<void *>(points.data()), 'X', sizeof(Point));
+    points[0].x = 1;
+    points[0].y = 2;
+    EXPECT_FALSE(saved(points, {}).contains("XX"));
+    Everything holder;
+    holder.points = points;
+    EXPECT_FALSE(saved(holder, {}).contains("XX"));
+}
+
+// Keeps no more of a name than its first letter.
+class Initials : public ICustomTypeStorage {
+public:
+    bool handles(const FieldInfo &field) const override { return field.name == "name"_L1; }
+    void save(QIODevice &stream, const TypeInfo &, const void *record, const FieldInfo &, bool) const override
+    {
+        write_little<quint16>(stream, static_cast<const Contact *>(record)->name[0].unicode());
+    }
+    void load(QIODevice &stream, const TypeInfo &, void *record, const FieldInfo &) const override
+    {
+        static_cast<Contact *>(record)->name = QChar(read_little<quint16>(stream));
+    }
+};
+
+TEST(RecordStore, LeavesAFieldToItsCustomStorage)
+{
+    const Initials initials;
+    QBuffer stream;
+    stream.open(QIODevice::ReadWrite);
+    save_record_to_stream(Contact{u"Ada"_s, {u"1"_s}}, stream, {}, {&initials});
+    EXPECT_TRUE(stream.data().contains("\x92"
+                                       "A\0"_qba));
+    stream.seek(0);
+    const auto contact = load_record_from_stream<Contact>(stream, {}, {&initials});
+    EXPECT_EQ(contact.name, u"A"_s);
+    EXPECT_EQ(contact.phones, QList<QString>{u"1"_s});
+    EXPECT_EQ(failure<Contact>(stream.data()), "Custom storage not found");
 }
 
 } // namespace

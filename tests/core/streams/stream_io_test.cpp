@@ -104,4 +104,32 @@ TEST(Reserved, FillsWithZeros)
     EXPECT_EQ(stream.data(), "x" + QByteArray(20001, '\0'));
 }
 
+TEST(StreamIo, KnowsNumbersOfThreeBytes)
+{
+    SmallDisk disk(6);
+    write_big<quint32, 3>(disk, 0x123456);
+    write_little<quint32, 3>(disk, 0x123456);
+    EXPECT_EQ(disk.data().toHex(), "123456563412");
+    disk.seek(0);
+    EXPECT_EQ((read_big<quint32, 3>(disk)), 0x123456u);
+    EXPECT_EQ((read_little<quint32, 3>(disk)), 0x123456u);
+}
+
+TEST(StreamIo, AFailedCheckTellsWhereAndWhy)
+{
+    SmallDisk disk(2000);
+    write_reserved(disk, 1234);
+    rcheck(disk, true);
+    const auto check = [&](auto function, int error, const QString &detail) {
+        return [&disk, function, error, detail] {
+            errno = error;
+            function(disk, false, detail);
+        };
+    };
+    EXPECT_THAT(check(rcheck, 0, {}),
+                testing::ThrowsMessage<EReadError>("Read error at position 1234(0x000004D2)"));
+    EXPECT_THAT(check(wcheck, EIO, u"header"_s), testing::ThrowsMessage<EWriteError>(testing::HasSubstr(
+                                                     "D2) - header syserror: 0x00000005 [")));
+}
+
 } // namespace
