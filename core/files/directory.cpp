@@ -68,13 +68,14 @@ struct Walk {
     {
         TDirWalkthrough walker(path, infos, mask, true);
         for (TPathInformation entry; walker.next(entry);) {
-            answer = before(path, depth, entry);
+            answer = before ? before(path, depth, entry) : EWalkThroughResponse{use_entry};
             if (answer.contains(break_parsing))
                 return false;
             if (!answer.contains(use_entry))
                 continue;
             ++used;
-            if (entry.Attributes.contains(faDirectory) && !folder(entry.Path, depth + 1))
+            const bool may_enter = before || !entry.Attributes.contains(faSymLink);
+            if (entry.Attributes.contains(faDirectory) && may_enter && !folder(entry.Path, depth + 1))
                 return false;
             if (!after)
                 continue;
@@ -161,8 +162,11 @@ bool TDirectory::IsEmpty(QStringView directory)
 
 bool TDirectory::Contains(QStringView directory, QStringView path)
 {
-    const QString folder = TPath::IncludeTrailingPathDelimiter(TPath::GetTarget(directory));
-    return TPath::IncludeTrailingPathDelimiter(TPath::GetTarget(path)).startsWith(folder);
+    // With the "/" behind it, a last ".." is folded too.
+    const auto as_folder = [](QStringView name) {
+        return TPath::RemoveDirReferences(TPath::IncludeTrailingPathDelimiter(TPath::GetTarget(name)));
+    };
+    return as_folder(path).startsWith(as_folder(directory));
 }
 
 int TDirectory::Recycle(const QStringList &paths)

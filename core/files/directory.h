@@ -20,7 +20,7 @@ QStringList GetFiles(QStringView directory, QStringView mask = u"*", bool recurs
 using TWalkThroughCb =
     std::function<EWalkThroughResponse(const QString &directory, int depth, const TPathInformation &entry)>;
 // Calls `before` for each entry and `after` when a used one is done with. The number of used entries, or -1
-// when the last answer held signal_failure.
+// when the last answer held signal_failure. Without `before`, all entries are used and no link is followed.
 int Walkthrough(QStringView directory, QStringView mask, ENodeInfos infos, const TWalkThroughCb &before,
                 const TWalkThroughCb &after = {});
 
@@ -33,7 +33,7 @@ struct DeleteOptions {
     bool force_delete = false;    // files too, not only links and empty folders
     bool sub_directories = false; // with their content
     bool clean_parent = false;    // then the folders above, as far as that left them empty
-    TWalkThroughCb ask = {};      // keeps what it doesn't use
+    TWalkThroughCb ask = {};      // keeps what it doesn't use; the folder itself comes first
 };
 // Never follows a link. ENOTDIR for anything but a folder.
 TFileOpResult Delete(QStringView directory, const DeleteOptions &options);

@@ -92,6 +92,12 @@ TFileOpResult TDirectory::Delete(QStringView directory, const DeleteOptions &opt
     if (!TPath::DirExists(path, false))
         return {.error_code = ENOTDIR};
 
+    if (options.ask) {
+        const EWalkThroughResponse answer = options.ask(path, 0, TPath::GetInfos(path, infos_of_status));
+        if (answer.contains(break_parsing) || !answer.contains(use_entry))
+            return {};
+    }
+
     Deletion deletion{options};
     deletion.delete_folder(AT_FDCWD, TPath::native_path(path), path, 0);
     if (!options.clean_parent || !deletion.result.successful())

@@ -56,17 +56,17 @@ std::pair<QString, QString> split(const QString &path)
 
 } // namespace
 
-TFileCluster::TFileCluster(const QStringList &paths, qint64 max_size)
+TFileCluster::TFileCluster(const QStringList &paths, qint64 size_limit, const QString &base_dir)
+    : base_dir_(base_dir.isEmpty() ? QString() : TPath::IncludeTrailingPathDelimiter(base_dir))
 {
     for (const QString &file : paths)
-        AddFileAtom(file, max_size);
+        AddFileAtom(file, size_limit);
 }
 
-void TFileCluster::AddFileAtom(const QString &path, qint64 max_size)
+TFileCluster::~TFileCluster()
 {
-    const qint64 size = qint64(TPath::GetFileSize(path).value_or(0));
-    const qint64 offset = files.isEmpty() ? 0 : files.last().cluster_offset + files.last().max_size;
-    files += {path, offset, size, std::max(size, max_size)};
+    if (DeleteOnDestroy)
+        Delete();
 }
 
 TFileCluster TFileCluster::BuildCluster(const QString &first_file)
@@ -93,14 +93,18 @@ TFileCluster TFileCluster::BuildTsReaderCluster(const QString &first_file)
 
 TFileCluster TFileCluster::BuildVobReaderCluster(const QString &vob_file)
 {
-    const QString name = TPath::ExtractFileName(vob_file); // VTS_01_1.VOB
-    return TFileCluster(existing(
-        vob_names(TPath::ExtractDirectory(vob_file), name.mid(4, 2).toInt(), name.mid(7, 1) == u"0")));
+    return BuildVobSetReaderCluster(vob_file, TPath::ExtractFileName(vob_file).mid(7, 1) == u"0");
+}
+
+TFileCluster TFileCluster::BuildVobSetReaderCluster(const QString &file_of_set, bool menu)
+{
+    const int titleset_number = TPath::ExtractFileName(file_of_set).mid(4, 2).toInt(); // VTS_01_1.VOB
+    return TFileCluster(existing(vob_names(TPath::ExtractDirectory(file_of_set), titleset_number, menu)));
 }
 
 TFileCluster TFileCluster::BuildVobWriterCluster(const QString &folder, int titleset_number, bool menu)
 {
-    return TFileCluster(vob_names(folder, titleset_number, menu), 0x3FFF8000);
+    return TFileCluster(vob_names(folder, titleset_number, menu), vob_size_limit);
 }
 
 TFileCluster TFileCluster::BuildSpannedReaderFileCluster(const QString &base_name)
@@ -118,34 +122,120 @@ TFileCluster TFileCluster::BuildSpannedWriterFileCluster(const QString &base_nam
                         base_size);
 }
 
+void TFileCluster::AddFileAtom(const QString &path, qint64 size_limit)
+{
+    InsertFileAtom(files_.size(), path, size_limit);
+}
+
+void TFileCluster::InsertFileAtom(qsizetype index, const QString &path, qint64 size_limit)
+{
+    const QString within = path.mid(base_dir_.size());
+    const bool is_within = path.startsWith(base_dir_) && TPath::IsPathRelative(within);
+    files_.insert(index, {.name = is_within ? within : path, .size_limit = size_limit});
+    set_file_size(index, qint64(TPath::GetFileSize(path_of(files_[index])).value_or(0)));
+}
+
+void TFileCluster::RemoveFileAtom(qsizetype index)
+{
+    files_.removeAt(index);
+    update_offsets();
+}
+
+void TFileCluster::set_file_size(qsizetype index, qint64 size)
+{
+    files_[index].size = size;
+    update_offsets();
+}
+
+void TFileCluster::update_offsets()
+{
+    qint64 offset = 0;
+    for (TFileAtom &file : files_) {
+        file.cluster_offset = offset;
+        offset += file.max_size();
+    }
+}
+
+QString TFileCluster::path_of(const TFileAtom &file) const
+{
+    return TPath::Combine(base_dir_, file.name);
+}
+
+QString TFileCluster::GetBaseDir() const
+{
+    if (!base_dir_.isEmpty() || files_.isEmpty())
+        return base_dir_;
+    const QString &first = files_.first().name;
+    return first.first(first.lastIndexOf(u'/') + 1);
+}
+
+QStringList TFileCluster::Get_FileList(bool with_size) const
+{
+    QStringList list;
+    for (const TFileAtom &file : files_)
+        list += with_size ? file.name + u',' + QString::number(file.size) : file.name;
+    return list;
+}
+
+qsizetype TFileCluster::IndexAtPos(qint64 position) const
+{
+    for (qsizetype i = 0; i < files_.size() && files_[i].cluster_offset <= position; ++i)
+        if (position - files_[i].cluster_offset < files_[i].size)
+            return i;
+    return -1;
+}
+
 qint64 TFileCluster::size() const
 {
     qint64 size = 0;
-    for (const TFileAtom &file : files)
+    for (const TFileAtom &file : files_)
         size += file.size;
     return size;
+}
+
+bool TFileCluster::Exists() const
+{
+    return std::ranges::all_of(files_,
+                               [this](const TFileAtom &file) { return TPath::FileExists(path_of(file)); });
+}
+
+bool TFileCluster::Check() const
+{
+    return std::ranges::all_of(files_, [this](const TFileAtom &file) {
+        return TPath::GetFileSize(path_of(file)) == quint64(file.size);
+    });
 }
 
 QStringList TFileCluster::Check_and_fix()
 {
     QStringList changes;
-    TFileCluster now;
-    for (const TFileAtom &file : files) {
-        now.AddFileAtom(file.path, file.max_size > file.size ? file.max_size : 0);
+    for (TFileAtom &file : files_) {
+        const QString path = path_of(file);
         const QString expected = QString::number(file.size);
-        const QString size = QString::number(now.files.last().size);
-        if (!TPath::FileExists(file.path))
-            changes += u"File \"%1\" not found: expected size %2 bytes."_s.arg(file.path, expected);
-        else if (size != expected)
-            changes +=
-                u"File \"%1\" changed: expected size %2 bytes, got %3."_s.arg(file.path, expected, size);
+        const std::optional<quint64> size = TPath::GetFileSize(path);
+        if (!size)
+            changes += u"File \"%1\" not found: expected size %2 bytes."_s.arg(path, expected);
+        else if (*size != quint64(file.size))
+            changes += u"File \"%1\" changed: expected size %2 bytes, got %3."_s.arg(path, expected,
+                                                                                     QString::number(*size));
+        file.size = qint64(size.value_or(0));
     }
-    *this = now;
+    update_offsets();
     return changes;
 }
 
-bool TFileCluster::Delete() const
+bool TFileCluster::Delete_File(qsizetype index)
 {
-    return std::ranges::count_if(files,
-                                 [](const TFileAtom &file) { return !TFile::Delete(file.path, 200); }) == 0;
+    if (!TFile::Delete(path_of(files_[index]), 200))
+        return false;
+    set_file_size(index, 0);
+    return true;
+}
+
+bool TFileCluster::Delete()
+{
+    bool all_gone = true;
+    for (qsizetype i = 0; i < files_.size(); ++i)
+        all_gone &= Delete_File(i);
+    return all_gone;
 }

@@ -58,6 +58,8 @@ void copy_content(int source, qint64 size, Replacement &target, const TCopyProgr
 int copy(QStringView source_name, QStringView target_name, const TFile::CopyOptions &options,
          Replacement::Until until)
 {
+    if (TPath::PathAttributes(source_name) == ESimplePathAttribute::spaOther)
+        return EINVAL; // opening a pipe would wait for its other end
     const Descriptor source = TFile::Open(source_name, {});
     struct stat status = {};
     if (!source || ::fstat(source.get(), &status) != 0)
@@ -90,6 +92,8 @@ int TFile::Delete_err(QStringView path, quint32 timeout_ms)
     if (path.isEmpty())
         return 0;
     const QByteArray name = TPath::native_path_or_none(path);
+    if (name.isEmpty())
+        return EINVAL; // no system call takes it, so nobody knows whether it is gone
     const std::chrono::milliseconds pause(timeout_ms >= 40 ? timeout_ms / 8 : 5);
     const THRTimeout timeout(timeout_ms);
     for (;;) {

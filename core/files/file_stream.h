@@ -7,7 +7,7 @@
 #include <memory>
 
 // A file opened by TFile::Open, as a QIODevice; without options, an existing file to read. An opening that
-// fails leaves it closed, and GetLastError() and errorString() tell why.
+// fails leaves it closed. After any failure, GetLastError() and errorString() tell why.
 class TZemFileStream : public QFile {
 public:
     explicit TZemFileStream(QStringView path, const TFile::OpenOptions &options = {})
@@ -18,27 +18,38 @@ public:
 
     // Empties or creates the file, and its folders.
     static TZemFileStream CreateToWrite(QStringView path, bool allow_sharing = false, bool no_retry = false);
+    static TZemFileStream CreateTemporary(QStringView path,
+                                          bool delete_on_close); // the same, for itself alone
+    // A second stream on the file, with a position of its own, that neither empties nor deletes it. It stays
+    // closed where this one has locked the file.
+    TZemFileStream Clone() const;
 
     QString fileName() const override { return path_; } // absolute
     void close() override; // deletes a file that was opened with flag_delete_on_close
-    // A full disk may take a part first, without a word; the second try learns the reason.
-    bool flush() { return QFile::flush() || QFile::flush(); }
+    bool resize(qint64 size) override;
 
-    int GetLastError() const { return last_error_; } // the system's number, 0 once it is open
+    int GetLastError() const { return last_error_; } // the system's number, 0 before the first failure
     bool ChMod(mode_t permissions);
     bool Preallocate(qint64 size); // makes the file at least this long, with the space for it if the disk can
 
 protected:
     TZemFileStream(QStringView path, const TFile::OpenOptions &options, OpenMode buffering);
 
+    qint64 readData(char *data, qint64 size) override;
+    qint64 writeData(const char *data, qint64 size) override;
+    bool fail(const char *context = nullptr); // keeps what errno says; always false
+
 private:
+    template <class Transfer>
+    qint64 with_retries(const Transfer &transfer);
+
     QString path_;
-    bool delete_on_close_;
+    TFile::OpenOptions options_;
     int last_error_ = 0;
 };
 
-// The same with buffers, for many small reads and writes. What close() can't write is lost: call flush()
-// first and heed its answer. It can't be positioned past its end.
+// The same with buffers, for many small reads and writes. What close() can't write is lost: call
+// write_back() first and heed its answer. It can't be positioned past its end.
 class TZEMCachedFileStream : public TZemFileStream {
 public:
     explicit TZEMCachedFileStream(QStringView path, const TFile::OpenOptions &options = {})
@@ -46,6 +57,7 @@ public:
     {
     }
 
+    bool write_back();
     bool seek(qint64 position) override;
     bool resize(qint64 size) override;
 

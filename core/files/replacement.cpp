@@ -1,6 +1,7 @@
 #include "core/files/replacement.h"
 
 #include "core/files/open.h"
+#include "core/paths/file_system.h"
 #include "core/paths/links.h"
 #include "core/paths/native_path.h"
 #include "core/paths/new_names.h"
@@ -22,6 +23,8 @@ Replacement::Replacement(QStringView path, std::optional<mode_t> permissions, Un
 
 int Replacement::begin(QStringView path, std::optional<mode_t> permissions, Unwritable unwritable)
 {
+    if (TPath::PathAttributes(path) == ESimplePathAttribute::spaOther)
+        return EINVAL; // opening a pipe would wait for its other end
     old_ = TFile::Open(path, {.access = EFileAccess::write_access, .share = EFileShareMode::share_deny});
     if (!old_ && (errno == ETXTBSY || errno == EACCES) && unwritable == Unwritable::GivesWay)
         old_ = TFile::Open(path, {.share = EFileShareMode::share_deny}); // it is only locked

@@ -21,9 +21,10 @@ ETouchResult refusal(int error)
     return result == ETouchResult::TOUCH_WRITE_ERROR ? ETouchResult::TOUCH_ACCESS_DENIED : result;
 }
 
-// Writes a file that isn't there yet, finds it again and deletes it.
-ETouchResult write_and_delete(QStringView path, qint64 size)
+// Writes a file that isn't there yet, finds it again, gives it its last name and deletes it.
+ETouchResult write_and_delete(QStringView path, QStringView last_name, qint64 min_size)
 {
+    const qint64 size = std::clamp<qint64>(min_size, 0, 4096);
     TZemFileStream file(path, {.access = EFileAccess::write_access,
                                .mode = EFileOpenMode::fom_create_new,
                                .flags = {EFileFlags::flag_force_directories}});
@@ -32,8 +33,9 @@ ETouchResult write_and_delete(QStringView path, qint64 size)
     const bool written = file.write(QByteArray(size, 'i')) == size;
     file.close();
     const bool found = TZemFileStream(path, {.access = EFileAccess::rw_access}).isOpen();
-    const bool deleted = TFile::Delete(path, 200);
-    return written && found && deleted ? ETouchResult::TOUCH_OK : ETouchResult::TOUCH_WRITE_ERROR;
+    const bool renamed = last_name == path || TFile::Rename(path, last_name);
+    const bool deleted = TFile::Delete(renamed ? last_name : path, 200);
+    return written && found && renamed && deleted ? ETouchResult::TOUCH_OK : ETouchResult::TOUCH_WRITE_ERROR;
 }
 
 } // namespace
@@ -48,7 +50,7 @@ ETouchResult TPath::Touch_file(QStringView path, qint64 min_size)
     if (qint64(volume->free) < min_size)
         return ETouchResult::TOUCH_INSUFFICIENT_SPACE;
     if (!FileExists(path))
-        return write_and_delete(path, std::clamp(min_size, qint64(0), qint64(4096)));
+        return write_and_delete(path, path, min_size);
 
     const TZemFileStream file(
         path,
@@ -68,7 +70,12 @@ ETouchResult TPath::Touch(QStringView folder, QStringView file_name, qint64 min_
 ETouchResult TPath::Touch_dl(QStringView path, qint64 min_size)
 {
     const ETouchResult result = Touch_file(path, min_size);
-    return result == ETouchResult::TOUCH_OK ? Touch_file(path.toString() + ".part"_L1, min_size) : result;
+    if (result != ETouchResult::TOUCH_OK)
+        return result;
+    // The rename that ends a download is tried only where it can harm no file.
+    const QString part = path.toString() + ".part"_L1;
+    return PathExists(path) || PathExists(part) ? Touch_file(part, min_size)
+                                                : write_and_delete(part, path, min_size);
 }
 
 bool TPath::can_create_folder(const QString &path)

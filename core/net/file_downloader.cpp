@@ -131,7 +131,7 @@ bool TFileDownloader::start(const QUrl &link, const QString &file, const Downloa
                                                   .flags = {EFileFlags::flag_force_directories},
                                                   .timeout_ms = 0});
         if (!part_->isOpen()) {
-            status_text_ = part_->errorString();
+            status_text_ = qt_error_string(part_->GetLastError());
             return false;
         }
     }
@@ -203,7 +203,7 @@ void TFileDownloader::take_head()
         received_ = 0;
         overlap_.clear();
         if (part_ && !(part_->resize(0) && part_->seek(0)))
-            return end(false, part_->errorString());
+            return end(false, qt_error_string(part_->GetLastError()));
     } else if (resumed_ && (status_code_ == 206 || status_code_ == 416)) {
         return begin(false);
     } else {
@@ -230,7 +230,7 @@ void TFileDownloader::take_data()
     if (!part_)
         data_.append(bytes);
     else if (!write_all(*part_, bytes))
-        return end(false, part_->errorString());
+        return end(false, qt_error_string(part_->GetLastError()));
     received_ += bytes.size();
     emit OnDownloadProgress(content_length_, received_);
 }

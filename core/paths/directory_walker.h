@@ -20,6 +20,9 @@ public:
     // its `error_code`.
     bool next(TPathInformation &entry);
 
+    ENodeInfos infos_req() const { return infos_; }
+    void set_infos_req(ENodeInfos infos) { infos_ = infos; } // from the next entry on
+
     int last_error() const { return last_error_; } // ENOENT at the end
     const QString &base_path() const { return base_path_; }
     QString last_dir() const; // the name of the folder

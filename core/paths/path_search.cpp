@@ -4,6 +4,7 @@
 #include "core/paths/file_system.h"
 #include "core/paths/native_path.h"
 #include "core/paths/path_join.h"
+#include "core/paths/path_parts.h"
 #include "core/paths/path_rules.h"
 #include "core/types/type_info.h"
 
@@ -22,6 +23,15 @@ QStringList folders_of(Tknown_folder folder)
     return {TPath::GetSpecialFolderName(folder)};
 }
 
+QStringList alternatives(QStringView sub_path, bool check_multipath)
+{
+    if (!check_multipath || sub_path.indexOf(u':') < 1)
+        return {sub_path.toString()};
+    QStringList items = TPath::SplitPathList(sub_path);
+    items.removeAll(QString());
+    return items;
+}
+
 } // namespace
 
 QStringList TPath::TryCombineAll(const QList<TKnownFolderWithSubPathes> &list, QStringView file_name)
@@ -30,7 +40,9 @@ QStringList TPath::TryCombineAll(const QList<TKnownFolderWithSubPathes> &list, Q
     for (const auto &[known_folder, subpathes] : list) {
         for (const QString &folder : folders_of(known_folder)) {
             for (const QString &subpath : subpathes.isEmpty() ? QStringList(QString()) : subpathes) {
-                const QString file = Combine(Combine(folder, subpath), file_name);
+                const QString file = Combine(
+                    folder, subpath,
+                    {.file_name = file_name.toString(), .verify_exist = true, .check_multipath = true});
                 if (FileExists(file))
                     found += Expand(file);
             }
@@ -60,6 +72,29 @@ QString TPath::Combine(Tknown_folder_set folders, const QStringList &sub_pathes)
     return {};
 }
 
+QString TPath::Combine(QStringView folder, QStringView sub_path, const CombineOptions &options)
+{
+    for (const QString &item : alternatives(sub_path, options.check_multipath)) {
+        QString path = Combine(Combine(folder, item), options.file_name);
+        if (!options.verify_exist || (options.file_name.isEmpty() ? PathExists(path) : FileExists(path)))
+            return path;
+    }
+    return {};
+}
+
+QString TPath::Combine(Tknown_folder folder, QStringView sub_path, const CombineOptions &options)
+{
+    if (folder != Tknown_folder::KF_SEARCH_PATH)
+        return Combine(GetSpecialFolderName(folder), sub_path, options);
+    QStringList items = alternatives(sub_path, options.check_multipath);
+    if (!options.file_name.isEmpty())
+        items.prepend(QString()); // the folders of PATH themselves come first
+    for (const QString &item : std::as_const(items))
+        if (QString file = Combine(folder, Combine(item, options.file_name)); !file.isEmpty())
+            return file;
+    return {};
+}
+
 QString TPath::Resolve(QStringView path, const QStringList &folders)
 {
     char real_path[PATH_MAX];
@@ -69,6 +104,24 @@ QString TPath::Resolve(QStringView path, const QStringList &folders)
         if (QString file = Combine(folder, path); FileExists(file))
             return file;
     return {};
+}
+
+QString TPath::Resolve(QStringView path, QStringView subdir, QStringView search_path)
+{
+    QStringList folders = SplitSearchPath(search_path);
+    for (QString &folder : folders)
+        folder = Combine(folder, subdir);
+    return Resolve(path, folders);
+}
+
+std::optional<QString> TPath::FindFile(QStringView path, const QStringList &folders, bool search_absolute)
+{
+    if (FileExists(path))
+        return Expand(path);
+    if (IsPathAbsolute(path) && !search_absolute)
+        return std::nullopt;
+    const QString file = Resolve(IsPathAbsolute(path) ? ExtractFileName(path) : path.toString(), folders);
+    return FileExists(file) ? std::optional(file) : std::nullopt;
 }
 
 std::optional<QString> TPath::DirWithWildcardExists(QStringView path, bool follow_link)

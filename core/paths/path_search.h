@@ -5,7 +5,7 @@
 // A place to look for a file: a known folder itself, or some folders in it.
 struct TKnownFolderWithSubPathes {
     Tknown_folder kf;
-    QStringList subpathes;
+    QStringList subpathes; // each may list alternatives: "bin:sbin"
 };
 
 // Finding what exists. A name without "/" is looked up in the given folders only, never in the current one,
@@ -20,8 +20,22 @@ QString Combine(Tknown_folder folder, QStringView sub_path);
 // The first that exists, as a file or a folder, or an empty text.
 QString Combine(Tknown_folder_set folders, const QStringList &sub_pathes);
 
+struct CombineOptions {
+    QString file_name = {};       // below the joined folder
+    bool verify_exist = false;    // else the result is empty; with a file name, it must be a file
+    bool check_multipath = false; // the sub-path may list alternatives, "bin:sbin": the first result counts
+};
+QString Combine(QStringView folder, QStringView sub_path, const CombineOptions &options);
+QString Combine(Tknown_folder folder, QStringView sub_path, const CombineOptions &options);
+
 // The real path, with links resolved, of what is there; else the first file of that name in the folders.
 QString Resolve(QStringView path, const QStringList &folders = GetEnvironmentSearchPathes());
+// The same in a sub-folder of each folder of a list like PATH.
+QString Resolve(QStringView path, QStringView subdir, QStringView search_path);
+
+// For data, so the current folder counts: the file itself, else the first of that name in the folders. An
+// absolute path is looked for there only with `search_absolute`.
+std::optional<QString> FindFile(QStringView path, const QStringList &folders, bool search_absolute);
 
 // The folder that fits a path with * and ? in any of its parts.
 std::optional<QString> DirWithWildcardExists(QStringView path, bool follow_link = true);

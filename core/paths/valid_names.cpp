@@ -153,8 +153,11 @@ QString TPath::MakeValidName(QStringView name, bool is_directory, TPathCharset c
 QString TPath::MakeValidPath(QStringView path, TPathCharset charset)
 {
     QStringList parts = SplitDirectories(path);
-    for (QString &part : parts)
-        part = MakeValidName(part, &part != &parts.last(), charset);
+    for (QString &part : parts) {
+        const QString valid = MakeValidName(part, &part != &parts.last(), charset);
+        // A name must not turn into a step to another folder.
+        part = valid != part && (valid == u"." || valid == u"..") ? QString() : valid;
+    }
     parts.removeAll(QString());
     return CombineDirectories(parts, path.startsWith(u'/') ? TPathType::pptAbsolute : TPathType::pptRelative);
 }

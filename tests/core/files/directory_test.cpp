@@ -88,6 +88,11 @@ TEST_F(Directory, ACallbackSteersTheWalk)
     EXPECT_EQ(TDirectory::Walkthrough(path(), u"*", {}, enter_clips, leave), 2);
     EXPECT_EQ(left, (QStringList{u"d.mp41"_s, u"clips0"_s}));
 
+    left.clear();
+    EXPECT_EQ(TDirectory::Walkthrough(path(u"clips"_s), u"*", {}, {}, leave), 2); // not through the link
+    left.sort();
+    EXPECT_EQ(left, (QStringList{u"back0"_s, u"d.mp40"_s}));
+
     const auto fail = [](auto &&...) { return EWalkThroughResponse{break_parsing, signal_failure}; };
     EXPECT_EQ(TDirectory::Walkthrough(path(), u"*", {}, fail), -1);
 }
@@ -178,7 +183,17 @@ TEST_F(Directory, ContainsComparesWholeNames)
     EXPECT_TRUE(TDirectory::Contains(u"/a/b/", u"/a/b"));
     EXPECT_FALSE(TDirectory::Contains(u"/a/b", u"/a/bc"));
     EXPECT_FALSE(TDirectory::Contains(u"/a/b", u"/x/a/b"));
+    EXPECT_FALSE(TDirectory::Contains(u"/x", u"/x/.."));
     EXPECT_FALSE(TDirectory::IsEmpty(path()));
     QDir(path()).mkpath(u"empty"_s);
     EXPECT_TRUE(TDirectory::IsEmpty(path(u"empty"_s)));
+}
+
+TEST_F(Directory, TheFolderItselfIsAskedAboutFirst)
+{
+    const auto keep_top = [](const QString &, int, const TPathInformation &entry) {
+        return entry.Name == u"clips" ? EWalkThroughResponse() : EWalkThroughResponse{use_entry};
+    };
+    TDirectory::Delete(path(u"clips"_s), {.force_delete = true, .ask = keep_top});
+    EXPECT_EQ(names_in(path(u"clips"_s)), (QStringList{u"back"_s, u"d.mp4"_s}));
 }

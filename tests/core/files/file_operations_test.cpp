@@ -1,3 +1,4 @@
+#include "core/files/file_content.h"
 #include "core/files/file_operations.h"
 #include "core/files/open.h"
 #include "tests/core/files/fixture.h"
@@ -183,4 +184,16 @@ TEST_F(OtherDisk, OrNotAtAll)
     EXPECT_EQ(content(path(u"a"_s)), bytes);
     EXPECT_EQ(content(other(u"b"_s)), "old");
     EXPECT_EQ(names_in(other()), QStringList{u"b"_s});
+}
+
+TEST_F(FileOperations, APathThatIsRefusedDoesNotCountAsDeleted)
+{
+    EXPECT_FALSE(TFile::Delete(u"~no such user.part", 200));
+}
+
+TEST_F(FileOperations, NothingWaitsForAPipe)
+{
+    ASSERT_EQ(::mkfifo(QFile::encodeName(path(u"pipe"_s)), 0600), 0);
+    EXPECT_FALSE(TFile::WriteBytes(path(u"pipe"_s), "bytes"));
+    EXPECT_EQ(TFile::Copy_err(path(u"pipe"_s), path(u"copy"_s)), EINVAL);
 }

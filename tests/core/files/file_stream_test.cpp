@@ -1,7 +1,11 @@
 #include "core/files/file_stream.h"
 #include "tests/core/files/fixture.h"
 
+#include <QElapsedTimer>
 #include <QRandomGenerator>
+
+#include <fcntl.h>
+#include <sys/stat.h>
 
 #include <cerrno>
 
@@ -76,18 +80,23 @@ TEST_F(FileStream, ABufferedOneStopsAtItsEnd)
 
 TEST_F(FileStream, AFullDiskIsReportedAndNothingIsLostOrMisplaced)
 {
-    const auto file = TFile::NewRWStream(path(u"a"_s), share_deny, true);
+    const auto file = std::make_unique<TZEMCachedFileStream>(
+        path(u"a"_s),
+        TFile::OpenOptions{.access = EFileAccess::rw_access, .mode = EFileOpenMode::fom_create_new});
     QByteArray bytes(3000, 'a');
     bytes.back() = 'z';
     {
         const FullDisk disk(1000);
         EXPECT_EQ(file->write(bytes), bytes.size()); // into the buffer
-        EXPECT_FALSE(file->flush());
-        EXPECT_EQ(file->errorString(), qt_error_string(EFBIG));
+        EXPECT_FALSE(file->write_back());
+        EXPECT_EQ(
+            file->errorString(),
+            u"File \"%1\" encountered an error 0x0000001Bh - \"%2\"\r\nApp. info: write buffer failure"_s.arg(
+                path(u"a"_s), qt_error_string(EFBIG)));
         EXPECT_FALSE(file->seek(0));
         EXPECT_FALSE(file->seek(0));
     }
-    EXPECT_TRUE(file->flush());
+    EXPECT_TRUE(file->write_back());
     EXPECT_EQ(content(path(u"a"_s)), bytes);
 }
 
@@ -96,7 +105,7 @@ TEST_F(FileStream, AFailedOpeningLeavesItClosedWithTheReason)
     const TZemFileStream missing(path(u"missing"_s));
     EXPECT_FALSE(missing.isOpen());
     EXPECT_EQ(missing.GetLastError(), ENOENT);
-    EXPECT_EQ(missing.errorString(), qt_error_string(ENOENT));
+    EXPECT_TRUE(missing.errorString().contains(qt_error_string(ENOENT)));
     EXPECT_EQ(TFile::ROStream(u"~nobody here/x", share_allow_all), nullptr);
     EXPECT_EQ(TFile::ROStream(QString(5000, u'x'), share_allow_all), nullptr);
 }
@@ -104,10 +113,7 @@ TEST_F(FileStream, AFailedOpeningLeavesItClosedWithTheReason)
 TEST_F(FileStream, ATemporaryFileGoesWithItsStream)
 {
     {
-        TZemFileStream file(path(u"a"_s), {.access = EFileAccess::rw_access,
-                                           .share = share_deny,
-                                           .mode = EFileOpenMode::fom_create_always,
-                                           .flags = {EFileFlags::flag_delete_on_close}});
+        auto file = TZemFileStream::CreateTemporary(path(u"a"_s), true);
         file.write("content");
         EXPECT_EQ(TZemFileStream(file.fileName()).readAll(), "content");
     }
@@ -121,4 +127,31 @@ TEST_F(FileStream, PreallocationMakesItLongerButNeverShorter)
     EXPECT_EQ(file.size(), 5000);
     EXPECT_TRUE(file.Preallocate(10));
     EXPECT_EQ(file.size(), 5000);
+}
+
+TEST_F(FileStream, ACloneNeitherEmptiesNorDeletes)
+{
+    TZemFileStream file(path(u"a"_s), {.access = EFileAccess::rw_access,
+                                       .mode = EFileOpenMode::fom_create_always,
+                                       .flags = {EFileFlags::flag_delete_on_close}});
+    file.write("content");
+    EXPECT_EQ(file.Clone().readAll(), "content");
+    EXPECT_EQ(content(path(u"a"_s)), "content");
+
+    file.close();
+    EXPECT_FALSE(file.ChMod(0600));
+    EXPECT_EQ(file.GetLastError(), EBADF);
+}
+
+TEST_F(FileStream, AFileThatIsNotReadyIsAskedUntilTheTimeIsOver)
+{
+    ASSERT_EQ(::mkfifo(QFile::encodeName(path(u"pipe"_s)), 0600), 0);
+    TZemFileStream pipe(path(u"pipe"_s), {.access = EFileAccess::rw_access, .timeout_ms = 50});
+    ::fcntl(pipe.handle(), F_SETFL, O_NONBLOCK);
+    QElapsedTimer timer;
+    timer.start();
+    char byte;
+    EXPECT_EQ(pipe.read(&byte, 1), -1);
+    EXPECT_GE(timer.elapsed(), 50);
+    EXPECT_EQ(pipe.GetLastError(), EAGAIN);
 }

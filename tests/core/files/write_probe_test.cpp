@@ -3,6 +3,7 @@
 #include "core/files/write_probe.h"
 #include "tests/core/files/fixture.h"
 
+#include <sys/inotify.h>
 #include <sys/stat.h>
 
 #include <limits>
@@ -86,4 +87,14 @@ TEST_F(WriteProbe, AccessFollowsThePermissions)
     EXPECT_EQ(TPath::CheckAccess(u"/"),
               (EAccessCheckResults{access_check_directory, access_check_read, access_check_execute}));
     EXPECT_EQ(TPath::CheckAccess(path(u"file"_s)), ::getuid() == 0 ? readable : writable);
+}
+
+TEST_F(WriteProbe, ADownloadsRenameIsTried)
+{
+    const Descriptor events(::inotify_init1(IN_NONBLOCK));
+    ASSERT_GE(::inotify_add_watch(events.get(), QFile::encodeName(path()), IN_MOVED_TO), 0);
+    EXPECT_EQ(TPath::Touch_dl(path(u"clip.mp4"_s)), TOUCH_OK);
+    char event[256];
+    ASSERT_GT(::read(events.get(), event, sizeof event), 0);
+    EXPECT_STREQ(event + sizeof(inotify_event), "clip.mp4");
 }

@@ -65,3 +65,27 @@ TEST_F(PathSearch, WildcardsStandInAnyPart)
     EXPECT_EQ(DirWithWildcardExists(path(u"bin"_s)), path(u"bin"_s));
     EXPECT_EQ(DirWithWildcardExists(u"*"), std::nullopt);
 }
+
+TEST_F(PathSearch, TheFirstAlternativeThatExistsCounts)
+{
+    const QString tool = path(u"bin/sub/tool"_s);
+    put(tool, {});
+    EXPECT_EQ(Combine(u"/opt", u"bin:sbin", {.check_multipath = true}), u"/opt/bin"_s);
+    EXPECT_EQ(Combine(u"/opt", u":b", {.check_multipath = true}), u"/opt/:b"_s);
+    const CombineOptions find_tool{.file_name = u"tool"_s, .verify_exist = true, .check_multipath = true};
+    EXPECT_EQ(Combine(path(), u"here: bin/sub", find_tool), tool);
+    EXPECT_EQ(Combine(path(), u"here:bin", find_tool), QString());
+    EXPECT_EQ(Combine(KF_SEARCH_PATH, u"none:other", find_tool), tool);
+    EXPECT_EQ(Resolve(u"tool", u"sub", path(u"here"_s) + u':' + path(u"bin"_s)), tool);
+}
+
+TEST_F(PathSearch, DataIsFoundWhereItIsOrInTheFolders)
+{
+    put(path(u"here/a"_s), {});
+    put(path(u"bin/b"_s), {});
+    const QStringList folders{path(u"bin"_s)};
+    EXPECT_EQ(FindFile(u"a", folders, false), path(u"here/a"_s));
+    EXPECT_EQ(FindFile(u"b", folders, false), path(u"bin/b"_s));
+    EXPECT_EQ(FindFile(u"/gone/b", folders, true), path(u"bin/b"_s));
+    EXPECT_EQ(FindFile(u"/gone/b", folders, false), std::nullopt);
+}

@@ -84,3 +84,9 @@ TEST(MakeValidName, KeepsTheRulesOfTheDisc)
     EXPECT_THROW(MakeValidName(u"a", false, pcsDOS), std::logic_error);
     EXPECT_EQ(MakeValidPath(u"/a?/*/b|c.mp4"), u"/a/bc.mp4");
 }
+
+TEST(MakeValidPath, MakesNoStepOutOfAName)
+{
+    EXPECT_EQ(MakeValidPath(u"/a/.?./b"), u"/a/b"_s);
+    EXPECT_EQ(MakeValidPath(u"../a?"), u"../a"_s);
+}
