@@ -33,11 +33,17 @@ QStringList join_quoted(const QStringList &words)
 }
 
 // Hands each result to `go_on` until that is false.
-void perform(const ActionTable &actions, QStringList words, const std::function<bool(EActionResult)> &go_on)
+void perform(const ActionTable &actions, QStringList words,
+             const std::function<void(const QString &)> &notify,
+             const std::function<bool(EActionResult)> &go_on)
 {
     while (!words.isEmpty()) {
         const auto action = actions.find(words.takeFirst().trimmed().toLower());
-        if (action != actions.end() && !go_on(action->second(words)))
+        if (action == actions.end())
+            continue;
+        if (notify)
+            notify(action->first);
+        if (!go_on(action->second(words)))
             return;
     }
 }
@@ -47,7 +53,7 @@ void perform(const ActionTable &actions, QStringList words, const std::function<
 int PerformActions(const ActionTable &actions, const QString &script)
 {
     int count = 0;
-    perform(actions, script_words(script), [&](EActionResult result) {
+    perform(actions, script_words(script), {}, [&](EActionResult result) {
         count += result == EActionResult::action_started || result == EActionResult::action_completed;
         return true;
     });
@@ -59,10 +65,11 @@ QStringList quoted_script_words(const QString &script)
     return join_quoted(script_words(script));
 }
 
-bool PerformActionsChecked(const ActionTable &actions, const QString &script)
+bool PerformActionsNotified(const ActionTable &actions, const QString &script,
+                            const std::function<void(const QString &)> &notify)
 {
     bool succeeded = true;
-    perform(actions, quoted_script_words(script), [&](EActionResult result) {
+    perform(actions, quoted_script_words(script), notify, [&](EActionResult result) {
         succeeded = result != EActionResult::action_error;
         return succeeded;
     });

@@ -26,5 +26,7 @@ int PerformActions(const ActionTable &actions, const QString &script);
 // A word may have blanks between double quotes, and keeps the quotes.
 QStringList quoted_script_words(const QString &script);
 
-// Of such words. Stops at the first action_error, and is false then.
-bool PerformActionsChecked(const ActionTable &actions, const QString &script);
+// Of such words. Stops at the first action_error, and is false then. `notify` hears of each action before it
+// runs.
+bool PerformActionsNotified(const ActionTable &actions, const QString &script,
+                            const std::function<void(const QString &word)> &notify = {});

@@ -1,5 +1,6 @@
 #include "gui/controls/html_label.h"
 
+#include "gui/controls/css_dictionary.h"
 #include "gui/desktop/desktop.h"
 #include "gui/theme/theme.h"
 
@@ -58,12 +59,25 @@ void TCSSLookupHtLabel::set_html(const QString &html)
     refresh();
 }
 
+void TCSSLookupHtLabel::set_css_dictionary(TCSSDictionary *dictionary)
+{
+    if (dictionary_)
+        dictionary_->disconnect(this);
+    dictionary_ = dictionary;
+    if (dictionary)
+        connect(dictionary, &TCSSDictionary::css_changed, this, &TCSSLookupHtLabel::refresh);
+    refresh();
+}
+
 void TCSSLookupHtLabel::refresh()
 {
     // Most texts need no layout of a whole document, which takes several times as long.
     const bool is_plain = !html_.contains(u'<') && !html_.contains(u'&');
     setTextFormat(is_plain ? Qt::PlainText : Qt::RichText);
-    setText(is_plain ? html_ : "<style>"_L1 + style_sheet() + "</style>"_L1 + html_);
+    if (is_plain)
+        return setText(html_);
+    const QString css = dictionary_ ? dictionary_->find_css(u"default"_s).value_or(QString()) : style_sheet();
+    setText("<style>"_L1 + css + "</style>"_L1 + html_);
 }
 
 void TCSSLookupHtLabel::changeEvent(QEvent *event)

@@ -1,6 +1,9 @@
 #pragma once
 
 #include <QLabel>
+#include <QPointer>
+
+class TCSSDictionary;
 
 // Shows a text with markup in the colours of the theme. Texts from outside have to pass html_encode first.
 //
@@ -15,6 +18,7 @@ public:
 
     const QString &html() const { return given_html_; }
     void set_html(const QString &html);
+    void set_css_dictionary(TCSSDictionary *dictionary); // without one, the theme gives the style sheet
 
 protected:
     void changeEvent(QEvent *event) override;
@@ -22,6 +26,7 @@ protected:
 private:
     void refresh();
 
+    QPointer<TCSSDictionary> dictionary_;
     QString given_html_;
     QString html_;
 };

@@ -220,6 +220,36 @@ int GetMSWindowsButtonSet(const TButtonList &buttons)
     return qMax(int(styles.indexOf(GetButtonSet(buttons))), 0);
 }
 
+void SetDefault(TButtonList &buttons)
+{
+    buttons = {standard_button(answer::Ok)};
+}
+
+std::optional<TButtonRec> FindButton(const TButtonList &buttons, const QObject *control)
+{
+    for (const TButtonRec &button : buttons)
+        if (button.Obj == control)
+            return button;
+    return std::nullopt;
+}
+
+void ClearButtonObjects(TButtonList &buttons)
+{
+    for (TButtonRec &button : buttons)
+        button.Obj = nullptr;
+}
+
+int ForEach(TButtonList &buttons, const std::function<bool(TButtonRec &)> &call)
+{
+    int count = 0;
+    for (TButtonRec &button : buttons) {
+        ++count;
+        if (!call(button))
+            break;
+    }
+    return count;
+}
+
 TButtonList ParseButtons(QStringView script)
 {
     TButtonList buttons;

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <QList>
+#include <QObject>
+#include <QPointer>
 #include <QString>
 
 #include <functional>
@@ -21,6 +23,7 @@ struct TButtonRec {
     QString Action = {}; // a script, see action_script.h
     QList<TObjProp> props = {};
     std::function<void()> OnClick = {};
+    QPointer<QObject> Obj = {}; // the control that shows it
 
     int ModalResult() const; // 0 for a button that leaves the question open
     QString GetScript() const;
@@ -38,6 +41,12 @@ void add_standard_button(TButtonList &buttons, int modal_result, const QString &
 std::optional<TButtonRec> GetButton(const TButtonList &buttons, int modal_result); // the first
 std::set<int> GetButtonSet(const TButtonList &buttons); // their answers, of those from "Ok" to "Yes to all"
 int GetMSWindowsButtonSet(const TButtonList &buttons);  // the style of a message box with just these
+
+void SetDefault(TButtonList &buttons); // "Ok" alone
+std::optional<TButtonRec> FindButton(const TButtonList &buttons, const QObject *control);
+void ClearButtonObjects(TButtonList &buttons);
+// Until a call is false; tells how many were made.
+int ForEach(TButtonList &buttons, const std::function<bool(TButtonRec &)> &call);
 
 // Buttons can be written as text: Ok<modalresult=1>,Cancel<modalresult=2 hint="Stop it">
 // Throws std::invalid_argument for an unknown escape sequence.

@@ -66,8 +66,9 @@ TGeneralDialog::TGeneralDialog(const TNotificationInstance &question, const Acti
     auto *buttons = new QHBoxLayout;
     buttons->setSpacing(10);
     buttons->setDirection(QBoxLayout::RightToLeft);
-    const TButtonList records = question.dialog_buttons.isEmpty() ? TButtonList{standard_button(answer::Ok)}
-                                                                  : question.dialog_buttons;
+    TButtonList records = question.dialog_buttons;
+    if (records.isEmpty())
+        SetDefault(records);
     for (const TButtonRec &record : records)
         buttons->addWidget(make_button(record));
     buttons->addStretch();
@@ -139,7 +140,7 @@ void TGeneralDialog::follow_link(const QString &link)
 void TGeneralDialog::count_down()
 {
     if (--seconds_left_ > 0) {
-        auto_button_->setText(u"%1(%2)"_s.arg(auto_caption_).arg(seconds_left_));
+        auto_button_->setText(with_seconds(auto_caption_, seconds_left_));
         return;
     }
     countdown_.stop();

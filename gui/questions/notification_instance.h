@@ -14,6 +14,8 @@ class QWidget;
 struct TAnswer {
     int modal_result = answer::None;
     bool remember_checked = false;
+    QDateTime presentation_time = {}; // both are null where nobody was asked
+    QDateTime close_time = {};
 };
 
 // Something to ask the user, or to tell them.
@@ -54,6 +56,18 @@ struct TNotificationInstance {
     // The button with this answer is pressed by itself after that time.
     int auto_answer = answer::None;
     std::chrono::seconds auto_answer_delay = {};
+};
+
+// A question as text alone.
+struct TDialogTemplate {
+    QDateTime RecTimeStamp = {};
+    QString popup_id = {};
+    QString popup_showevent = {};
+    QString popup_type = {};
+    QString popup_title = {};
+    QString popup_body = {};
+    QString popup_buttons = {}; // a script, see button_list.h
+    bool Shutdown = false;
 };
 
 // One with standard buttons, which stand in their usual order.

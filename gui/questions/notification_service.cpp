@@ -43,6 +43,18 @@ TnotificationService::TnotificationService(TAppSettings &settings, const std::fu
 
 TnotificationService::~TnotificationService()
 {
+    clear_notifs();
+}
+
+void TnotificationService::start()
+{
+    is_stopped_ = false;
+    turn_.start(0ms);
+}
+
+void TnotificationService::clear_notifs()
+{
+    waiting_.clear();
     for (const Asked &asked : std::exchange(asked_, {}))
         delete asked.window;
 }
@@ -94,7 +106,7 @@ void TnotificationService::take_turn()
     if (asked_.isEmpty())
         for (const auto &call : std::exchange(deferred_calls_, {}))
             call_safely({}, call);
-    if (!asked_.isEmpty()) // they may have asked something
+    if (is_stopped_ || !asked_.isEmpty()) // they may have asked something
         return;
 
     const QDateTime now = QDateTime::currentDateTime();
@@ -145,8 +157,11 @@ void TnotificationService::take_answer(const Asked &asked)
     TAnswer answer;
     if (asked.window) {
         const auto *general = dynamic_cast<const TGeneralDialog *>(asked.window.data());
-        answer.modal_result = asked.window->result() != 0 ? asked.window->result() : int(answer::Cancel);
-        answer.remember_checked = general && general->remember_checked();
+        const bool is_chosen = asked.window->result() != 0; // else it was just closed
+        answer.modal_result = is_chosen ? asked.window->result() : int(answer::Cancel);
+        answer.remember_checked = is_chosen && general && general->remember_checked();
+        answer.presentation_time = asked.since;
+        answer.close_time = QDateTime::currentDateTime();
         asked.window->deleteLater();
     }
     const QLatin1StringView ioption = asked.question.ioption;

@@ -22,6 +22,11 @@ public:
     // False for a question that isn't asked because of its `show_once`. That one is answered at once.
     bool PushNotification(const TNotificationInstance &question);
 
+    // While it is stopped, questions wait. It runs from the beginning.
+    void stop() { is_stopped_ = true; }
+    void start();
+    void clear_notifs(); // drops every question, also that on the screen, without an answer
+
     // Now, or as soon as the question on the screen is answered.
     void call_when_none_active(const std::function<void()> &call);
     bool is_active() const { return !asked_.isEmpty(); }
@@ -37,6 +42,7 @@ private:
     struct Asked {
         TNotificationInstance question;
         QPointer<QDialog> window;
+        QDateTime since = QDateTime::currentDateTime();
     };
 
     void take_turn();
@@ -54,5 +60,6 @@ private:
     QList<std::function<void()>> deferred_calls_;
     std::function<bool(bool restart)> shut_down_;
     QTimer turn_;
+    bool is_stopped_ = false;
     bool is_over_ = false;
 };

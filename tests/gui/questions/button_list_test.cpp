@@ -80,4 +80,19 @@ TEST(StandardButton, HasTheCaptionOfItsAnswer)
     EXPECT_EQ(standard_button(20).ModalResult(), 20);
 }
 
+TEST(ButtonList, KnowsTheControlsOfItsButtons)
+{
+    TButtonList buttons = ParseButtons(u"A,B,C");
+    QObject control;
+    const auto bind_second = [&](TButtonRec &button) {
+        if (button.Caption == u"B"_s)
+            button.Obj = &control;
+        return !button.Obj;
+    };
+    EXPECT_EQ(ForEach(buttons, bind_second), 2);
+    EXPECT_EQ(FindButton(buttons, &control).value().Caption, u"B"_s);
+    ClearButtonObjects(buttons);
+    EXPECT_FALSE(FindButton(buttons, &control));
+}
+
 } // namespace

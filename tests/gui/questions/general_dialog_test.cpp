@@ -1,4 +1,5 @@
 #include "core/text/html.h"
+#include "gui/controls/css_dictionary.h"
 #include "gui/controls/html_label.h"
 #include "gui/controls/switch.h"
 #include "gui/questions/general_dialog.h"
@@ -91,6 +92,21 @@ TEST(HtmlLabel, ShowsTextsFromOutsideLiterally)
     const QString title = u"<b>Fish & \"Chips\"</b>"_s;
     TCSSLookupHtLabel label(u"<p>%1</p>"_s.arg(html_encode(title)));
     EXPECT_EQ(QAccessible::queryAccessibleInterface(&label)->text(QAccessible::Name).trimmed(), title);
+}
+
+TEST(HtmlLabel, FollowsItsDictionaryAsLongAsThatLives)
+{
+    TCSSLookupHtLabel label(u"<p>text</p>"_s);
+    {
+        TCSSDictionary dictionary;
+        dictionary.set_css(u"DarkTheme"_s, u"p { color: white; }"_s);
+        label.set_css_dictionary(&dictionary);
+        EXPECT_FALSE(label.text().contains(u"color"_s));
+        dictionary.set_default_css(u"darktheme"_s);
+        EXPECT_TRUE(label.text().contains(u"color: white"_s));
+    }
+    label.set_html(u"<p>another</p>"_s);
+    EXPECT_TRUE(label.text().contains(u".enhanced"_s));
 }
 
 } // namespace

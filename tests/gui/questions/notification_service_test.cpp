@@ -1,5 +1,7 @@
+#include "gui/controls/switch.h"
 #include "gui/questions/notification_service.h"
 #include "tests/core/wait_for.h"
+#include "tests/gui/children.h"
 
 #include <QDialog>
 #include <QTemporaryDir>
@@ -210,6 +212,40 @@ TEST_F(Questions, AreAnsweredByTheSettingThatRemembers)
     settings_.commit_value(remembered, answer::No);
     service_.PushNotification(question);
     EXPECT_TRUE(wait_for_answers({u"remembered: 7"_s}));
+}
+
+TEST_F(Questions, OnlyAnAnswerThatWasChosenIsRemembered)
+{
+    QWidget parent;
+    service_.set_parent_window(&parent);
+    TNotificationInstance question = this->question(u"q"_s);
+    question.dialog = {};
+    question.ioption = remembered.name;
+    question.is_immediate = true;
+    for (const int result : {int(QDialog::Rejected), int(answer::No)}) {
+        service_.PushNotification(question);
+        QDialog &window = *child<QDialog>(parent, &QDialog::isVisible);
+        child<Switch>(window)->setChecked(true);
+        window.done(result);
+        ASSERT_TRUE(wait_for([&] { return !service_.is_active(); }));
+        EXPECT_EQ(settings_.value(remembered), result);
+    }
+}
+
+TEST_F(Questions, WaitWhileTheServiceIsStoppedAndCanBeDropped)
+{
+    service_.stop();
+    service_.PushNotification(question(u"first"_s));
+    service_.PushNotification(question(u"second"_s));
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(service_.is_active());
+    service_.start();
+    ASSERT_TRUE(wait_for_windows({u"first"_s}));
+
+    service_.clear_notifs();
+    service_.PushNotification(question(u"third"_s));
+    EXPECT_TRUE(wait_for_windows({u"third"_s}));
+    EXPECT_TRUE(answers_.isEmpty());
 }
 
 } // namespace
