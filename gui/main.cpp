@@ -48,7 +48,8 @@ void introduce(QApplication &application)
 void follow_look(TAppSettings &settings, QApplication &application)
 {
     const auto apply_skin = [&application](const QString &name) {
-        apply_theme(application, name == "dark"_L1 ? Theme::dark : Theme::light);
+        if (name == "dark"_L1 || name == "light"_L1 || application.styleSheet().isEmpty())
+            apply_theme(application, name == "dark"_L1 ? Theme::dark : Theme::light);
     };
     apply_skin(settings.value(setting::gui_theme));
     settings.set_on_change(setting::gui_theme, apply_skin);

@@ -25,6 +25,7 @@
 #include <QMimeData>
 #include <QPainter>
 #include <QShortcut>
+#include <QVariantAnimation>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -37,11 +38,48 @@ constexpr QMargins compact_margins(10, 8, 2, 6);
 
 class Shade : public QWidget {
 public:
-    using QWidget::QWidget;
+    explicit Shade(QWidget *window) : QWidget(window)
+    {
+        setAttribute(Qt::WA_TransparentForMouseEvents); // it may still be fading
+        fade_.setStartValue(0);
+        fade_.setEndValue(128);
+        connect(&fade_, &QVariantAnimation::valueChanged, this, qOverload<>(&QWidget::update));
+        connect(&fade_, &QVariantAnimation::finished, this,
+                [this] { setVisible(fade_.direction() == QAbstractAnimation::Forward); });
+        hide();
+    }
+
+    void dim(bool is_dim, bool is_animated)
+    {
+        raise();
+        setVisible(is_dim || isVisible());
+        fade_.setDirection(is_dim ? QAbstractAnimation::Forward : QAbstractAnimation::Backward);
+        fade_.start();
+        if (!is_animated)
+            fade_.setCurrentTime(is_dim ? fade_.duration() : 0);
+    }
 
 protected:
-    void paintEvent(QPaintEvent *) override { QPainter(this).fillRect(rect(), QColor(0, 0, 0, 128)); }
+    void paintEvent(QPaintEvent *) override
+    {
+        QPainter(this).fillRect(rect(), QColor(0, 0, 0, fade_.currentValue().toInt()));
+    }
+
+private:
+    QVariantAnimation fade_;
 };
+
+QString work_text(int count, std::optional<double> speed)
+{
+    if (count == 0)
+        return {};
+    if (!speed)
+        return count == 1 ? translate(u"1 download running"_s)
+                          : translate_fmt(u"%d downloads running"_s, {count});
+    const QString speed_text = get_international().user_default().build_speed_string(quint64(*speed), false);
+    return count == 1 ? translate_fmt(u"1 download running · %s"_s, {speed_text})
+                      : translate_fmt(u"%d downloads running · %s"_s, {count, speed_text});
+}
 
 } // namespace
 
@@ -69,7 +107,8 @@ MainWindow::MainWindow(TAppSettings &settings, const Services &services, TDownlo
 
     QToolButton *folder = icon_button(u"folder"_s, translate(u"Open Destination Folder"_s));
     connect(folder, &QToolButton::clicked, this, [this] {
-        open_document(TPath::ResolveEnvVarReferences(settings_.value(setting::target_folder), true));
+        const QString path = TPath::ResolveEnvVarReferences(settings_.value(setting::target_folder), true);
+        open_document(path.endsWith(u'/') ? path : path + u'/');
     });
     heading_ = make_heading();
     entry_ = new QHBoxLayout;
@@ -113,7 +152,6 @@ MainWindow::MainWindow(TAppSettings &settings, const Services &services, TDownlo
     });
     refresh_.start(500ms);
     connect(modes_, &Modes::chosen, this, &MainWindow::show_mode);
-    shade_->hide();
 }
 
 void MainWindow::post_init_start()
@@ -279,18 +317,16 @@ void MainWindow::show_work()
 {
     const auto now = std::chrono::steady_clock::now();
     auto former = std::exchange(speeds_, {});
-    double speed = 0;
+    std::optional<double> speed;
     for (const Tvideo_downloader *item : repo_.list_with_states({yst_downloading})) {
         if (item->is_playlist())
             continue; // its titles are in the list too
         SpeedMeter &meter = speeds_[item] = former.take(item);
-        speed += meter.speed(item->progress().ydl_progress, now);
+        if (const auto own = meter.speed(item->progress().ydl_progress, now))
+            speed = speed.value_or(0) + *own;
     }
-    const int count = int(speeds_.size());
-    const QString speed_text = get_international().user_default().build_speed_string(quint64(speed), false);
-    status_->set_work(count == 0   ? QString()
-                      : count == 1 ? translate_fmt(u"1 download running · %s"_s, {speed_text})
-                                   : translate_fmt(u"%d downloads running · %s"_s, {count, speed_text}));
+
+    status_->set_work(work_text(int(speeds_.size()), speed));
 }
 
 bool MainWindow::event(QEvent *event)
@@ -304,8 +340,8 @@ bool MainWindow::event(QEvent *event)
         break;
     case QEvent::WindowBlocked:
     case QEvent::WindowUnblocked:
-        shade_->raise();
-        shade_->setVisible(event->type() == QEvent::WindowBlocked);
+        static_cast<Shade *>(shade_)->dim(event->type() == QEvent::WindowBlocked,
+                                          settings_.value(setting::gui_enable_anim));
         break;
     default:
         break;

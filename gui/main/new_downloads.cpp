@@ -104,7 +104,7 @@ void NewDownloads::add_prepared(std::unique_ptr<Tvideo_downloader> prepared)
     const auto [item, is_new] = repo_.unreferenced_add(std::move(prepared));
     if (!is_new)
         return tell_known(*item);
-    name_log(*item, translate_fmt(u"Added manual download #%d"_s, {++added_count_}),
+    name_log(*item, translate_fmt(u"Added manual download #%d"_s, {added_count_++}),
              translate_fmt(u"Credential \"%s\""_s, {item->request().credential.friendly_name}));
     add_stored(*item);
     list_.show_item(*item);

@@ -27,6 +27,7 @@ QMenu *make_community_menu(const Services &services, QWidget *parent)
 {
     auto *menu = new QMenu(parent);
     add_page(*menu, translate(u"Tech. support desk"_s), services.support_page);
+    add_page(*menu, translate(u"Join ZEM Translation Program"_s), services.translator_page);
     QMenu *networks = menu->addMenu(translate(u"Social Networks"_s));
     add_page(*networks, translate(u"Facebook"_s), services.facebook_page);
     add_page(*networks, translate(u"Youtube"_s), services.youtube_page);

@@ -94,9 +94,11 @@ TEST(SideBar, ItsMenusShowOnlyWhatLeadsSomewhere)
 
     Services services;
     services.reddit_page = QUrl(u"https://x.org"_s);
+    services.translator_page = services.reddit_page;
     const SideBar served(services, [] {});
     EXPECT_TRUE(button<QToolButton>(served, u"Community"_s));
-    EXPECT_THAT(entries(served), ElementsAre(u"Social Networks"_s, u"Reddit"_s));
+    EXPECT_THAT(entries(served),
+                ElementsAre(u"Join ZEM Translation Program"_s, u"Social Networks"_s, u"Reddit"_s));
 }
 
 TEST(ExplainMode, WarnsWhereTheClipboardCanNotBeHeard)
@@ -105,20 +107,21 @@ TEST(ExplainMode, WarnsWhereTheClipboardCanNotBeHeard)
     EXPECT_FALSE(explain_mode(EGUIDownloadModeState::Clipboard, u"xcb").is_warning);
 }
 
-TEST(SpeedMeter, KnowsAStalledDownloadAndARecording)
+TEST(SpeedMeter, KnowsAStalledDownloadASlowOneAndARecording)
 {
     const auto speed_after = [](bool have_speed, const QList<qint64> &bytes_each_second) {
         SpeedMeter meter;
         std::chrono::steady_clock::time_point now;
-        double speed = -1;
+        std::optional<double> speed;
         for (const qint64 bytes : bytes_each_second)
             speed = meter.speed({.have_speed = have_speed, .downloaded_bytes = bytes, .speed = 77},
                                 now += std::chrono::seconds(1));
         return speed;
     };
-    EXPECT_EQ(speed_after(true, {10, 20, 20, 20}), 77);
-    EXPECT_EQ(speed_after(true, {10, 20, 20, 20, 20, 20}), 0);
-    EXPECT_EQ(speed_after(true, {20, 20, 20, 20, 20, 5}), 77); // the next stream
+    EXPECT_EQ(speed_after(true, {10, 20, 20, 20}), 10);
+    EXPECT_EQ(speed_after(true, {10, 20, 20, 20, 20, 20}), std::nullopt);
+    EXPECT_EQ(speed_after(true, {10, 10, 10, 10, 10, 60, 60, 60, 60, 60, 60}), 10); // its reports are rare
+    EXPECT_EQ(speed_after(true, {20, 20, 20, 20, 20, 5}), 77);                      // the next stream
     EXPECT_EQ(speed_after(false, {100, 100, 100, 100, 100, 600}), 100);
     EXPECT_EQ(speed_after(false, {0, 9000, 9100}), 100); // it goes on where it was
 }
