@@ -53,7 +53,6 @@ TAppSettingGroup not_shown()
     return {.settings = {
                 row(setting::settings_expertise, settingexpertise_intermediate),
                 row(setting::runtime_download_mode_state, EGUIDownloadModeState::Manual),
-                row(setting::gui_use_skia, false), // changes nothing here; older files hold it
             }};
 }
 
@@ -135,6 +134,10 @@ TAppSettingGroup general()
                 translatable(
                     u"When software is shutdown, automatically remove finished tasks so they will not appear on the next startup"_s),
                 {.editor_text = translatable(u"Remove finished download on shutdown"_s)}),
+            row(setting::gui_use_skia, false, settingexpertise_expert, CheckBox, u"IconSkia"_s,
+                translatable(u"Use SKIA renderer"_s),
+                translatable(u"Globally use Google's SKIA library for the graphic user interface."_s),
+                {.editor_text = translatable(u"Use Google's SKIA rendered"_s)}),
             row(setting::gui_enable_anim, true, settingexpertise_expert, CheckBox, u"IconAnim"_s,
                 translatable(u"Enable animations"_s),
                 translatable(

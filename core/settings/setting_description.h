@@ -76,6 +76,7 @@ struct SettingDescription {
     QString editor_text = {}; // beside a check box, or in an empty edit
     std::optional<SettingLimits> limits = {};
     QList<TOptionChoice> choices = {};
+    bool gui_readonly = false; // the window shows it, but can't change it
 };
 
 // A section of the settings window. Without a title the window doesn't show it.

@@ -6,6 +6,7 @@
 #include "engine/cookies/netscape_cookies.h"
 #include "gui/controls/note.h"
 #include "gui/controls/path_edit.h"
+#include "gui/controls/wheel_guard.h"
 #include "gui/controls/window_parts.h"
 #include "gui/theme/theme.h"
 
@@ -158,6 +159,7 @@ QWidget *Tframe_credential_edit::make_type_list()
     const bool has_browsers = !browser_list().isEmpty();
     const bool has_engine = repo_.surroundings().engines.engines_available(false);
     types_ = new QComboBox;
+    new WheelGuard(types_);
     for (const Type &type : types) {
         if (type.type == ct_ap_mso && !has_engine)
             continue;
@@ -182,7 +184,7 @@ QWidget *Tframe_credential_edit::make_type_list()
     auto *layout = new QVBoxLayout;
     layout->addWidget(types_);
     layout->addWidget(type_hint_ = make_paragraph({}, u"second"_s));
-    return make_group(caption, layout);
+    return make_group(place_ == Place::part_of_form ? translate(u"CREDENTIALS"_s) : caption, layout);
 }
 
 QWidget *Tframe_credential_edit::make_fields(ECredentialType type, const QString &caption)
@@ -277,6 +279,7 @@ void Tframe_credential_edit::add_secret(QString TCredential::*field, QLineEdit *
 QComboBox *Tframe_credential_edit::add_choice(QString TCredential::*field, const QString &name)
 {
     auto *box = new QComboBox;
+    new WheelGuard(box);
     box->setAccessibleName(name);
     box->setPlaceholderText(name);
     connect(box, &QComboBox::activated, this, [this, field, box] {

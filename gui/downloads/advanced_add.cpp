@@ -7,6 +7,7 @@
 #include "gui/controls/note.h"
 #include "gui/controls/path_edit.h"
 #include "gui/controls/switch.h"
+#include "gui/controls/wheel_guard.h"
 #include "gui/controls/window_parts.h"
 #include "gui/credentials/credential_editor.h"
 #include "gui/downloads/header_edit.h"
@@ -42,6 +43,36 @@ protected:
     }
 };
 
+// Takes the height of what it shows whenever that changes, within bounds. In between the user may choose one.
+class FittedArea : public QScrollArea {
+public:
+    static constexpr int least = 100;
+    static constexpr int most = 400;
+
+    explicit FittedArea(QWidget *content)
+    {
+        content->setProperty("role", u"list"_s);
+        setWidget(content);
+        setWidgetResizable(true);
+        setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+        setFocusPolicy(Qt::NoFocus);
+    }
+
+protected:
+    bool event(QEvent *event) override
+    {
+        if (event->type() == QEvent::LayoutRequest || event->type() == QEvent::Resize) {
+            const int wanted = widget()->heightForWidth(width());
+            if (std::exchange(wanted_, wanted) != wanted)
+                setFixedHeight(qBound(least, wanted, most));
+        }
+        return QScrollArea::event(event);
+    }
+
+private:
+    int wanted_ = 0;
+};
+
 void show_hint(QLabel &label, const FieldCheck &check)
 {
     label.setText(check.hint);
@@ -66,12 +97,18 @@ TFormAdvancedAdd::TFormAdvancedAdd(TDownloadRepo &repo, const TAppSettings &sett
     headers->addWidget(headers_);
     headers->addWidget(new HeightGrip(headers_, 68, 3000));
 
+    auto *credential_area = new FittedArea(credential_);
+    auto *credential = new QVBoxLayout;
+    credential->setSpacing(0);
+    credential->addWidget(credential_area);
+    credential->addWidget(new HeightGrip(credential_area, FittedArea::least, FittedArea::most));
+
     auto *content = new QWidget;
     auto *groups = new QVBoxLayout(content);
     groups->setSpacing(14);
     groups->addWidget(make_source(address));
     groups->addWidget(make_settings());
-    groups->addWidget(credential_);
+    groups->addLayout(credential);
     groups->addWidget(make_group(translate(u"EXTRA HTTP HEADERS (key:value)"_s), headers));
     groups->addStretch();
     layout->addWidget(make_scrolled(content), 1);
@@ -131,6 +168,7 @@ QWidget *TFormAdvancedAdd::make_settings()
     name_->setToolTip(translate(u"Name of the final file"_s));
     name_->setAccessibleName(name_->toolTip());
     profile_ = new QComboBox;
+    new WheelGuard(profile_);
     for (const TOptionChoice &choice : settings_.description(setting::conversion_profile.name).choices) {
         profile_->addItem(translate(choice.title), int(*choice.value.get<EConversionProfile>()));
         profile_->setItemData(profile_->count() - 1, translate(choice.hint), Qt::ToolTipRole);

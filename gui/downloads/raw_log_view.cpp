@@ -30,7 +30,9 @@ void append(QTextDocument &document, const TrawLogEntry &entry)
         cursor.insertBlock();
     QTextCharFormat format;
     format.setForeground(theme_color(color_of(entry.level)));
+    format.setFontWeight(QFont::Bold);
     cursor.insertText(text.first(tag_length), format);
+    format.setFontWeight(QFont::Normal);
     format.setForeground(theme_color(ThemeRole::text));
     cursor.insertText(entry.txt, format);
 }
@@ -56,7 +58,7 @@ RawLogView::RawLogView(const QList<TrawLogEntry> &entries, const std::function<v
         if (index == entries_.size())
             return false;
         const TrawLogEntry &entry = entries_[index++];
-        if (entry.txt != "null"_L1)
+        if (!entry.txt.isEmpty() && entry.txt != "null"_L1)
             append(*document(), entry);
         return true;
     });

@@ -5,16 +5,50 @@
 #include "core/types/enum_names.h"
 #include "engine/item/video_downloader.h"
 #include "gui/controls/label.h"
+#include "gui/controls/wheel_guard.h"
 #include "gui/rows/row_host.h"
 #include "gui/rows/subtitle_picker.h"
 
+#include <QAbstractItemView>
 #include <QBoxLayout>
 #include <QComboBox>
+#include <QCoreApplication>
 #include <QLineEdit>
+#include <QStatusTipEvent>
+#include <QTextDocumentFragment>
 
 using namespace Qt::StringLiterals;
 
 namespace {
+
+// Tells the status line what the entry is that the user is at, as long as the list is open.
+class EntryHints : public QObject {
+public:
+    explicit EntryHints(QComboBox *box) : QObject(box)
+    {
+        box->view()->installEventFilter(this);
+        connect(box, &QComboBox::highlighted, this, [this, box](int index) {
+            if (box->view()->isVisible())
+                tell(QTextDocumentFragment::fromHtml(box->itemData(index, Qt::ToolTipRole).toString())
+                         .toPlainText());
+        });
+    }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::Hide)
+            tell({});
+        return false;
+    }
+
+private:
+    void tell(const QString &hint) const
+    {
+        QStatusTipEvent tip(hint);
+        QCoreApplication::sendEvent(parent(), &tip);
+    }
+};
 
 void fill(QComboBox &box, const RowChoices &choices)
 {
@@ -38,8 +72,11 @@ ChoicePanel::ChoicePanel(Tvideo_downloader &item, const RowHost &host)
 {
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
-    for (QComboBox *box : QList<QComboBox *>{formats_, subtitles_, containers_})
+    for (QComboBox *box : QList<QComboBox *>{formats_, subtitles_, containers_}) {
         layout->addWidget(box);
+        new EntryHints(box);
+        new WheelGuard(box);
+    }
     layout->addStretch();
     formats_->setPlaceholderText(translate(u"Automatic"_s)); // for a format that has a better twin
     formats_->setAccessibleName(translate(u"Format"_s));

@@ -47,6 +47,13 @@ QString short_address(const QString &url)
     return address.isEmpty() ? url : address;
 }
 
+// Its page names one, and it has neither come nor failed.
+bool awaits_picture(const Tvideo_downloader &item)
+{
+    return item.state() >= yst_info_avail && !in_error_state(item.state()) &&
+           !item.metainfo().thumbnails.isEmpty() && item.progress().thumbnail_fqpath.isEmpty();
+}
+
 // So that the controls of all rows stand below each other, and all bars are equally long.
 void keep_place(QWidget &control, bool keeps = true)
 {
@@ -96,6 +103,8 @@ DownloadRow::DownloadRow(Tvideo_downloader &item, const RowHost &host, RowViews 
 
     connect(&item_, &Tvideo_downloader::OnYdlThumbnailReceived, picture_, &Thumbnail::show_picture);
     picture_->show_picture(item_.thumbnail_path());
+    if (awaits_picture(item_)) // the program may have ended before it came
+        item_.start_get_thumbnail(-1);
     refresh();
 }
 
@@ -162,8 +171,10 @@ void DownloadRow::make_actions()
     connect(remove_, &QToolButton::clicked, this, [this] { item_.delete_item(true, false); });
 
     actions_->setSpacing(6);
-    for (QWidget *control : QList<QWidget *>{folder_, choose_, start_, again_, information, remove_})
+    for (QWidget *control : QList<QWidget *>{folder_, choose_, start_, again_, information, remove_}) {
+        control->setStatusTip(control->toolTip());
         actions_->addWidget(control);
+    }
 }
 
 void DownloadRow::refresh()
@@ -171,11 +182,13 @@ void DownloadRow::refresh()
     const RowView view = views_.view(item_);
     set_style_property(*this, "state", !glow_.isEmpty() ? glow_ : view.is_error ? u"error"_s : QString());
     picture_->show_icon(view.icon);
+    const bool is_animated = host_.settings.value(setting::gui_enable_anim);
+    picture_->show_loading(is_animated && (view.is_pending ? view.is_at_work : awaits_picture(item_)));
     show_actions(view);
     show_texts(view);
 
     bar_->setVisible(!view.is_error);
-    if (view.is_at_work && view.percent <= 0 && host_.settings.value(setting::gui_enable_anim))
+    if (view.is_at_work && view.percent <= 0 && is_animated)
         bar_->show_busy();
     else
         bar_->show_percent(view.percent);

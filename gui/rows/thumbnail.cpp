@@ -31,6 +31,11 @@ QImage read_picture(const QString &path, const QSize &size)
 Thumbnail::Thumbnail()
 {
     setFixedSize(picture_size);
+    pulse_.setKeyValues({{0, 0.0}, {0.5, 0.3}, {1, 0.0}});
+    pulse_.setDuration(1400);
+    pulse_.setLoopCount(-1);
+    connect(&pulse_, &QVariantAnimation::valueChanged, this, qOverload<>(&QWidget::update));
+    connect(&pulse_, &QVariantAnimation::stateChanged, this, qOverload<>(&QWidget::update));
     connect(&reader_, &QFutureWatcherBase::resultReadyAt, this, [this] {
         picture_ = QPixmap::fromImage(reader_.result());
         QPixmapCache::insert(path_, picture_);
@@ -60,6 +65,14 @@ void Thumbnail::show_icon(QLatin1StringView name)
     update();
 }
 
+void Thumbnail::show_loading(bool is_loading)
+{
+    if (is_loading)
+        pulse_.start();
+    else
+        pulse_.stop();
+}
+
 void Thumbnail::paintEvent(QPaintEvent *)
 {
     QPainter painter(this);
@@ -69,6 +82,11 @@ void Thumbnail::paintEvent(QPaintEvent *)
     painter.setClipPath(shape);
     if (picture_.isNull()) {
         painter.fillRect(rect(), theme_color(ThemeRole::raised));
+        if (pulse_.state() == QAbstractAnimation::Running) {
+            QColor light = theme_color(ThemeRole::faint);
+            light.setAlphaF(pulse_.currentValue().toFloat());
+            painter.fillRect(rect(), light);
+        }
         QRect place(0, 0, 18, 18);
         place.moveCenter(rect().center());
         return theme_icon(icon_, ThemeRole::faint).paint(&painter, place);

@@ -10,6 +10,7 @@
 
 #include <QBoxLayout>
 #include <QLabel>
+#include <QSpinBox>
 #include <QStyledItemDelegate>
 
 #include <algorithm>
@@ -32,10 +33,38 @@ void move_selected(QListWidget *from, QListWidget *to)
         to->addItem(from->takeItem(from->row(item)));
 }
 
-// Puts "#1", "#2", ... before the items, wherever they move.
+// Puts "#1", "#2", ... before the items, wherever they move. An item's number is edited in a field at its
+// end.
 class PositionDelegate : public QStyledItemDelegate {
 public:
-    using QStyledItemDelegate::QStyledItemDelegate;
+    using SetNumber = std::function<void(int row, int number)>;
+
+    PositionDelegate(const SetNumber &set_number, QObject *parent)
+        : QStyledItemDelegate(parent), set_number_(set_number)
+    {
+    }
+
+    QWidget *createEditor(QWidget *parent, const QStyleOptionViewItem &,
+                          const QModelIndex &index) const override
+    {
+        auto *field = new QSpinBox(parent);
+        field->setRange(0, highest_number);
+        field->setSpecialValueText(u"∞"_s);
+        field->setValue(index.data(number_role).toInt());
+        connect(field, &QSpinBox::valueChanged, this,
+                [this, item = QPersistentModelIndex(index)](int number) { set_number_(item.row(), number); });
+        return field;
+    }
+
+    // The field hands on each change by itself.
+    void setEditorData(QWidget *, const QModelIndex &) const override {}
+    void setModelData(QWidget *, QAbstractItemModel *, const QModelIndex &) const override {}
+
+    void updateEditorGeometry(QWidget *editor, const QStyleOptionViewItem &option,
+                              const QModelIndex &) const override
+    {
+        editor->setGeometry(option.rect.adjusted(option.rect.width() - editor->sizeHint().width(), 0, 0, 0));
+    }
 
 protected:
     void initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const override
@@ -43,6 +72,9 @@ protected:
         QStyledItemDelegate::initStyleOption(option, index);
         option->text.prepend(u"#%1  "_s.arg(index.row() + 1));
     }
+
+private:
+    const SetNumber set_number_;
 };
 
 QLabel *caption(const QString &text, QWidget *list)
@@ -78,7 +110,11 @@ SelectionList::SelectionList(const QList<TOptionChoice> &choices, bool has_numbe
         connect(list->model(), &QAbstractItemModel::dataChanged, this, take_later);
     }
 
-    selected_->setItemDelegate(new PositionDelegate(selected_));
+    selected_->setItemDelegate(new PositionDelegate(
+        [this](int row, int number) { set_number(selected_->item(row), number); }, selected_));
+    available_->setEditTriggers(QAbstractItemView::NoEditTriggers);
+    selected_->setEditTriggers(QAbstractItemView::DoubleClicked | QAbstractItemView::SelectedClicked |
+                               QAbstractItemView::EditKeyPressed);
     const auto describe_item = [describe](const QListWidgetItem *item) {
         describe(item ? item->toolTip() : QString());
     };
@@ -143,6 +179,7 @@ void SelectionList::add_item(const TOptionChoice &choice, const TSettingIdNumber
         const TLocaleItem *locale = get_international().find_lang(entry.id);
         item->setIcon(locale ? language_flag(locale) : flag_icon(u"un"_s));
     }
+    item->setFlags(item->flags().setFlag(Qt::ItemIsEditable, has_numbers_));
     set_number(item, entry.number);
     (entry.enabled ? selected_ : available_)->addItem(item);
 }

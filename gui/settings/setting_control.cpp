@@ -4,6 +4,7 @@
 #include "core/settings/fetchora_settings.h"
 #include "gui/controls/path_edit.h"
 #include "gui/controls/switch.h"
+#include "gui/controls/wheel_guard.h"
 #include "gui/settings/credential_list.h"
 #include "gui/settings/language_choice.h"
 #include "gui/settings/selection_list.h"
@@ -24,29 +25,6 @@ using Changed = std::function<void(const TValue &)>;
 
 constexpr int field_width = 230;
 constexpr int number_width = 90;
-
-// Turning the wheel over a field scrolls the window, unless the user is in that field.
-class WheelGuard : public QObject {
-public:
-    explicit WheelGuard(QWidget *field) : QObject(field), field_(field)
-    {
-        field->setFocusPolicy(Qt::StrongFocus);
-        const auto *list = qobject_cast<QListWidget *>(field);
-        (list ? list->viewport() : field)->installEventFilter(this);
-    }
-
-protected:
-    bool eventFilter(QObject *, QEvent *event) override
-    {
-        if (event->type() != QEvent::Wheel || field_->hasFocus())
-            return false;
-        event->ignore();
-        return true;
-    }
-
-private:
-    const QWidget *const field_;
-};
 
 SettingControl list_control(QWidget *editor, const std::function<void(const TValue &)> &show)
 {

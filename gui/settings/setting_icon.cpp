@@ -38,6 +38,7 @@ constexpr SettingIcon setting_icons[] = {
     {"IconPurgeFinished"_L1, "broom"},
     {"IconRadar"_L1, "radar"},
     {"IconRedownload"_L1, "retry"},
+    {"IconSkia"_L1, "monitor"},
     {"IconSubtitleLang"_L1, "subtitles"},
     {"IconTargetResolution"_L1, "monitor"},
     {"IconUpdateRule"_L1, "update"},

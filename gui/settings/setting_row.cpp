@@ -104,6 +104,7 @@ SettingRow::SettingRow(TAppSettings &settings, const SettingDescription &setting
     line->addWidget(reset_);
     layout->addWidget(verdict_);
 
+    setEnabled(!setting.gui_readonly);
     check_delay_.setSingleShot(true);
     check_delay_.setInterval(300ms);
     check_delay_.callOnTimeout(this, &SettingRow::check);

@@ -23,7 +23,7 @@ TEST(FetchoraSettings, AreShownByLevelOrBySearch)
 {
     EXPECT_EQ(shown(settingexpertise_basic),
               (QStringList{u"target_folder"_s, u"gui_scale"_s, u"gui_theme"_s}));
-    EXPECT_EQ(shown(settingexpertise_expert).size(), 32);
+    EXPECT_EQ(shown(settingexpertise_expert).size(), 33);
     EXPECT_EQ(shown(settingexpertise_basic, u" "_s).size(), 3);
     EXPECT_EQ(shown(settingexpertise_basic, u" BLACKlist "_s),
               (QStringList{u"fragment_blacklist"_s, u"ads_blacklist"_s}));

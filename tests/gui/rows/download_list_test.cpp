@@ -15,8 +15,10 @@
 #include <QProgressBar>
 #include <QPushButton>
 #include <QScrollBar>
+#include <QStatusTipEvent>
 #include <QTemporaryDir>
 #include <QToolButton>
+#include <QWheelEvent>
 
 #include <gmock/gmock.h>
 
@@ -267,6 +269,44 @@ TEST_F(DownloadListTest, SelectAllIsLockedWhileThePlaylistRuns)
     add(running);
     open_titles();
     EXPECT_FALSE(button<Switch>(list_, u"Select all"_s)->isEnabled());
+}
+
+TEST_F(DownloadListTest, ScrollingPastAChoiceDoesNotChangeIt)
+{
+    const Tvideo_downloader &item = add(record(u"a"_s));
+    ASSERT_TRUE(wait_for([&] { return child<DownloadRow>(list_) != nullptr; }));
+    button<QToolButton>(list_, u"Format, subtitles and conversion"_s)->click();
+    QWheelEvent turn({}, {}, {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+    for (QComboBox *box : list_.findChildren<QComboBox *>())
+        QCoreApplication::sendEvent(box, &turn);
+    EXPECT_EQ(item.target_container(), tgc_remux);
+}
+
+TEST_F(DownloadListTest, TheStatusLineHearsOfTheEntryThatTheUserIsAt)
+{
+    struct Listener : QObject {
+        bool eventFilter(QObject *, QEvent *event) override
+        {
+            if (event->type() == QEvent::StatusTip)
+                tip = static_cast<QStatusTipEvent *>(event)->tip();
+            return false;
+        }
+        QString tip;
+    } status;
+    list_.installEventFilter(&status);
+    ItemRecord item = record(u"a"_s);
+    item.information.streams = {{.format_id = u"v"_s, .vcodec = u"<avc>"_s, .width = 1920, .height = 1080}};
+    add(item);
+    ASSERT_TRUE(wait_for([&] { return child<DownloadRow>(list_) != nullptr; }));
+    button<QToolButton>(list_, u"Format, subtitles and conversion"_s)->click();
+
+    QComboBox &formats =
+        *child<QComboBox>(list_, [](const QComboBox &box) { return box.accessibleName() == u"Format"_s; });
+    formats.showPopup();
+    emit formats.highlighted(0);
+    EXPECT_TRUE(status.tip.startsWith(u"<avc> Video with resolution of 1920x1080"_s));
+    formats.hidePopup();
+    EXPECT_TRUE(wait_for([&] { return status.tip.isEmpty(); }));
 }
 
 } // namespace

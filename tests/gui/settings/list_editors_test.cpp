@@ -6,6 +6,7 @@
 #include <QCoreApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QSpinBox>
 #include <QToolButton>
 
 #include <gtest/gtest.h>
@@ -174,6 +175,13 @@ TEST_F(Selection, CountsWhereNumbersAreWanted)
     click(*editor, u"Fewer"_s);
     click(*editor, u"Fewer"_s);
     EXPECT_EQ(entries_.first().number, 0);
+
+    QListWidget &chosen = *list(*editor, u"Selected"_s);
+    chosen.editItem(chosen.item(0));
+    child<QSpinBox>(chosen)->setValue(120);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(entries_.first().number, 99);
+    EXPECT_EQ(chosen.item(0)->text(), u"French × 99"_s);
 }
 
 } // namespace
