@@ -2,8 +2,10 @@
 
 #include "core/paths/path_parts.h"
 #include "engine/model/format_selection.h"
+#include "engine/model/secret_address.h"
 
 #include <QRegularExpression>
+#include <QUrl>
 
 using namespace Qt::StringLiterals;
 
@@ -73,6 +75,27 @@ QString quoted(QString argument)
     return u'\'' + argument.replace(u'\'', uR"('"'"')"_s) + u'\'';
 }
 
+// yt-dlp leaves a live stream to ffmpeg. A current one hands it a cookie header as cookies of ".host", which
+// ffmpeg doesn't send to the host itself.
+QStringList live_cookie_arguments(const TFullRequest &request)
+{
+    constexpr auto header = "Cookie:"_L1;
+    const QUrl url(request.url);
+    if (!url.path().endsWith(".m3u8"_L1)) // the cookies of a page are none of ffmpeg's business
+        return {};
+    const QString host = url.adjusted(QUrl::RemoveUserInfo).authority(QUrl::FullyEncoded);
+    QString cookies;
+    for (const QString &line : header_lines(request.headers)) {
+        if (!line.startsWith(header))
+            continue;
+        for (const QString &cookie : line.sliced(header.size()).split(u';', Qt::SkipEmptyParts))
+            cookies += u"%1; path=/; domain=%2\n"_s.arg(cookie.trimmed(), host);
+    }
+    if (cookies.isEmpty())
+        return {};
+    return {"--downloader-args=ffmpeg_i:-cookies "_L1 + quoted(cookies)};
+}
+
 QStringList common_arguments(const YdlRequest &ydl)
 {
     QStringList arguments{u"--ignore-config"_s};
@@ -89,10 +112,10 @@ QStringList entry_arguments(const TFullRequest &request)
     return {u"--yes-playlist"_s, u"--playlist-items"_s, QString::number(request.playlist_index)};
 }
 
-// Any address, even one that looks like an option. One with a login stands in the private file.
+// Any address, even one that looks like an option. A secret one stands in the private file.
 QStringList address(const TFullRequest &request)
 {
-    return request.has_login() ? QStringList() : QStringList{u"--"_s, request.url};
+    return has_secret_address(request) ? QStringList() : QStringList{u"--"_s, request.url};
 }
 
 // A plain id could be one of yt-dlp's words for formats, like "mp4".
@@ -149,8 +172,9 @@ QList<Tydl_stream_spec> wanted_streams(const Tydl_meta_information &information,
 
 QByteArray private_config(const YdlRequest &ydl, const EngineAbilities &abilities)
 {
-    QStringList arguments = credential_arguments(ydl.request, abilities) + header_arguments(ydl);
-    if (ydl.request.has_login())
+    QStringList arguments = credential_arguments(ydl.request, abilities) + header_arguments(ydl) +
+                            live_cookie_arguments(ydl.request);
+    if (has_secret_address(ydl.request))
         arguments += ydl.request.url;
     if (arguments.isEmpty())
         return {};

@@ -12,6 +12,7 @@
 #include "engine/item/work_state.h"
 #include "engine/model/item_files.h"
 #include "engine/model/plain_json.h"
+#include "engine/model/secret_address.h"
 
 #include <QCoreApplication>
 #include <QDirIterator>
@@ -78,8 +79,8 @@ bool write_json(const ItemStorage &storage, const ItemRecord &record, QLatin1Str
                 const QJsonObject &json)
 {
     QByteArray text = ascii_json(json);
-    // A login in the address comes back in many members, so the file is enciphered as a whole.
-    if (record.progress.request.has_login()) {
+    // A secret in the address comes back in many members, so the file is enciphered as a whole.
+    if (has_secret_address(record.progress.request)) {
         const std::optional<QString> sealed =
             storage.encrypt ? storage.encrypt(QString::fromLatin1(text)) : std::nullopt;
         if (!sealed)

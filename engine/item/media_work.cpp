@@ -8,6 +8,7 @@
 #include "engine/item/work_state.h"
 #include "engine/model/ffmpeg_progress.h"
 #include "engine/model/item_files.h"
+#include "engine/model/secret_address.h"
 
 #include <QFileInfo>
 #include <QRegularExpression>
@@ -103,9 +104,9 @@ EngineRun::Launch MediaWork::launch_downloader()
 QString MediaWork::information_file() const
 {
     const ItemRecord &record = context_.record;
-    // An address with a login has an enciphered document, which yt-dlp can't read.
+    // A secret address has an enciphered document, which yt-dlp can't read.
     if (record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch()) ||
-        progress_.request.has_login())
+        has_secret_address(progress_.request))
         return {};
     const QString path = context_.storage.info_path(record.id);
     // For a medium on a playlist's own page, the playlist has it.

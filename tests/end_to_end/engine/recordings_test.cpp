@@ -47,6 +47,23 @@ TEST_F(Recordings, TheSecondIsAnotherThanTheFirst)
     EXPECT_EQ(all_in(target()), (QStringList{u"First.mkv"_s, u"First.mp4"_s, u"Second.mp4"_s}));
 }
 
+TEST_F(Recordings, AStreamGetsTheCookiesThatItWasFoundWith)
+{
+    server.special["/air.m3u8"] = [answer = server.special["/air.m3u8"]](const HttpRequest &request) {
+        const QByteArray cookies = request.headers.value("cookie");
+        return cookies.contains("id=1") && cookies.contains("play=2")
+                   ? answer(request)
+                   : http_answer("403 Forbidden", "Content-Length: 0\r\n", {});
+    };
+    Tvideo_downloader &item =
+        *repo.create_downloader({.url = address(u"air.m3u8"_s), .headers = u"Cookie:id=1; play=2\r\n"_s})
+             .item;
+    item.set_autostart(true);
+    EXPECT_TRUE(eventually([&] { return served_pieces() >= 3; })) << story(item);
+    item.set_autostart(false);
+    EXPECT_TRUE(eventually([&] { return !item.busy(); }));
+}
+
 struct End {
     const char *name;
     int signal;

@@ -88,6 +88,18 @@ TEST_F(SecretsTest, MayStandInTheAddress)
     EXPECT_EQ(repo.surroundings().storage.load(repo.getlist().first()->download_id())->state, yst_done);
 }
 
+TEST_F(SecretsTest, MayStandInAnAddressThatTheRadarFound)
+{
+    const QByteArray path = "/clip.mp4?token=" + password;
+    server.special[path] = [this](HttpRequest request) {
+        request.path = "/clip.mp4";
+        return server.file(request);
+    };
+    download({.url = server.url(u"/"_s).toString() + QString::fromLatin1(path.mid(1)),
+              .origin = request_origin_radar});
+    EXPECT_EQ(repo.surroundings().storage.load(repo.getlist().first()->download_id())->state, yst_done);
+}
+
 TEST_F(EngineTest, APageThatRefusesGetsTheCookiesOfTheBrowser)
 {
     server.special["/clip.mp4"] = [this](const HttpRequest &request) {
