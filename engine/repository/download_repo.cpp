@@ -36,6 +36,23 @@ bool share_a_stream(const Tydl_meta_information &one, const Tydl_meta_informatio
     });
 }
 
+QStringList cookies_of(const Tvideo_downloader &item)
+{
+    return header_lines(item.request().headers).filter(u"Cookie:"_s);
+}
+
+// A page that merely names a file is found with the cookies of the page. The file may want one that was set
+// later, or one of another host, and only the browser's request for the file tells them.
+bool takes_the_place_of(const Tvideo_downloader &file, const Tvideo_downloader &page)
+{
+    const QList<Tydl_stream_spec> &streams = file.metainfo().streams;
+    const bool is_file = streams.size() == 1 && streams.first().url == file.url();
+    const bool is_at_rest = page.state() == yst_info_avail || page.state() == yst_download_failed;
+    return is_file && !cookies_of(file).isEmpty() && cookies_of(file) != cookies_of(page) &&
+           page.request().origin == request_origin_radar && !page.owner() &&
+           page.metainfo().extractor_key == "HTML5MediaEmbed"_L1 && is_at_rest && page.percent() <= 0;
+}
+
 } // namespace
 
 TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const TextCipher &decrypt)
@@ -129,6 +146,11 @@ bool TDownloadRepo::drop_duplicate(Tvideo_downloader &item)
     if (same == all.end())
         return false;
     Tvideo_downloader &known = **same;
+    if (takes_the_place_of(item, known)) {
+        known.log().AddLog(LK_INFO, u"Replaced by %s"_s, item.download_id());
+        known.delete_item(true, false);
+        return false;
+    }
     item.log().AddLog(LK_INFO, u"Already added as %s"_s, known.download_id());
     item.delete_item(true, false);
     emit duplicate_found(&known);

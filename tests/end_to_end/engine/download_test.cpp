@@ -143,6 +143,30 @@ TEST_F(EngineTest, APageThatTheRadarFindsBesideItsStreamIsTheSameMedium)
     EXPECT_EQ(repo.getlist(), found);
 }
 
+TEST_F(EngineTest, AFileThatWantsALaterCookieTakesThePlaceOfItsPage)
+{
+    server.special["/player"] = [](const HttpRequest &) { return http_ok("<video src='clip.mp4'></video>"); };
+    server.special["/clip.mp4"] = [this](const HttpRequest &request) {
+        return request.headers.value("cookie").contains("play=1")
+                   ? server.file(request)
+                   : http_answer("403 Forbidden", "Content-Length: 0\r\n", {});
+    };
+    const auto find = [this](const QString &name, const QString &headers) {
+        return repo
+            .create_downloader({.url = address(name), .headers = headers, .origin = request_origin_radar})
+            .item;
+    };
+    Tvideo_downloader *page = find(u"player"_s, u"Cookie:id=1\r\n"_s);
+    page->start_get_infos();
+    ASSERT_TRUE(reaches(*page, yst_info_avail));
+
+    const QPointer file = find(u"clip.mp4"_s, u"Cookie:id=1; play=1\r\n"_s);
+    file->set_autostart(true);
+    ASSERT_TRUE(wait_for([&] { return repo.getlist().size() == 1; }, std::chrono::seconds(60)));
+    ASSERT_EQ(repo.getlist().first(), file);
+    EXPECT_TRUE(reaches(*file, yst_done)) << story(*file);
+}
+
 TEST_F(EngineTest, ARecordingEndsWhenItIsStopped)
 {
     // The playlist of a stream that goes on has no end, and one more piece each time.
