@@ -3,6 +3,8 @@
 #include "core/locale/translation.h"
 #include "core/text/format.h"
 
+#include <QUrl>
+
 using namespace Qt::StringLiterals;
 
 QString ItemError::english() const
@@ -72,6 +74,8 @@ const ObjectLog &ItemContext::log() const
 void ItemContext::set_log(const ObjectLog &log) const
 {
     log_ = log;
-    log_.AddLog(LK_INFO, u"Address: %s"_s, for_log(record.progress.request.url));
+    const TFullRequest &request = record.progress.request;
+    const bool is_overheard = request.origin == request_origin_radar; // so a token may stand anywhere in it
+    log_.AddLog(LK_INFO, u"Address: %s"_s, for_log(is_overheard ? QUrl(request.url).host() : request.url));
     log_.AddLog(LK_INFO, u"Disk hash %s"_s, record.id);
 }

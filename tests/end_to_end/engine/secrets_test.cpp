@@ -97,6 +97,7 @@ TEST_F(SecretsTest, MayStandInAnAddressThatTheRadarFound)
     };
     download({.url = server.url(u"/"_s).toString() + QString::fromLatin1(path.mid(1)),
               .origin = request_origin_radar});
+    EXPECT_FALSE(program_log().log_generate_report(false).contains("clip.mp4?"_L1)) << "the host is enough";
     EXPECT_EQ(repo.surroundings().storage.load(repo.getlist().first()->download_id())->state, yst_done);
 }
 
