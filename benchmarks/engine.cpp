@@ -153,7 +153,7 @@ QJsonObject page_with(int format_count, int caption_count)
             {u"creation_timestamp"_s, QDateTime::currentSecsSinceEpoch()}};
 }
 
-void store_items(const QTemporaryDir &folder, int count, QJsonObject page)
+void store_items(const QTemporaryDir &folder, int count, QJsonObject page, bool was_started)
 {
     const auto repo = make_repo(folder);
     for (int index = 0; index < count; ++index) {
@@ -164,6 +164,8 @@ void store_items(const QTemporaryDir &folder, int count, QJsonObject page)
             file.write(QJsonDocument(page).toJson(QJsonDocument::Compact));
         file.close();
         repo->create_downloader(request).item->delete_item(false, false);
+        if (was_started)
+            repo->surroundings().storage.load(request.build_url_hash());
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }
 }
@@ -176,13 +178,14 @@ double resident_megabytes()
     return pages * double(::sysconf(_SC_PAGESIZE)) / 1e6;
 }
 
-// So many items, formats and caption languages. For the memory, run one case alone.
+// So many items, formats and caption languages, and whether an earlier start has seen them. For the memory,
+// run one case alone.
 void load_stored_items(benchmark::State &state)
 {
     workshop();
     const int count = int(state.range(0));
     const QTemporaryDir folder;
-    store_items(folder, count, page_with(int(state.range(1)), int(state.range(2))));
+    store_items(folder, count, page_with(int(state.range(1)), int(state.range(2))), state.range(3) != 0);
 
     double longest_pause = 0;
     for (auto _ : state) {
@@ -219,8 +222,10 @@ BENCHMARK(download_by_hand)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(download_by_engine)->UseManualTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(open_playlist)->UseRealTime()->Unit(benchmark::kMillisecond);
 BENCHMARK(load_stored_items)
-    ->Args({1000, 40, 150})
-    ->Args({10'000, 20, 0})
+    ->Args({1000, 40, 150, true})
+    ->Args({1000, 40, 150, false})
+    ->Args({10'000, 20, 0, true})
+    ->Iterations(1)
     ->MeasureProcessCPUTime()
     ->UseRealTime()
     ->Unit(benchmark::kMillisecond);

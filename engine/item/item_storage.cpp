@@ -9,6 +9,7 @@
 #include "core/paths/path_parts.h"
 #include "core/text/ascii_json.h"
 #include "engine/item/next_step.h"
+#include "engine/item/page_summary.h"
 #include "engine/item/work_state.h"
 #include "engine/model/item_files.h"
 #include "engine/model/plain_json.h"
@@ -30,9 +31,11 @@ namespace {
 
 constexpr auto info_file = ".info"_L1;
 constexpr auto progress_file = ".progress"_L1;
+constexpr auto summary_file = ".summary"_L1;
 constexpr auto sealed_member = "sealed"_L1;
 constexpr mode_t private_file = 0600;
 constexpr qint64 largest_document = 512 << 20;
+constexpr qint64 smallest_summarised = 32 << 10;
 
 // Members of a page's document that carry the user's cookies and passwords. A download gets them anew.
 void remove_secrets(QJsonObject &json)
@@ -121,6 +124,37 @@ void guess_work_files(TProgressBloc &progress)
         progress.work_files.is_recording = progress.live_stream;
 }
 
+// A large document is read once; later starts read its summary. False where there is none.
+bool read_page(const ItemStorage &storage, ItemRecord &record)
+{
+    const QFileInfo file(path(storage, record.id, info_file));
+    const QString &languages = record.progress.subtitles_wanted;
+    // Only the request tells whether the summary has to be enciphered.
+    const bool takes_summary = file.size() >= smallest_summarised && !record.progress.request.url.isEmpty();
+    QJsonArray made_of;
+    if (takes_summary) {
+        made_of = {file.size(), file.lastModified().toMSecsSinceEpoch(), languages};
+        const QJsonObject summary = read_json(storage, path(storage, record.id, summary_file));
+        if (summary["made_of"_L1] == made_of) {
+            record.information = read_summary(summary);
+            return true;
+        }
+    }
+
+    const QJsonObject document = read_json(storage, file.filePath());
+    if (document.isEmpty())
+        return false;
+    Tydl_meta_information &page = record.information;
+    page = {};
+    page.json_read(document);
+    if (takes_summary && record.has_information() && page.entries.isEmpty() && !page.is_live) {
+        QJsonObject summary = summarise(page, languages);
+        summary["made_of"_L1] = made_of;
+        write_json(storage, record, summary_file, summary);
+    }
+    return true;
+}
+
 // What the folder has under the id of the record. False where it has nothing.
 bool read_files(const ItemStorage &storage, ItemRecord &record)
 {
@@ -140,12 +174,7 @@ bool read_files(const ItemStorage &storage, ItemRecord &record)
         if (!choices.contains("work_files"_L1))
             guess_work_files(progress);
     }
-    const QJsonObject document = read_json(storage, path(storage, record.id, info_file));
-    if (!document.isEmpty()) {
-        record.information = {};
-        record.information.json_read(document);
-    }
-    return !choices.isEmpty() || !document.isEmpty();
+    return read_page(storage, record) || !choices.isEmpty();
 }
 
 // yt-dlp tells how far it is only when it goes on.
@@ -254,7 +283,11 @@ QList<ItemRecordPtr> read_titles(const ItemStorage &storage, const ItemRecord &p
     QHash<QString, int> names;
     QList<ItemRecordPtr> titles;
     for (const Tydl_playlist_entry &entry : std::exchange(page.entries, {})) {
-        if (is_address(entry) ? entry.url.isEmpty() : !entry.document.contains("formats"_L1)) {
+        if (is_address(entry) && entry.url.isEmpty()) {
+            log_event(LK_WARNING, u"Unsupported playlist url entry"_s);
+            continue;
+        }
+        if (!is_address(entry) && !entry.document.contains("formats"_L1)) {
             log_event(LK_WARNING, u"Unsupported playlist entry of type \"%s\""_s, entry._type.left(100));
             continue;
         }

@@ -51,7 +51,8 @@ QString obtain_temp(const TProgressBloc &progress)
 
 QStringList list_temp_file(const TProgressBloc &progress)
 {
-    static const QRegularExpression no_media(uR"(\.(info|progress|damaged|rawlog|vtt|srt|ttml|m3u8?)$)"_s);
+    static const QRegularExpression no_media(
+        uR"(\.(info|summary|progress|damaged|rawlog|vtt|srt|ttml|m3u8?)$)"_s);
     if (progress.workfile_path.isEmpty())
         return {};
     const QFileInfo workfile(progress.workfile_path);

@@ -200,6 +200,43 @@ TEST_F(Storage, AddressesStayOnTheDiskUntilTheyAreNeeded)
     EXPECT_TRUE(loaded.information.maybe_obsolete(2000));
 }
 
+TEST_F(Storage, ALargeDocumentIsReadAtOneStartOnly)
+{
+    ItemRecord record = *storage.open({.url = u"http://a/clip"_s});
+    const QByteArray page = R"("unused": ")" + QByteArray(50'000, 'x') + R"(", "uploader": "Ann",
+        "format_id": "1", "thumbnails": [{"url": "http://a/picture"}],
+        "formats": [{"format_id": "1", "ext": "mp4", "height": 720, "url": "http://a/1?expire=2000"},
+                    {"format_id": "2", "ext": "webm", "height": 1080}],
+        "subtitles": {"de": [{"ext": "vtt", "url": "http://a/de"}], "fr": [{"ext": "vtt", "url": "http://a/fr"}]})";
+    record.information = take(record, page).information;
+    record.progress.subtitles_wanted = u"fr"_s;
+    ASSERT_TRUE(storage.save(record));
+    const ItemRecord first = *storage.load(record.id);
+
+    // A start that read the document would miss its id.
+    QFile file(storage.info_path(record.id));
+    const QDateTime written = file.fileTime(QFile::FileModificationTime);
+    write(record.id + ".info"_L1, read(record.id + ".info"_L1).replace(R"("id")", R"("xx")"));
+    ASSERT_TRUE(file.open(QIODevice::Append) && file.setFileTime(written, QFile::FileModificationTime));
+    ItemRecord second = *storage.load(record.id);
+    EXPECT_EQ(second.state, yst_info_avail);
+    EXPECT_EQ(second.progress.final_fqpath, folder.filePath(u"target/Clip.mp4"_s));
+    EXPECT_EQ(second.information.uploader, u"Ann"_s);
+    EXPECT_EQ(second.information.thumbnails.value(0).url, u"http://a/picture"_s);
+    EXPECT_EQ(second.information.streams.value(1).height, 1080);
+    EXPECT_EQ(second.information.streams.value(0).url_hash, first.information.streams.value(0).url_hash);
+    EXPECT_EQ(second.information.expiration, 2000);
+    EXPECT_EQ(second.progress.subtitles.value(0).sub_url, u"http://a/fr"_s);
+    EXPECT_EQ(storage.subtitles(second, u"de"_s).value(0).sub_url, u"http://a/de"_s);
+    EXPECT_FALSE(discard_work_files(second.progress)) << "a summary is no medium";
+
+    take(record, QByteArray(page).replace("Ann", "Berta"));
+    EXPECT_EQ(storage.load(record.id)->information.uploader, u"Berta"_s);
+    record.progress.subtitles_wanted = u"de"_s;
+    ASSERT_TRUE(storage.save(record));
+    EXPECT_EQ(storage.load(record.id)->progress.subtitles.value(0).sub_url, u"http://a/de"_s);
+}
+
 TEST_F(Storage, ALoginGoesToNoTitleOfAnotherSite)
 {
     TFullRequest request{.url = u"https://www.site.com/list"_s};

@@ -1,0 +1,77 @@
+#include "engine/item/page_summary.h"
+
+#include "engine/model/plain_json.h"
+
+#include <QJsonArray>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Most fields of a record are empty, and read the same without a member.
+template <class Record>
+void write_given_fields(QJsonObject &json, const Record &record)
+{
+    QJsonObject all;
+    QJsonObject empty;
+    write_fields(all, record);
+    write_fields(empty, Record());
+    for (auto member = all.constBegin(); member != all.constEnd(); ++member)
+        if (member.value() != empty.value(member.key()))
+            json[member.key()] = member.value();
+}
+
+QJsonObject write_languages(const QList<Tydl_subtitle> &subtitles, const QList<TSubtitleFile> &chosen)
+{
+    QJsonObject languages;
+    for (const Tydl_subtitle &subtitle : subtitles) {
+        QJsonArray files;
+        if (std::ranges::count(chosen, subtitle.lang, &TSubtitleFile::lang_code) > 0) {
+            for (const Tydl_subtitle_download &download : subtitle.urls) {
+                QJsonObject file;
+                write_fields(file, download);
+                files += file;
+            }
+        }
+        languages[subtitle.lang] = files;
+    }
+    return languages;
+}
+
+} // namespace
+
+// It has the form of a document.
+QJsonObject summarise(const Tydl_meta_information &page, QStringView languages)
+{
+    Tydl_meta_information shown = page;
+    shown.shorten();
+    QJsonArray formats;
+    for (const Tydl_stream_spec &stream : std::as_const(shown.streams)) {
+        QJsonObject format{{u"format"_s, stream._format}, {u"url_hash"_s, qint64(stream.url_hash)}};
+        write_given_fields(format, stream);
+        formats += format;
+    }
+    const QList<TSubtitleFile> chosen = wanted_subtitles(page, languages, {}, {});
+    QJsonObject summary{{u"format"_s, page.format_description},
+                        {u"format_id"_s, page.preset_format_id},
+                        {u"formats"_s, formats},
+                        {u"expiration"_s, shown.expiration},
+                        {u"subtitles"_s, write_languages(page.subtitles, chosen)},
+                        {u"automatic_captions"_s, write_languages(page.automatic_captions, chosen)}};
+    write_given_fields<Tydl_work_details>(summary, page);
+    write_given_fields(summary, page);
+    return summary;
+}
+
+Tydl_meta_information read_summary(const QJsonObject &summary)
+{
+    Tydl_meta_information page;
+    page.json_read(summary);
+    page.expiration = summary["expiration"_L1].toInteger();
+    const QJsonValue formats = summary["formats"_L1];
+    for (qsizetype index = 0; index < page.streams.size(); ++index)
+        page.streams[index].url_hash = size_t(formats[index]["url_hash"_L1].toInteger());
+    return page;
+}
