@@ -1,5 +1,6 @@
 #include "engine/item/item_names.h"
 
+#include "core/log/log.h"
 #include "core/paths/path_join.h"
 #include "core/paths/path_parts.h"
 #include "core/paths/path_rules.h"
@@ -81,6 +82,7 @@ QString name_from_page(const Tydl_meta_information &information)
         if (!name.isEmpty())
             return name;
     }
+    log_event(LK_WARNING, u"destination name can't be empty: setting 'Generic Playlist'"_s);
     return u"Generic Playlist"_s;
 }
 

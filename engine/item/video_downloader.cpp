@@ -301,14 +301,18 @@ void Tvideo_downloader::take_page(const PageDocument &page)
         chosen = surroundings.preset_format;
     if ((is_first || takes_preset) && !chosen.isEmpty() && !is_playlist())
         chosen = format_ids(chosen);
-    if (record_.progress.final_name.isEmpty() && metainfo().title.isEmpty() &&
-        name_from_page(metainfo()) == "Generic Playlist"_L1)
-        log().AddLog(LK_WARNING, u"destination name can't be empty: setting 'Generic Playlist'"_s);
     context_.prepare();
     // Another page may have the same title, and its file is not ours.
-    while (!is_playlist() && !finished() && surroundings.is_taken &&
-           surroundings.is_taken(final_path(), *this))
-        suggest_new_name(true);
+    const auto is_taken = [&](const QString &path) {
+        return surroundings.is_taken && surroundings.is_taken(path, *this);
+    };
+    if (!is_playlist() && !finished() && is_taken(final_path())) {
+        QString path = TPath::SuggestNewFileName(final_path());
+        while (is_taken(path) || TPath::PathExists(path))
+            path = TPath::SuggestNewFileName(path, true);
+        record_.progress.final_fqpath = path;
+        record_.progress.final_name = TPath::ExtractFileNameNoExtension(path, TPath::Dot::Last);
+    }
     playlist_->take(page.titles);
     if (takes_preset)
         playlist_->hand_on_choices();

@@ -33,7 +33,7 @@ void read_entry(QJsonObject json, const QString &title_prefix, QList<Tydl_playli
 {
     Tydl_playlist_entry entry;
     read_fields(json, entry);
-    entry.has_own_title = !entry.title.isEmpty() && json.value("has_own_title"_L1).toBool(true);
+    entry.has_own_title = !entry.title.trimmed().isEmpty() && json.value("has_own_title"_L1).toBool(true);
     if (entry.title.isEmpty())
         entry.title = entry.ie_key + u'_' + entry.id;
     entry.title.prepend(title_prefix);

@@ -49,6 +49,21 @@ TEST_F(Playlists, TwoTitlesOfOneNameGiveTwoFiles)
     EXPECT_TRUE(is_same(target(u"Course/Introduction(1).mp4"_s), u"clip.mp4"_s));
 }
 
+TEST_F(Playlists, TitlesOfOneNameAreCountedBeforeAnyHasItsFile)
+{
+    const QStringList pages{u"first"_s, u"second"_s, u"third"_s};
+    for (const QString &page : pages)
+        serve(page, {{u"title"_s, u"Part"_s}, {u"formats"_s, formats({u"small.mp4"_s})}});
+    const Tvideo_downloader &playlist = playlist_of(u"list"_s, pages);
+    QStringList names;
+    for (Tvideo_downloader *title : playlist.list_children()) {
+        ASSERT_TRUE(eventually([&] { return title->state() == yst_info_avail; }));
+        names += QFileInfo(title->final_path()).fileName();
+    }
+    names.sort();
+    EXPECT_EQ(names, (QStringList{u"Part(1).mp4"_s, u"Part(2).mp4"_s, u"Part.mp4"_s}));
+}
+
 TEST_F(Playlists, ADeadTitleIsToldAndCanBeTriedAgain)
 {
     serve(u"alive"_s, {{u"formats"_s, formats({u"small.mp4"_s})}});
