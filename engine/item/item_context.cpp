@@ -78,4 +78,6 @@ void ItemContext::set_log(const ObjectLog &log) const
     const bool is_overheard = request.origin == request_origin_radar; // so a token may stand anywhere in it
     log_.AddLog(LK_INFO, u"Address: %s"_s, for_log(is_overheard ? QUrl(request.url).host() : request.url));
     log_.AddLog(LK_INFO, u"Disk hash %s"_s, record.id);
+    if (record.entry)
+        log_.AddLog(LK_INFO, u"Playlist Item #%d"_s, record.entry->index + 1);
 }

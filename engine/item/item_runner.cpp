@@ -44,10 +44,13 @@ void ItemRunner::start(Order order)
         return refuse(ItemEvent::engine_missing, {u"engine error"_s});
     if (order.job.source == source_ffmpeg && !engines.conversion_engine().available())
         return refuse(ItemEvent::engine_missing, {u"engine not available."_s});
-    if (!TPath::ForceDirectories(folder))
-        return refuse(ItemEvent::folder_refused,
-                      {translatable(u"working folder \"%s\" can't be created or written. Can't continue."_s),
-                       {folder}});
+    if (!TPath::ForceDirectories(folder)) {
+        const QString text =
+            order.job.phase == yst_info_fetching
+                ? translatable(u"working folder \"%s\" can't be created or written. Can't continue."_s)
+                : translatable(u"working folder \"%s\" can't be created"_s);
+        return refuse(ItemEvent::folder_refused, {text, {folder}});
+    }
 
     order_ = std::move(order);
     order_.job.folder = folder;

@@ -14,6 +14,14 @@ namespace {
 
 constexpr auto longest_silence = 3min;
 
+ItemError log_nothing_found(const ItemContext &context)
+{
+    const ItemError error{translatable(u"Nothing found to download at this URL %s"_s),
+                          {without_secrets(context.record.progress.request.url)}};
+    context.log().AddLog(LK_ERROR, for_log(error.english()));
+    return error;
+}
+
 } // namespace
 
 void PageFetch::start(eMetainfoType type)
@@ -63,6 +71,8 @@ void PageFetch::take_end(EngineRunEnd end)
     const bool was_stopped = end == EngineRunEnd::stopped || end == EngineRunEnd::killed;
     const bool wants_captions = type_ == metainfo_autosub_infos; // the page is good without them
     if (was_stopped || (text.isEmpty() && !wants_captions)) {
+        if (!was_stopped)
+            log_nothing_found(context_); // the reason follows
         const StepResult failure = runner_.judge(end == EngineRunEnd::succeeded ? EngineRunEnd::failed : end);
         if (!ask_browser(failure))
             emit ended(failure);
@@ -87,10 +97,7 @@ void PageFetch::take_page(const std::shared_ptr<PageDocument> &page)
     if (!page || (context_.record.entry && page->information.is_playlist())) {
         if (page)
             log.AddLog(LK_WARNING, u"Download engine has returned a media as a playlist"_s);
-        const ItemError error{translatable(u"Nothing found to download at this URL %s"_s),
-                              {without_secrets(context_.record.progress.request.url)}};
-        log.AddLog(LK_ERROR, for_log(error.english()));
-        return emit ended({ItemEvent::run_failed, ydsr_unsupported, error});
+        return emit ended({ItemEvent::run_failed, ydsr_unsupported, log_nothing_found(context_)});
     }
     log_page(*page);
     emit page_arrived(*page);
