@@ -37,7 +37,7 @@ Formats formats_for(etarget_container container)
     }
 }
 
-QStringList audio_arguments(const QString &encoder, float quality, bool variable_rate_allowed)
+QStringList ffmpeg_audio_quality_params(const QString &encoder, float quality, bool variable_rate_allowed)
 {
     if (quality < 0)
         return {};
@@ -121,11 +121,11 @@ QStringList TConvertBloc::ffmpeg_audioparams(QStringView source_codec, const QSt
     if (wanted == "flac"_L1)
         arguments = {u"-c:a"_s, u"flac"_s};
     else if (wanted == "mp3"_L1)
-        arguments = audio_arguments(u"libmp3lame"_s, audio_quality, true);
+        arguments = ffmpeg_audio_quality_params(u"libmp3lame"_s, audio_quality, true);
     else if (wanted == "opus"_L1)
-        arguments = audio_arguments(u"libopus"_s, audio_quality, false);
+        arguments = ffmpeg_audio_quality_params(u"libopus"_s, audio_quality, false);
     else
-        arguments = audio_arguments(u"aac"_s, audio_quality, true);
+        arguments = ffmpeg_audio_quality_params(u"aac"_s, audio_quality, true);
     return arguments + audio_loudness.split(u' ', Qt::SkipEmptyParts);
 }
 

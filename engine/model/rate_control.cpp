@@ -85,7 +85,7 @@ int mp3_bitrate(double quality)
 
 } // namespace
 
-TFFconv_limits TFFconv_limits::for_video(evideo_codec codec, int width, int height)
+TFFconv_limits TFFconv_limits::preset_video_limits(evideo_codec codec, int width, int height)
 {
     const VideoCodec *known = find_video_codec(codec);
     if (!known)
@@ -105,7 +105,7 @@ TFFconv_limits TFFconv_limits::for_video(evideo_codec codec, int width, int heig
             .have_b_mode = true};
 }
 
-TFFconv_limits TFFconv_limits::for_audio(eaudio_codec codec, int channels)
+TFFconv_limits TFFconv_limits::preset_audio_limits(eaudio_codec codec, int channels)
 {
     TFFconv_limits limits{.audio_codec = codec, .a_channels = channels};
     const auto set_bitrates = [&](int min, int max, int sane_min, int sane_max, int sane) {

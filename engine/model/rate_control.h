@@ -22,8 +22,8 @@ struct TFFconv_limits {
     bool have_b_mode = false;
     int a_channels = 0;
 
-    static TFFconv_limits for_video(evideo_codec codec, int width, int height);
-    static TFFconv_limits for_audio(eaudio_codec codec, int channels);
+    static TFFconv_limits preset_video_limits(evideo_codec codec, int width, int height);
+    static TFFconv_limits preset_audio_limits(eaudio_codec codec, int channels);
 };
 
 enum class eratecontrol_preset : quint8 { automatic, bitrate, quality, both };

@@ -10,17 +10,17 @@ namespace {
 
 TEST(RateControl, LimitsSuitTheCodec)
 {
-    const TFFconv_limits avc = TFFconv_limits::for_video(evideo_codec::avc, 1920, 1080);
+    const TFFconv_limits avc = TFFconv_limits::preset_video_limits(evideo_codec::avc, 1920, 1080);
     EXPECT_EQ(avc.sane_bitrate, 3930);
     EXPECT_EQ(avc.sane_min_bitrate, 982);
     EXPECT_EQ(avc.sane_max_bitrate, 15720);
     EXPECT_DOUBLE_EQ(avc.sane_quality, 56);
     EXPECT_DOUBLE_EQ(avc.sane_max_quality, 68);
     EXPECT_DOUBLE_EQ(avc.sane_min_quality, 46);
-    EXPECT_EQ(TFFconv_limits::for_video(evideo_codec::avc, 0, 1080).sane_bitrate, 0);
-    EXPECT_FALSE(TFFconv_limits::for_video(evideo_codec::copy, 1920, 1080).have_b_mode);
+    EXPECT_EQ(TFFconv_limits::preset_video_limits(evideo_codec::avc, 0, 1080).sane_bitrate, 0);
+    EXPECT_FALSE(TFFconv_limits::preset_video_limits(evideo_codec::copy, 1920, 1080).have_b_mode);
 
-    const TFFconv_limits aac = TFFconv_limits::for_audio(eaudio_codec::aac, 6);
+    const TFFconv_limits aac = TFFconv_limits::preset_audio_limits(eaudio_codec::aac, 6);
     EXPECT_EQ(aac.sane_min_bitrate, 200);
     EXPECT_EQ(aac.sane_max_bitrate, 392);
     EXPECT_EQ(aac.sane_bitrate, 296);
@@ -28,14 +28,14 @@ TEST(RateControl, LimitsSuitTheCodec)
 
 TEST(RateControl, KeepsToWhatTheEncoderTakes)
 {
-    TFFconv_ratecontrol ac3{TFFconv_limits::for_audio(eaudio_codec::ac3, 2)};
+    TFFconv_ratecontrol ac3{TFFconv_limits::preset_audio_limits(eaudio_codec::ac3, 2)};
     EXPECT_EQ(ac3.getcurrent_bitrate(), 160);
     ac3.setcurrent_bitrate(300);
     EXPECT_EQ(ac3.getcurrent_bitrate(), 256);
     ac3.setcurrent_bitrate(20);
     EXPECT_EQ(ac3.getcurrent_bitrate(), 32);
 
-    const TFFconv_ratecontrol avc{TFFconv_limits::for_video(evideo_codec::avc, 1920, 1080)};
+    const TFFconv_ratecontrol avc{TFFconv_limits::preset_video_limits(evideo_codec::avc, 1920, 1080)};
     EXPECT_EQ(avc.adjust_bitrate(1000000), 150000);
     EXPECT_EQ(avc.bitrate_trackbar(true).max, 15720);
     EXPECT_EQ(avc.q_trackbar(false).step, 2);
@@ -48,14 +48,14 @@ TEST(RateControl, EstimatesFromTheChosenQuality)
         chosen.setcurrent_quality(quality);
         return chosen.estimate_current_bitrate();
     };
-    const TFFconv_limits avc = TFFconv_limits::for_video(evideo_codec::avc, 1920, 1080);
+    const TFFconv_limits avc = TFFconv_limits::preset_video_limits(evideo_codec::avc, 1920, 1080);
     EXPECT_GT(estimate(avc, 70), avc.sane_bitrate);
     EXPECT_LT(estimate(avc, 40), avc.sane_bitrate);
-    const TFFconv_limits aac = TFFconv_limits::for_audio(eaudio_codec::aac, 2);
+    const TFFconv_limits aac = TFFconv_limits::preset_audio_limits(eaudio_codec::aac, 2);
     EXPECT_EQ(estimate(aac, 0), 52);
     EXPECT_EQ(estimate(aac, 20.5), 72);
     EXPECT_EQ(estimate(aac, 100), 208);
-    EXPECT_EQ(estimate(TFFconv_limits::for_audio(eaudio_codec::mp3, 2), 100), 245);
+    EXPECT_EQ(estimate(TFFconv_limits::preset_audio_limits(eaudio_codec::mp3, 2), 100), 245);
 }
 
 TEST(EncoderOutput, IsEstimatedAndStored)
