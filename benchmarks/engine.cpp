@@ -159,6 +159,7 @@ void store_items(const QTemporaryDir &folder, int count, QJsonObject page, bool 
     for (int index = 0; index < count; ++index) {
         page[u"id"_s] = page[u"title"_s] = u"clip %1"_s.arg(index);
         const TFullRequest request{.url = u"https://example.com/%1"_s.arg(index)};
+        page[u"webpage_url"_s] = request.url;
         QFile file(folder.filePath(request.build_url_hash() + ".info"_L1));
         if (file.open(QIODevice::WriteOnly))
             file.write(QJsonDocument(page).toJson(QJsonDocument::Compact));
