@@ -1,8 +1,11 @@
 #include "core/log/log_search.h"
 
 #include "core/log/fnv_hash.h"
+#include "core/log/log_group.h"
 
 #include <algorithm>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -16,6 +19,15 @@ LogEventPtr first_behind(const TLogEvent &group, const TLogEvent *&ahead, Tlog_k
             ahead = nullptr;
         if (const LogEventPtr found = first_behind(*event, ahead, kinds))
             return found;
+    }
+    return {};
+}
+
+LogGroupPtr group_among(const QList<LogEventPtr> &events, const auto &fits)
+{
+    for (const LogEventPtr &event : events) {
+        if (auto group = std::dynamic_pointer_cast<const TLogGroup>(event); group && fits(*group))
+            return group;
     }
     return {};
 }
@@ -44,6 +56,47 @@ QList<LogEventPtr> select_all(const TLogEvent &group)
     for (const LogEventPtr &event : events)
         all += select_all(*event);
     return all;
+}
+
+LogGroupPtr find_group(const LogGroupPtr &group, const QString &path)
+{
+    const QString own = group->path();
+    const QString rest = path.startsWith(own) ? path.sliced(own.size()) : path;
+    LogGroupPtr found = rest.isEmpty() || rest.startsWith(u'.') ? group : nullptr;
+    for (const QString &id : rest.split(u'.', Qt::SkipEmptyParts)) {
+        if (found)
+            found = group_among(found->child_list(),
+                                [&](const TLogGroup &inner) { return inner.group_id() == id; });
+    }
+    return found;
+}
+
+LogGroupPtr find_group(const LogGroupPtr &group, quint32 uid)
+{
+    return group_among(select_all(*group) << group, [&](const TLogGroup &inner) { return inner.uid == uid; });
+}
+
+LogGroupPtr find_root(const TLogEvent &event)
+{
+    const LogGroupPtr parent = event.parent_group.lock();
+    const LogGroupPtr outer = parent ? find_root(*parent) : nullptr;
+    return outer ? outer : parent;
+}
+
+bool is_child_of(const TLogEvent &event, const TLogEvent &group)
+{
+    const LogGroupPtr parent = event.parent_group.lock();
+    return parent && (parent->uid == group.uid || is_child_of(*parent, group));
+}
+
+qint32 event_hash(const TLogEvent &event)
+{
+    QString key = u"cln|%1|typ|%2|tid|%3|txt|%4|cat|%5|"_s.arg(
+        event.kind == LK_GROUP ? u"TLogGroup"_s : u"TLogEvent"_s, QString::number(int(event.kind)),
+        QString::number(event.thread_id), event.text(), event.category);
+    if (event.context)
+        key += u"ctx|%1|"_s.arg(event.context->uid);
+    return qint32(fnv1a(key));
 }
 
 TLogCategoryDictionary categories_of(const QList<LogEventPtr> &events)

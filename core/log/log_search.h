@@ -12,6 +12,15 @@ LogEventPtr select_last(const TLogEvent &group, Tlog_kind kind);
 // Whatever stands in a group: its own events, then those of each group among them.
 QList<LogEventPtr> select_all(const TLogEvent &group);
 
+// Null where there is none. A path is ".engine.probe" from `group`, or begins with the group's own path.
+LogGroupPtr find_group(const LogGroupPtr &group, const QString &path);
+LogGroupPtr find_group(const LogGroupPtr &group, quint32 uid);    // itself too
+LogGroupPtr find_root(const TLogEvent &event);                    // the outermost group around it
+bool is_child_of(const TLogEvent &event, const TLogEvent &group); // at any depth
+
+// The same for events that say the same, whenever and wherever they were logged.
+qint32 event_hash(const TLogEvent &event);
+
 // The events that name one category.
 struct TLogCategory {
     quint32 uid = 0;
