@@ -3,6 +3,8 @@
 #include <QJsonArray>
 #include <QRegularExpression>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -79,6 +81,33 @@ void TNakedOriginalProvider::add(const TOriginalItem &item)
     by_text_.insert(item.as_string(), all_.size());
     strings_count_ += item.string_count();
     all_ += item;
+}
+
+QJsonObject TNakedOriginalProvider::save_originals_json() const
+{
+    QJsonArray originals;
+    for (const TOriginalItem &item : all_)
+        originals += item.build_json(true);
+    return {{u"zem_type"_s, u"translation_originals"_s}, {u"originals"_s, originals}};
+}
+
+bool TNakedOriginalProvider::TryRemoveReference(const TOriginalReference &reference)
+{
+    const auto is_it = [&](const TOriginalReference &present) { return reference.Same(present); };
+    return std::ranges::any_of(all_,
+                               [&](TOriginalItem &item) { return item.references.removeIf(is_it) > 0; });
+}
+
+int TNakedOriginalProvider::count_orphan(bool and_clear)
+{
+    TNakedOriginalProvider used;
+    for (const TOriginalItem &item : std::as_const(all_))
+        if (!item.references.isEmpty())
+            used.add(item);
+    const int count = int(all_.size() - used.all_.size());
+    if (and_clear)
+        *this = std::move(used);
+    return count;
 }
 
 const TOriginalItem *TNakedOriginalProvider::ByID(const QString &id) const

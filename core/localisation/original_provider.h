@@ -16,6 +16,10 @@ public:
                                                qint64 revision);
     // Of two with one id or one text, the later is the one that is found.
     void add(const TOriginalItem &item);
+    QJsonObject save_originals_json() const;
+
+    bool TryRemoveReference(const TOriginalReference &reference); // from the first original that has it
+    int count_orphan(bool and_clear);                             // the originals that are used nowhere
 
     const QList<TOriginalItem> &original_items() const { return all_; }
     int original_count() const { return strings_count_; } // each line of a list counts

@@ -17,8 +17,14 @@ struct TCapturedFunc {
 };
 
 constexpr TCapturedFunc captured_functions[] = {
-    {"translate", 0, {}},        {"translatable", 0, {}},        {"translate_fmt", 0, {tf_var_printf}},
-    {"AddLog", 1, {tf_logging}}, {"log_event", 1, {tf_logging}},
+    {"translate", 0, {}},
+    {"translatable", 0, {}},
+    {"translate_fmt", 0, {tf_var_printf}},
+    {"AddLog", 1, {tf_logging}},
+    {"log_event", 1, {tf_logging}},
+    {"AddLogText", 0, {tf_logging}},
+    {"AddLogTextArray", 0, {tf_logging}},
+    {"TLogEvent", 1, {tf_logging}},
 };
 
 struct Token {
@@ -183,8 +189,10 @@ QList<TCapturedEntity> scan_source(const QByteArray &code)
     for (std::size_t at = 1; at < tokens.size(); ++at) {
         if (tokens[at].kind != Token::other || tokens[at].text != "(" || tokens[at - 1].kind != Token::word)
             continue;
+        const bool declares_event = at >= 2 && tokens[at - 2].text == "TLogEvent"; // TLogEvent name(...)
+        const std::string_view called = tokens[at - (declares_event ? 2 : 1)].text;
         for (const TCapturedFunc &function : captured_functions)
-            if (tokens[at - 1].text == function.name)
+            if (called == function.name)
                 texts += capture(function, std::span(tokens).subspan(at + 1), code);
     }
     return texts;

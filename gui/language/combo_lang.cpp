@@ -199,6 +199,16 @@ void TComboLang::showPopup()
         QComboBox::showPopup();
     }
     choose_from(text_);
+    if (view()->isVisible())
+        emit OnPopup();
+}
+
+void TComboLang::hidePopup()
+{
+    const bool was_open = view()->isVisible();
+    QComboBox::hidePopup();
+    if (was_open)
+        emit OnClosePopup();
 }
 
 // The same whatever is chosen, so that an open list doesn't lose its box.

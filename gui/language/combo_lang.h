@@ -47,11 +47,14 @@ public:
     void toggle(int index); // as the user would
 
     void showPopup() override;
+    void hidePopup() override;
     QSize sizeHint() const override;
     QSize minimumSizeHint() const override { return sizeHint(); }
 
 signals:
     void languages_changed(const QString &text); // by the user
+    void OnPopup();
+    void OnClosePopup();
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;

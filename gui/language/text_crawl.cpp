@@ -63,19 +63,38 @@ TextCrawl::TextCrawl(Tcaptured_properties capture) : capture_(std::move(capture)
 
 TextCrawl::Counts TextCrawl::crawl_application() const
 {
-    Counts counts;
+    return crawl_windows({});
+}
+
+int TextCrawl::apply_connected_string(const QString &original) const
+{
+    return crawl_windows({{}, original}).applied_reference_count;
+}
+
+QList<CapturedValue> TextCrawl::find_component(QObject &object) const
+{
+    QList<CapturedValue> found;
+    for (const Tcaptured_property &rule : capture_.rules)
+        if (const auto captured = rule.is_captured(object);
+            captured && original_of(captured->value.toString()))
+            found += *captured;
+    return found;
+}
+
+TextCrawl::Counts TextCrawl::crawl_windows(Pass pass) const
+{
     const QWidgetList windows = QApplication::topLevelWidgets();
     for (const QPointer<QWidget> &window : QList<QPointer<QWidget>>(windows.begin(), windows.end()))
         if (window && !window->parent())
-            crawl(*window, counts);
-    return counts;
+            crawl(*window, pass);
+    return pass;
 }
 
 TextCrawl::Counts TextCrawl::localise_control(QObject &object) const
 {
-    Counts counts;
-    crawl(object, counts);
-    return counts;
+    Pass pass;
+    crawl(object, pass);
+    return pass;
 }
 
 bool TextCrawl::set_localisable(const QString &path, bool is_localisable)
@@ -94,31 +113,32 @@ bool TextCrawl::is_localisable(const QObject &object, const QByteArray &property
     return !not_localised_.contains((component_path(object) + ending).toLower());
 }
 
-void TextCrawl::crawl(QObject &object, Counts &counts) const
+void TextCrawl::crawl(QObject &object, Pass &pass) const
 {
     if (!is_localisable(object))
         return;
     for (const Tcaptured_property &rule : capture_.rules)
         if (const auto captured = rule.is_captured(object);
             captured && is_localisable(object, rule.property_name))
-            follow(*captured, counts);
-    counts.applied_reference_count += follow_items(object);
+            follow(*captured, pass);
+    if (!pass.only)
+        pass.applied_reference_count += follow_items(object);
 
     // A new text may make an object drop some of its children.
     const QObjectList &children = object.children();
     for (const QPointer<QObject> &child : QList<QPointer<QObject>>(children.begin(), children.end()))
         if (child)
-            crawl(*child, counts);
+            crawl(*child, pass);
 }
 
-void TextCrawl::follow(const CapturedValue &captured, Counts &counts) const
+void TextCrawl::follow(const CapturedValue &captured, Pass &pass) const
 {
     const auto current = [&](const QString &text) {
         const std::optional<QString> original = original_of(text);
         const bool is_left =
             original && !capture_.IsLocalisableString(original->trimmed(), captured.owner->objectName(),
                                                       QString::fromLatin1(captured.name));
-        return is_left ? text : retranslate(text);
+        return is_left || (pass.only && original != pass.only) ? text : retranslate(text);
     };
 
     QVariant value = captured.value;
@@ -131,10 +151,10 @@ void TextCrawl::follow(const CapturedValue &captured, Counts &counts) const
     } else {
         for (QObject *inner : value.value<QObjectList>() << value.value<QObject *>())
             if (inner)
-                crawl(*inner, counts);
+                crawl(*inner, pass);
         return;
     }
     if (value != captured.value)
-        ++(captured.owner->setProperty(captured.name.constData(), value) ? counts.applied_reference_count
-                                                                         : counts.failed_reference_count);
+        ++(captured.owner->setProperty(captured.name.constData(), value) ? pass.applied_reference_count
+                                                                         : pass.failed_reference_count);
 }

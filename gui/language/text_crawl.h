@@ -19,7 +19,9 @@ public:
         int failed_reference_count = 0; // properties that can't be written
     };
     Counts crawl_application() const;
-    Counts localise_control(QObject &object) const; // with all that it owns
+    Counts localise_control(QObject &object) const;             // with all that it owns
+    int apply_connected_string(const QString &original) const;  // in properties only; gives how many changed
+    QList<CapturedValue> find_component(QObject &object) const; // its properties that show an original
 
     // The path of an object, which stands for all it owns, or that and ".property". False where that changes
     // nothing.
@@ -27,8 +29,13 @@ public:
     bool is_localisable(const QObject &object, const QByteArray &property = {}) const;
 
 private:
-    void crawl(QObject &object, Counts &counts) const;
-    void follow(const CapturedValue &captured, Counts &counts) const;
+    struct Pass : Counts {
+        std::optional<QString> only = {}; // the one original that it is about
+    };
+
+    Counts crawl_windows(Pass pass) const;
+    void crawl(QObject &object, Pass &pass) const;
+    void follow(const CapturedValue &captured, Pass &pass) const;
 
     const Tcaptured_properties capture_;
     QSet<QString> not_localised_; // in lower case

@@ -131,6 +131,7 @@ bool TTranslationEngine::start_load_translation(bool force_load)
 void TTranslationEngine::apply()
 {
     const TranslationPtr translation = parser_.current() ? parser_.current() : own_texts_;
+    emit OnTranslationBeforeApply();
     install(translation);
     if (const int failed = crawl_.crawl_application().failed_reference_count; failed > 0)
         translation_log().AddLog(LK_WARNING, u"%d texts on show could not be changed"_s, failed);

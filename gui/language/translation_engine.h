@@ -36,6 +36,7 @@ public:
 signals:
     void OnTranslationListChanged();
     void lists_done(bool has_failed); // nothing more is being listed
+    void OnTranslationBeforeApply();  // translation_locale() is still the old one
     void OnTranslationAfterApply();
 
 private:

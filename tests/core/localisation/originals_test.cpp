@@ -69,6 +69,34 @@ TEST(Originals, FollowTheCommentsBesideThem)
     EXPECT_EQ(item->references[1].key(), u"a.cpp (3,13)"_s);
 }
 
+TEST(SourceScan, FindsEveryLineOfALogEvent)
+{
+    QStringList texts;
+    for (const TCapturedEntity &text : scan_source(R"(TLogEvent event(LK_INFO, u"One %s"_s, u"no"_s);
+        event.AddLogText(u"Two"_s).AddLogTextArray(u"Three"_s, list); TLogEvent other(copy);)"))
+        texts += text.content;
+    EXPECT_EQ(texts, (QStringList{u"One %s"_s, u"Two"_s, u"Three"_s}));
+}
+
+TEST(Originals, ThoseUsedNowhereCanBeCleared)
+{
+    TNakedOriginalProvider originals;
+    for (const TCapturedEntity &text : scan_source(R"(translate("A"); translate("B"); translate("C");)"))
+        originals.add_source_original(text, u"a.cpp"_s, 1);
+    for (const QString &text : {u"A"_s, u"B"_s}) {
+        const TOriginalReference use = originals.ByString(text)->references.first();
+        EXPECT_TRUE(originals.TryRemoveReference(use));
+        EXPECT_FALSE(originals.TryRemoveReference(use));
+    }
+    EXPECT_EQ(originals.count_orphan(false), 2);
+    EXPECT_EQ(originals.count_orphan(true), 2);
+    EXPECT_FALSE(originals.ByString(u"A"_s));
+
+    TNakedOriginalProvider loaded;
+    EXPECT_EQ(loaded.load_originals_json(originals.save_originals_json()), 1);
+    EXPECT_EQ(loaded.ByString(u"C"_s)->references.size(), 1);
+}
+
 TEST(Originals, ACorruptTableChangesNothing)
 {
     TNakedOriginalProvider originals = *software_with({u"Close"_s}).originals;

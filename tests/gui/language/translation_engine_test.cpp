@@ -162,4 +162,19 @@ TEST_F(Languages, TheCrawlLeavesOutWhatItIsToldTo)
     EXPECT_EQ(button.text() + button.toolTip() + inside.text(), u"FermerCloseClose"_s);
 }
 
+TEST_F(Languages, OneTextCanFollowAlone)
+{
+    write(u"fr"_s, {u"Fermer"_s, u"Fin"_s});
+    start();
+    const QString close = translate(u"Close"_s), stop = translate(u"Stop"_s);
+    choose(u"fr"_s);
+    QLabel label(close);
+    label.setToolTip(stop);
+    label.setStatusTip(QString::fromUtf8("Stop"));
+
+    EXPECT_EQ(TextCrawl().find_component(label).size(), 2);
+    EXPECT_EQ(TextCrawl().apply_connected_string(u"Stop"_s), 1);
+    EXPECT_EQ(label.text() + label.toolTip() + label.statusTip(), u"CloseFinStop"_s);
+}
+
 } // namespace
