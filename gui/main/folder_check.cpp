@@ -64,10 +64,19 @@ void log_access(const QString &folder, ETouchResult result)
 
 } // namespace
 
-FolderProblem folder_problem(const QString &folder, ETouchResult result)
+QString FolderProblem::message() const
 {
-    const Problem &problem = problem_for(result);
-    return {translate_fmt(problem.message, {folder}), translate(problem.reason), translate(problem.solution)};
+    return translate_fmt(problem_for(result).message, {folder});
+}
+
+QString FolderProblem::reason() const
+{
+    return translate(problem_for(result).reason);
+}
+
+QString FolderProblem::solution() const
+{
+    return translate(problem_for(result).solution);
 }
 
 std::optional<FolderProblem> check_folders(const QString &working_folder, const QString &target_folder)
@@ -78,7 +87,7 @@ std::optional<FolderProblem> check_folders(const QString &working_folder, const 
         const QString shown = folder.endsWith(u'/') ? folder : folder + u'/';
         log_access(shown, result);
         if (result != TOUCH_OK)
-            return folder_problem(shown, result);
+            return FolderProblem{shown, result};
     }
     return std::nullopt;
 }

@@ -9,11 +9,14 @@
 // Whether downloads can be written where the settings say.
 
 struct FolderProblem {
-    QString message;
-    QString reason;
-    QString solution;
+    QString folder;
+    ETouchResult result;
+
+    // Ask on the main thread, or they won't follow a change of language.
+    QString message() const;
+    QString reason() const;
+    QString solution() const;
 };
-FolderProblem folder_problem(const QString &folder, ETouchResult result);
 
 // The first problem, if there is one. Missing folders are created. Any thread may ask: a sleeping disk takes
 // its time.

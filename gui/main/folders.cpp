@@ -30,8 +30,8 @@ void Folders::take_result()
     const std::optional<FolderProblem> problem = check_.result();
     if (!problem)
         return;
-    const QStringList lines{translate(u"Write access check failed"_s), problem->message, problem->reason,
-                            problem->solution};
+    const QStringList lines{translate(u"Write access check failed"_s), problem->message(), problem->reason(),
+                            problem->solution()};
     QStringList body;
     for (const QString &line : lines)
         body += derive(line, [](const QString &text) { return html_div(html_encode(text)); });

@@ -85,9 +85,9 @@ void StartUp::launch_engine_check(const std::function<void()> &go_on)
             return;
         if (!found)
             return ask_about_engines(go_on);
-        splash_.update_status_caption(html_encode(
-            translate_fmt(u"engines: dl:%s - cvt:%s"_s,
-                          {engines.download_engine().version(), engines.conversion_engine().version()})));
+        splash_.update_status_caption(translate_fmt(u"engines: dl:%s - cvt:%s"_s,
+                                                    {html_encode(engines.download_engine().version()),
+                                                     html_encode(engines.conversion_engine().version())}));
         go_on();
     };
     if (engines.engines_available(true)) // an earlier step has found them

@@ -13,16 +13,23 @@
 #include "gui/log/log_view.h"
 #include "gui/log/log_window.h"
 #include "gui/main/about_box.h"
+#include "gui/main/radar_mode.h"
+#include "gui/main/settings_problems.h"
+#include "gui/main/splash.h"
+#include "gui/main/start_up.h"
 #include "gui/main/windows.h"
 #include "gui/rows/download_list.h"
 #include "gui/update/update_question.h"
 #include "gui/update/updates.h"
+#include "radar/client/installation.h"
+#include "radar/client/radar_media_client.h"
 #include "tests/gui/download_fixture.h"
 
 #include <QAbstractItemView>
 #include <QComboBox>
 #include <QLineEdit>
 #include <QRegularExpression>
+#include <QScopeGuard>
 #include <QTabBar>
 #include <QTextDocumentFragment>
 #include <QToolButton>
@@ -152,6 +159,14 @@ ItemRecord record(int number, eydl_state state)
     record.information.subtitles.emplace_back().lang = u"fr"_s;
     record.progress.request.url = u"https://x.org/%1"_s.arg(number);
     return record;
+}
+
+// Until the result is dropped.
+auto set_variable(const char *name, const QString &value)
+{
+    const QByteArray before = qgetenv(name);
+    qputenv(name, value.toLocal8Bit());
+    return qScopeGuard([=] { qputenv(name, before); });
 }
 
 class EveryText : public DownloadWindows {
@@ -304,8 +319,77 @@ TEST_F(EveryText, OfWhatOpensFromTheMainWindow)
             [&, original] { button<QAbstractButton>(windows.main_window(), translate(original))->click(); };
     };
     check_question(press(u"Open Settings Panel"_s));
+    check_question(press(u"Remove all downloads"_s));
     check_question(
         [&] { windows.main_window().downloads().analyse_url(u"https://x.org/watch?v=1&list=2"_s); });
+}
+
+TEST_F(EveryText, OfAStartWithoutEngines)
+{
+    const auto home = set_variable("HOME", folder_.path());
+    const auto path = set_variable("PATH", folder_.filePath(u"bin"_s));
+    struct Start {
+        explicit Start(TAppSettings &settings, TDownloadRepo &repo)
+            : questions(settings, [] {}),
+              windows(settings, {}, repo, questions, {}),
+              start_up(splash, windows, repo, questions)
+        {
+        }
+        TSplashForm splash{false};
+        TnotificationService questions;
+        Windows windows;
+        StartUp start_up;
+    };
+    check([&] {
+        auto start = std::make_shared<Start>(settings_, repo_);
+        start->start_up.run({});
+        EXPECT_TRUE(window());
+        return start;
+    });
+}
+
+TEST_F(EveryText, OfTroubleWithFoldersAndSettings)
+{
+    repo_.surroundings().storage.target_folder = write(u"α"_s, {}) + u"/β"_s;
+    Folders folders(repo_, questions_, [] {});
+    check_question([&] { folders.check(); });
+
+    SettingsProblems problems;
+    problems.tell_through(questions_);
+    check_question([&] {
+        SettingsLoad load;
+        load.defaulted = {u"α"_s};
+        load.kept_as = u"β"_s;
+        problems.take_load(load);
+    });
+    check_question([&] { problems.take_save_error(ENOSPC); });
+}
+
+// Radar only says that it has come so far; nothing is installed or started.
+TEST_F(EveryText, OfRadarsQuestions)
+{
+    const auto home = set_variable("HOME", folder_.path());
+    const auto desktop = set_variable("GSETTINGS_BACKEND", u"memory"_s);
+    TRadarMediaClient radar(settings_, repo_, folder_.filePath(u"none"_s));
+    QWidget button;
+    RadarMode mode(radar, settings_, repo_, questions_, &button);
+    mode.set_chosen(true);
+    window()->reject();
+    settle();
+
+    check_question([&] { emit radar.checked({.has_own_proxy = true}); });
+    check_question([&] { emit radar.installed({.is_installed = true, .refusing_browsers = {u"α"_s}}); });
+    for (const auto state : {ERadarModeState::radar_install_error, ERadarModeState::radar_runtime_error})
+        check_question([&] { emit radar.DoRadarModeChange(state); });
+
+    std::optional<RadarMode> fresh; // each tells the proxy's address only once
+    QObject::disconnect(&radar, nullptr, &mode, nullptr);
+    check_question([&] {
+        fresh.emplace(radar, settings_, repo_, questions_, &button);
+        QObject::disconnect(&radar, &TRadarMediaClient::checked, nullptr, nullptr);
+        fresh->set_chosen(true);
+        emit radar.DoRadarModeChange(ERadarModeState::radar_active);
+    });
 }
 
 TEST_F(EveryText, OfTheWindowsAboutOneDownload)

@@ -128,10 +128,10 @@ TEST(SpeedMeter, KnowsAStalledDownloadASlowOneAndARecording)
 
 TEST(FolderProblem, HasAReasonAndASolution)
 {
-    const FolderProblem full = folder_problem(u"/x"_s, ETouchResult::TOUCH_INSUFFICIENT_SPACE);
-    EXPECT_EQ(full.message, "Cannot write to directory \"/x\""_L1);
-    EXPECT_EQ(full.reason, "Reason: INSUFFICIENT SPACE"_L1);
-    EXPECT_EQ(folder_problem(u"/x"_s, ETouchResult(99)).reason, "Reason: UNKNOWN ERROR"_L1);
+    const FolderProblem full{u"/x"_s, ETouchResult::TOUCH_INSUFFICIENT_SPACE};
+    EXPECT_EQ(full.message(), "Cannot write to directory \"/x\""_L1);
+    EXPECT_EQ(full.reason(), "Reason: INSUFFICIENT SPACE"_L1);
+    EXPECT_EQ((FolderProblem{u"/x"_s, ETouchResult(99)}.reason()), "Reason: UNKNOWN ERROR"_L1);
 }
 
 TEST(CheckFolders, TheTargetIsTriedOnlyIfTheWorkingFolderIsFine)
