@@ -1,6 +1,5 @@
 #include "gui/downloads/media_facts.h"
 
-#include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
 #include "core/paths/file_system.h"
 #include "core/paths/path_parts.h"
@@ -123,7 +122,7 @@ QList<MediaFacts> detail_facts(const Tvideo_downloader &item)
     };
     for (qsizetype i = 0; i < progress.subtitles.size(); ++i) {
         const TSubtitleFile &subtitle = progress.subtitles[i];
-        groups += {compose([i] { return translate(u"SUBTITLE #"_s) + QString::number(i); }),
+        groups += {translate_fmt(u"SUBTITLE #%d"_s, {i}),
                    {fact(translate(u"Codec:"_s), subtitle.extension),
                     fact(translate(u"Language:"_s), subtitle.lang_code),
                     fact(translate(u"Automatic:"_s),

@@ -6,6 +6,7 @@
 #include "gui/credentials/credentials_form.h"
 #include "gui/downloads/advanced_add.h"
 #include "gui/downloads/browser_questions.h"
+#include "gui/downloads/header_edit.h"
 #include "gui/downloads/infos_form.h"
 #include "gui/downloads/redownload_dialog.h"
 #include "gui/downloads/target_dialog.h"
@@ -402,6 +403,15 @@ TEST_F(EveryText, OfTheWindowsAboutOneDownload)
         check_window<TFrmTargetFileChoice>(item(), TargetProblem{u"/α.mkv"_s, u"/β.mkv"_s, error}, nullptr);
 }
 
+TEST_F(EveryText, OfTheInformationWindowsQuestions)
+{
+    TInfosForm form(item(), repo_, settings_, questions_, nullptr);
+    check_question([&] { button<QToolButton>(form, translate(u"Show the file"_s))->click(); });
+
+    child<HeaderEdit>(form)->setPlainText(u"α: β"_s);
+    check_question([&] { form.reject(); });
+}
+
 TEST_F(EveryText, OfLogins)
 {
     check_question([&] {
@@ -424,6 +434,15 @@ TEST_F(EveryText, OfTheLogWindow)
 {
     QNetworkAccessManager network;
     check_window<TLogVisForm>(settings_, network, QUrl(), folder_.filePath(u"log"_s));
+
+    const auto home = set_variable("HOME", folder_.path());
+    check([&] {
+        auto form = std::make_shared<TLogVisForm>(settings_, network, QUrl(u"http://127.0.0.1:1"_s),
+                                                  folder_.filePath(u"log"_s));
+        form->DoInvokeTechSupport(nullptr);
+        EXPECT_TRUE(wait_for([&] { return button<QPushButton>(*form, translate(u"Hide"_s)); }));
+        return form;
+    });
 }
 
 TEST_F(EveryText, OfUpdatesAndTheAboutBox)
