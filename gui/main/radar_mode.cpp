@@ -36,7 +36,8 @@ QString paragraphs(const QStringList &texts)
     return compose([texts] {
         QString html;
         for (const QString &text : texts)
-            html += text.startsWith(u'<') ? retranslate(text) : html_element(u"p"_s, retranslate(text));
+            html += untranslated(text).startsWith(u'<') ? retranslate(text)
+                                                        : html_element(u"p"_s, retranslate(text));
         return html;
     });
 }

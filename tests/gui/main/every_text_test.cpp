@@ -405,7 +405,9 @@ TEST_F(EveryText, OfTheWindowsAboutOneDownload)
 
 TEST_F(EveryText, OfTheInformationWindowsQuestions)
 {
-    TInfosForm form(item(), repo_, settings_, questions_, nullptr);
+    ItemRecord missing = record(101, yst_info_avail);
+    missing.progress.final_fqpath = u"/α.mkv"_s;
+    TInfosForm form(add(missing), repo_, settings_, questions_, nullptr);
     check_question([&] { button<QToolButton>(form, translate(u"Show the file"_s))->click(); });
 
     child<HeaderEdit>(form)->setPlainText(u"α: β"_s);
