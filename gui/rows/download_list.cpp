@@ -27,8 +27,11 @@ constexpr quint32 glow_error = 0xFFFF0000; // all other glows say that something
 QWidget *order_focus(QWidget *before, const DownloadRow &row)
 {
     QWidgetList controls = row.findChildren<QWidget *>();
-    controls.removeIf([&](const QWidget *control) { // also what a drop-down list opens
-        return !(control->focusPolicy() & Qt::TabFocus) || control->window() != row.window();
+    // Not what a drop-down list opens, nor its field: Qt tears the chain when a control is put behind a
+    // part of itself.
+    controls.removeIf([&](const QWidget *control) {
+        return !(control->focusPolicy() & Qt::TabFocus) || control->window() != row.window() ||
+               control->focusProxy();
     });
     std::ranges::stable_sort(controls, {}, [&](const QWidget *control) {
         const QPoint place = control->mapTo(&row, control->rect().center());

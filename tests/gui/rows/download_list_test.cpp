@@ -309,4 +309,26 @@ TEST_F(DownloadListTest, TheStatusLineHearsOfTheEntryThatTheUserIsAt)
     EXPECT_TRUE(wait_for([&] { return status.tip.isEmpty(); }));
 }
 
+TEST_F(DownloadListTest, TheTabKeyComesToEveryChoiceAndFindsItsWayBack)
+{
+    settings_.commit_value(setting::gui_enable_anim, false);
+    add(playlist(2));
+    open_titles();
+    button<QToolButton>(list_, u"Format, subtitles and conversion"_s)->click();
+    for (const int width : {1010, 1020, 1030}) { // each puts the controls in order
+        QApplication::processEvents();
+        list_.resize(width, 500);
+    }
+
+    QStringList boxes;
+    const QWidget *stop = &list_;
+    do {
+        ASSERT_EQ(stop->nextInFocusChain()->previousInFocusChain(), stop);
+        stop = stop->nextInFocusChain();
+        if (qobject_cast<const QComboBox *>(stop))
+            boxes += stop->accessibleName();
+    } while (stop != &list_);
+    EXPECT_EQ(boxes, (QStringList{u"Format"_s, u"Subtitles"_s, u"Conversion"_s}));
+}
+
 } // namespace
