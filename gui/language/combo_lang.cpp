@@ -80,6 +80,7 @@ TComboLang::TComboLang(Eselectmethod method, QWidget *parent)
     lineEdit()->disconnect(this); // it would make the row that reads like its text the current one
     connect(lineEdit(), &QLineEdit::textEdited, this, &TComboLang::choose_from);
     connect(lineEdit(), &QLineEdit::editingFinished, this, [this] { take_text(lineEdit()->text()); });
+    lineEdit()->installEventFilter(this);
     view()->installEventFilter(this);
     view()->viewport()->installEventFilter(this);
     if (method_ == multiselect) {
@@ -225,8 +226,12 @@ QSize TComboLang::sizeHint() const
 
 bool TComboLang::eventFilter(QObject *watched, QEvent *event)
 {
-    if (const auto *mouse = dynamic_cast<QMouseEvent *>(event); mouse && watched == view()->viewport())
+    const auto *mouse = dynamic_cast<QMouseEvent *>(event);
+    if (mouse && watched == view()->viewport())
         return take_mouse(*mouse);
+    const bool is_click = event->type() == QEvent::MouseButtonRelease && mouse->button() == Qt::LeftButton;
+    if (is_click && watched == lineEdit() && lineEdit()->text().isEmpty())
+        showPopup(); // with no text to edit, it does what any list does
     const bool is_key = event->type() == QEvent::KeyPress || event->type() == QEvent::ShortcutOverride;
     if (!is_key || watched != view())
         return false;

@@ -42,7 +42,7 @@ protected:
 TEST_P(Picker, StaysOpenWhileLanguagesAreChosenAndEscapeTakesBackWhatWasNotClicked)
 {
     EXPECT_EQ(picker.currentText(), QString());
-    picker.showPopup();
+    QTest::mouseClick(picker.lineEdit(), Qt::LeftButton);
     for (const int row : {0, 1, 3})
         click(row);
     picker.set_items(items); // as when a subtitle arrives
@@ -57,6 +57,8 @@ TEST_P(Picker, StaysOpenWhileLanguagesAreChosenAndEscapeTakesBackWhatWasNotClick
     EXPECT_FALSE(picker.view()->isVisible());
     EXPECT_EQ(told.last(), u"en fr"_s);
     EXPECT_FALSE(picker.is_chosen(2));
+    QTest::mouseClick(picker.lineEdit(), Qt::LeftButton); // now there is a text to edit
+    EXPECT_FALSE(picker.view()->isVisible());
 
     picker.showPopup();
     QTest::keyClick(picker.view(), Qt::Key_Return);
