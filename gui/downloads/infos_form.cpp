@@ -178,6 +178,7 @@ QWidget *TInfosForm::make_facts(const QList<MediaFacts> &groups)
                 text->setAccessibleName(fact.name);
                 text->setFixedHeight(68);
                 grid->setAlignment(name, Qt::AlignTop);
+                name->setContentsMargins(0, 12, 0, 0); // beside the first line
                 grid->addWidget(text, row, 1, 1, 2);
                 grid->addWidget(new HeightGrip(text, 34, 1000), row + 1, 1, 1, 2);
                 continue;

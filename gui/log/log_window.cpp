@@ -52,7 +52,7 @@ TLogVisForm::TLogVisForm(const TAppSettings &settings, QNetworkAccessManager &ne
         button->setAutoDefault(false); // Enter belongs to the rows
     tree_->setFocus();
     setAcceptDrops(true);
-    setMinimumSize(664, 400);
+    setMinimumSize(640, 360);
     resize(880, 560);
 }
 

@@ -36,6 +36,8 @@ namespace {
 constexpr QMargins full_margins(18, 10, 2, 6);
 constexpr QMargins compact_margins(10, 8, 2, 6);
 
+constexpr int least_width_for_captions = 860; // of the modes, which leave the address its room
+
 class Shade : public QWidget {
 public:
     explicit Shade(QWidget *window) : QWidget(window)
@@ -275,7 +277,7 @@ void MainWindow::set_compact(bool compact)
     for (QWidget *widget : hidden_when_compact_)
         widget->setVisible(!compact);
     small_logo_->setVisible(compact);
-    modes_->set_compact(compact);
+    modes_->set_compact(compact || width() < least_width_for_captions);
     QBoxLayout *place = compact ? heading_ : entry_;
     const int first = compact ? heading_->indexOf(small_logo_) + 1 : 0;
     place->insertWidget(first, modes_);
@@ -337,6 +339,7 @@ bool MainWindow::event(QEvent *event)
         return true;
     case QEvent::Resize:
         shade_->setGeometry(rect());
+        modes_->set_compact(shape_.is_compact() || width() < least_width_for_captions);
         break;
     case QEvent::WindowBlocked:
     case QEvent::WindowUnblocked:

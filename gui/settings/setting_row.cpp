@@ -20,6 +20,7 @@ namespace {
 
 constexpr int icon_size = 18;
 constexpr int gap = 12;
+constexpr int least_text_width = 200; // beside the control, with the icon
 
 TCSSLookupHtLabel *second_line()
 {
@@ -57,7 +58,9 @@ SettingRow::SettingRow(TAppSettings &settings, const SettingDescription &setting
           edit_credential)),
       description_(second_line()),
       verdict_(second_line()),
-      reset_(icon_button(u"undo"_s, translate(u"Reset to default"_s)))
+      reset_(icon_button(u"undo"_s, translate(u"Reset to default"_s))),
+      line_(new QHBoxLayout),
+      below_(new QHBoxLayout)
 {
     QLabel *title = make_paragraph(translate(setting.title), u"title"_s);
     QWidget *control = control_.widget;
@@ -86,22 +89,15 @@ SettingRow::SettingRow(TAppSettings &settings, const SettingDescription &setting
     texts->addWidget(description_);
     texts->addStretch();
 
-    auto *line = new QHBoxLayout;
-    line->setSpacing(gap);
-    line->addLayout(texts, 1);
+    line_->setSpacing(gap);
+    line_->addLayout(texts, 1);
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setSpacing(1);
-    layout->addLayout(line);
-    if (control_.is_wide) {
-        auto *below = new QHBoxLayout;
-        below->setContentsMargins(icon_size + gap, 6, 0, 0);
-        below->addWidget(control);
-        layout->addLayout(below);
-    } else {
-        line->addWidget(control);
-    }
-    line->addWidget(reset_);
+    layout->addLayout(line_);
+    layout->addLayout(below_);
+    place_control(control_.is_wide);
+    line_->addWidget(reset_); // after the control, for the Tab key
     layout->addWidget(verdict_);
 
     setEnabled(!setting.gui_readonly);
@@ -128,6 +124,25 @@ void SettingRow::changeEvent(QEvent *event)
     if (event->type() == QEvent::LanguageChange && setting_.editor == SettingEditor::Folder)
         check(); // a worker has worded the verdict
     QWidget::changeEvent(event);
+}
+
+void SettingRow::resizeEvent(QResizeEvent *)
+{
+    const int beside = QWidgetItem(control_.widget).sizeHint().width() + reset_->width() + 2 * gap;
+    place_control(control_.is_wide || width() - beside < least_text_width);
+}
+
+void SettingRow::place_control(bool is_below)
+{
+    QWidget *control = control_.widget;
+    if ((is_below ? below_ : line_)->indexOf(control) >= 0)
+        return;
+    (is_below ? line_ : below_)->removeWidget(control);
+    below_->setContentsMargins(is_below ? QMargins(icon_size + gap, 6, 0, 0) : QMargins());
+    if (is_below)
+        below_->addWidget(control, 0, control_.is_wide ? Qt::Alignment() : Qt::AlignLeft);
+    else
+        line_->insertWidget(1, control);
 }
 
 bool SettingRow::is_edited() const

@@ -7,6 +7,7 @@
 #include <QFutureWatcher>
 #include <QTimer>
 
+class QBoxLayout;
 class QToolButton;
 class TCSSLookupHtLabel;
 
@@ -33,8 +34,10 @@ signals:
 
 protected:
     void changeEvent(QEvent *event) override;
+    void resizeEvent(QResizeEvent *event) override;
 
 private:
+    void place_control(bool is_below);
     bool is_edited() const;
     void take(const TValue &value);
     void describe(const QString &choice_hint);
@@ -49,6 +52,8 @@ private:
     TCSSLookupHtLabel *const description_;
     TCSSLookupHtLabel *const verdict_;
     QToolButton *const reset_;
+    QBoxLayout *const line_;
+    QBoxLayout *const below_;
 
     EAppSettingAcceptState accept_ = EAppSettingAcceptState::acceptstate_ok;
     bool is_check_due_ = false;

@@ -58,6 +58,13 @@ TEST_F(MainWindowTest, TheModeIsTheLatestOneIfTheSettingsSaySo)
     EXPECT_TRUE(is_first_mode());
 }
 
+TEST_F(MainWindowTest, TheAddressKeepsItsRoomOnASmallScreen)
+{
+    window_.setFixedSize(640, 360); // 1280 x 720 at scale 2
+    QApplication::processEvents();
+    EXPECT_GT(child<QLineEdit>(window_)->width(), 150);
+}
+
 TEST_F(MainWindowTest, TheSmallWindowAnswersAndGivesTheFormerSizeBack)
 {
     const QRect room = window_.screen()->availableGeometry();
