@@ -64,6 +64,7 @@ StartStep update_step(Updates &updates, TSplashForm &splash, StatusLine &status)
         .caption = std::bind_front(&TSplashForm::update_status_caption, &splash),
         .progress = [&splash](int percent) { splash.show_progress(percent, 100); },
         .problem = [&status](const QString &text) { status.show_message(text, StatusLine::Kind::warning); },
+        .offer_cancel = std::bind_front(&TSplashForm::offer_cancel, &splash),
     };
     return std::bind_front(&Updates::check_at_start, &updates, display);
 }

@@ -6,6 +6,7 @@
 #include "engine/item/video_downloader.h"
 #include "gui/controls/html_label.h"
 #include "gui/controls/label.h"
+#include "gui/controls/window_parts.h"
 #include "gui/main/logo.h"
 #include "gui/theme/frameless.h"
 #include "gui/theme/motion.h"
@@ -14,6 +15,7 @@
 #include <QBoxLayout>
 #include <QGuiApplication>
 #include <QProgressBar>
+#include <QPushButton>
 #include <QScreen>
 
 using namespace Qt::StringLiterals;
@@ -45,7 +47,8 @@ TSplashForm::TSplashForm(bool is_animated)
     : fades_(is_animated && windows_can_be_animated()),
       step_(make_line({})),
       status_(make_line(u"second"_s)),
-      progress_(new QProgressBar)
+      progress_(new QProgressBar),
+      cancel_(make_button(translate(u"Cancel"_s)))
 {
     new Frameless(this, Frameless::Edges::fixed);
     setProperty("role", u"splash"_s);
@@ -54,9 +57,13 @@ TSplashForm::TSplashForm(bool is_animated)
 
     status_->setAlignment(Qt::AlignRight);
     progress_->setTextVisible(false);
+    cancel_->setShortcut(Qt::Key_Escape);
+    cancel_->hide();
     auto *lines = new QHBoxLayout;
     lines->addWidget(step_, 4, Qt::AlignBottom);
     lines->addWidget(status_, 5, Qt::AlignBottom);
+    lines->addWidget(cancel_);
+    lines->addStrut(cancel_->sizeHint().height()); // so that nothing moves when it comes
 
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(28, 28, 28, 24);
@@ -97,6 +104,14 @@ void TSplashForm::show_progress(int position, int maximum)
 {
     progress_->setMaximum(qMax(maximum, 1)); // without one the bar would run to and fro
     progress_->setValue(position);
+}
+
+void TSplashForm::offer_cancel(const std::function<void()> &cancel)
+{
+    disconnect(cancel_, &QPushButton::clicked, this, nullptr);
+    if (cancel)
+        connect(cancel_, &QPushButton::clicked, this, cancel);
+    cancel_->setVisible(bool(cancel));
 }
 
 void TSplashForm::give_way_to(QWidget &window)

@@ -3,7 +3,10 @@
 #include <QFrame>
 #include <QTimer>
 
+#include <functional>
+
 class QProgressBar;
+class QPushButton;
 class TCSSLookupHtLabel;
 class Tvideo_downloader;
 
@@ -17,6 +20,7 @@ public:
     void update_current_step(const QString &html);
     void update_status_caption(const QString &html);
     void show_progress(int position, int maximum);
+    void offer_cancel(const std::function<void()> &cancel); // a button for it, until an empty one is given
 
     // Shows the window in its own place, ready for use while the one still fades into the other.
     void give_way_to(QWidget &window);
@@ -27,6 +31,7 @@ private:
     TCSSLookupHtLabel *const step_;
     TCSSLookupHtLabel *const status_;
     QProgressBar *const progress_;
+    QPushButton *const cancel_;
 };
 
 // The status line for a download of the last run that comes back.

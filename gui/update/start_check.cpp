@@ -31,8 +31,10 @@ bool StartCheck::launch_autoupdate()
 
 void StartCheck::bundle_status_changed(EOnlineBundleStatus status)
 {
-    if (!is_installing(status))
+    if (!is_installing(status)) {
         progress_.stop();
+        display_.offer_cancel({});
+    }
     switch (status) {
     case obs_ready:
         return;
@@ -50,6 +52,7 @@ void StartCheck::bundle_status_changed(EOnlineBundleStatus status)
         return;
     case obs_preupdating:
         progress_.start(100ms);
+        offer_cancel();
         return display_.step(translate(u"Preparing updates ..."_s));
     case obs_downloading:
         return display_.step(is_mandatory_ ? translate(u"Downloading mandatory updates ..."_s)
@@ -57,6 +60,8 @@ void StartCheck::bundle_status_changed(EOnlineBundleStatus status)
     case obs_postupdating:
         return display_.step(translate(u"Performing post-update operations..."_s));
     case obs_updating_failed:
+        if (is_cancelled_)
+            return skip();
         display_.step(translate(u"Update failed"_s));
         display_.caption(translate(u"Update operations failed"_s));
         return tell_failure();
@@ -79,11 +84,26 @@ void StartCheck::ask()
 {
     questions_.PushNotification(
         update_question(bundle_.update_flavors(), while_alive(this, [this](bool wanted) {
-                            if (wanted && bundle_.start_update())
-                                return;
-                            display_.step(translate(u"Available update skipped ..."_s));
-                            go_on();
+                            if (!wanted || !bundle_.start_update())
+                                skip();
                         })));
+}
+
+// A server that crawls never times out, and must not keep the user from a program that works.
+void StartCheck::offer_cancel()
+{
+    if (is_mandatory_)
+        return;
+    display_.offer_cancel(while_alive(this, [this] {
+        is_cancelled_ = true;
+        bundle_.cancel();
+    }));
+}
+
+void StartCheck::skip()
+{
+    display_.step(translate(u"Available update skipped ..."_s));
+    go_on();
 }
 
 void StartCheck::tell_failure()
