@@ -39,7 +39,7 @@ StateView download_view(const TaskProgress &progress)
             qRound(percent)};
 }
 
-StateView view_of(const TZemRepStarter *starter, bool is_cancelled)
+StateView view_of(const TZemRepStarter *starter, bool is_cancelled, bool has_service)
 {
     const QString wait = translate(u"Please wait..."_s);
     const QString hide = translate(u"Hide"_s);
@@ -61,6 +61,9 @@ StateView view_of(const TZemRepStarter *starter, bool is_cancelled)
     }
     if (is_cancelled)
         return {translate(u"ZEM Report tool download cancelled"_s), hide, true};
+    if (!has_service && starter->local_path().isEmpty())
+        return {translate(u"This copy has no report service. Please hand the files on yourself."_s), hide,
+                true};
     return {translate(u"ZEM Report tool can't start. See log for details"_s), hide, true};
 }
 
@@ -150,7 +153,7 @@ void ReportBar::take_state(EStarterState state)
 
 void ReportBar::show_state()
 {
-    const StateView view = view_of(starter_, is_cancelled_);
+    const StateView view = view_of(starter_, is_cancelled_, !service_.isEmpty());
     status_->setText(view.status);
     cancel_->setText(view.button);
     cancel_->setEnabled(view.is_enabled);
