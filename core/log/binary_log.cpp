@@ -310,7 +310,7 @@ QByteArray save_binary_log(const TLogGroup &group)
     return log;
 }
 
-std::shared_ptr<TLogGroup> load_binary_log(QByteArrayView data, const QString &name)
+std::shared_ptr<TLogGroup> load_binary_log(QByteArrayView data, const QString &name, bool &is_whole)
 {
     if (!begins_as_binary_log(data))
         return {};
@@ -321,10 +321,10 @@ std::shared_ptr<TLogGroup> load_binary_log(QByteArrayView data, const QString &n
     BlockHeader header;
     while (data.size() >= qsizetype(sizeof header)) {
         std::memcpy(&header, data.data(), sizeof header);
-        data = data.sliced(sizeof header);
-        if (header.header_hash != checksum(header) || header.data_size > data.size())
+        const QByteArrayView rest = data.sliced(sizeof header);
+        if (header.header_hash != checksum(header) || header.data_size > rest.size())
             break;
-        const QByteArrayView bytes = data.first(header.data_size);
+        const QByteArrayView bytes = rest.first(header.data_size);
         if (header.data_hash != checksum(u"zem_log_data", bytes))
             break;
         QByteArray content = bytes.toByteArray();
@@ -335,8 +335,9 @@ std::shared_ptr<TLogGroup> load_binary_log(QByteArrayView data, const QString &n
         } catch (const EReadError &) {
             break;
         }
-        data = data.sliced(header.data_size);
+        data = rest.sliced(header.data_size);
     }
+    is_whole = data.isEmpty();
 
     const std::shared_ptr<TLogGroup> root = records.build(name);
     if (root) {

@@ -34,17 +34,6 @@ QByteArray ascii_json(const QJsonObject &json)
     return ascii;
 }
 
-using Reader = std::shared_ptr<TLogGroup> (*)(QByteArrayView content, const QString &name);
-
-Reader reader_for(const QByteArray &start)
-{
-    if (begins_as_binary_log(start))
-        return load_binary_log;
-    if (begins_as_json_log(start))
-        return load_json_log;
-    return begins_as_text_log(start) ? load_text_log : nullptr;
-}
-
 QJsonObject file_to_json(const TLogEvent &event)
 {
     const TPathInformation file = TPath::GetInfos(event.file_uri, infos_of_status);
@@ -72,14 +61,27 @@ bool SaveToFile(const TLogGroup &log, const QString &target_path, LogFormat form
         target_path, format == LogFormat::binary ? save_binary_log(log) : save_json_log(log), only_for_user);
 }
 
-LogGroupPtr LoadFromFile(const QString &filename)
+LoadedLog LoadFromFile(const QString &filename)
 {
     if (!QFileInfo(filename).isFile()) // a pipe would keep us waiting
         return {};
-    const auto load =
-        reader_for(TFile::ReadRawByteStringFile(filename, telling_start).value_or(QByteArray()));
-    const std::optional<QByteArray> content = load ? TFile::ReadBytes(filename, largest_log) : std::nullopt;
-    return content ? load(*content, filename) : nullptr;
+    const QByteArray start = TFile::ReadRawByteStringFile(filename, telling_start).value_or(QByteArray());
+    const bool is_binary = begins_as_binary_log(start);
+    const bool is_json = begins_as_json_log(start);
+    if (!is_binary && !is_json && !begins_as_text_log(start))
+        return {};
+    const std::optional<QByteArray> content = TFile::ReadBytes(filename, largest_log);
+    if (!content)
+        return {};
+
+    LoadedLog log;
+    if (is_binary)
+        log.root = load_binary_log(*content, filename, log.is_whole);
+    else if (is_json)
+        log.root = load_json_log(*content, filename);
+    else
+        log = {load_text_log(*content, filename), content->endsWith('\n')};
+    return log;
 }
 
 int write_external_filelist(const TLogGroup &log, const QString &target_path, Tlog_kind kind)

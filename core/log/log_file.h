@@ -7,8 +7,13 @@
 enum class LogFormat { binary, json };
 bool SaveToFile(const TLogGroup &log, const QString &target_path, LogFormat format);
 
-// A binary, JSON or text log of ours; nothing for any other file, of which only the start is read.
-LogGroupPtr LoadFromFile(const QString &filename);
+struct LoadedLog {
+    LogGroupPtr root;
+    bool is_whole = true; // else it is cut or damaged, and holds what stands before that place
+};
+
+// A binary, JSON or text log of ours; no root for any other file, of which only the start is read.
+LoadedLog LoadFromFile(const QString &filename);
 
 // A JSON list of the files that events up to this kind name. Gives the number of all events that name one,
 // -1 where the list can't be written; without any there is no list.

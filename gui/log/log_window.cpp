@@ -98,11 +98,15 @@ void TLogVisForm::show_program_log()
 void TLogVisForm::LoadLogFile(const QString &filename)
 {
     display(nullptr);
-    const auto take = [this, filename, count = display_count_](const LogGroupPtr &log) {
+    const auto take = [this, filename, count = display_count_](const LoadedLog &log) {
         if (count != display_count_)
             return;
-        display(log);
-        if (log)
+        display(log.root);
+        if (log.root && !log.is_whole)
+            file_note_->tell(
+                Severity::warning,
+                translate_fmt(u"%s is cut or damaged. This is only its beginning."_s, {filename}));
+        else if (log.root)
             file_note_->tell(Severity::good, translate_fmt(u"This is the log in %s"_s, {filename}));
         else
             file_note_->tell(Severity::error, translate_fmt(u"%s could not be read as a log."_s, {filename}));

@@ -47,7 +47,7 @@ protected:
         EXPECT_TRUE(file.open(QIODevice::WriteOnly));
         file.write(content);
         file.close();
-        return LoadFromFile(name_);
+        return LoadFromFile(name_).root;
     }
 
     const QTemporaryDir folder_;
@@ -112,7 +112,7 @@ TEST_F(LogFile, IsRefusedWhenItIsNoLog)
              QByteArray(1000, '\0'),
          })
         EXPECT_EQ(loaded(content), nullptr) << content.toStdString();
-    EXPECT_EQ(LoadFromFile(folder_.filePath(u"missing"_s)), nullptr);
+    EXPECT_EQ(LoadFromFile(folder_.filePath(u"missing"_s)).root, nullptr);
     EXPECT_FALSE(SaveToFile(*log_.log_group(), u"/proc/none/log"_s, LogFormat::binary));
 }
 
@@ -127,13 +127,13 @@ TEST_F(LogFile, AHugeFileIsNotReadNorAPipeWaitedFor)
     for (const auto &[start, size] : {std::pair("\x89PNG", 60LL << 20), {"ZEM BINLOG FMT01", 4LL << 30}}) {
         loaded(start);
         ASSERT_TRUE(QFile::resize(name_, size));
-        EXPECT_EQ(LoadFromFile(name_), nullptr);
+        EXPECT_EQ(LoadFromFile(name_).root, nullptr);
     }
     EXPECT_LT(peak_memory() - before, 20 << 20);
 
     const QString pipe = folder_.filePath(u"pipe"_s);
     ASSERT_EQ(::mkfifo(QFile::encodeName(pipe), 0600), 0);
-    EXPECT_EQ(LoadFromFile(pipe), nullptr);
+    EXPECT_EQ(LoadFromFile(pipe).root, nullptr);
 }
 
 TEST_F(LogFile, ABinaryOneKeepsTheLayoutAndIsForTheUserAlone)
@@ -142,7 +142,7 @@ TEST_F(LogFile, ABinaryOneKeepsTheLayoutAndIsForTheUserAlone)
     root_->layout().set_check_string(ECheckValue::cv_gear, u"*"_s);
     saved(LogFormat::binary);
     EXPECT_FALSE(QFile::permissions(name_) & (QFile::ReadGroup | QFile::ReadOther));
-    const LogGroupPtr log = LoadFromFile(name_);
+    const LogGroupPtr log = LoadFromFile(name_).root;
     EXPECT_EQ(log->layout().group_indent(), 2);
     EXPECT_TRUE(log->child_list()[0]->child_list()[0]->text().endsWith("*100%"_L1));
 }

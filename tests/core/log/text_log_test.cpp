@@ -140,7 +140,7 @@ TEST_F(TextLog, ReadsBackIntoTheSameTreeWhoeverLoggedInBetween)
         two.AddLog(LK_INFO, u"last in two"_s);
         log_.AddLog(LK_INFO, u"blanks behind are no indentation      "_s);
     }
-    const LogGroupPtr loaded = LoadFromFile(name_);
+    const LogGroupPtr loaded = LoadFromFile(name_).root;
     ASSERT_NE(loaded, nullptr);
     const auto print_all = [](const TLogGroup &log) {
         QString text;
@@ -163,7 +163,7 @@ TEST_F(TextLog, ReadsTheOtherWaysToWriteOne)
     file.write(QStringEncoder(QStringConverter::Utf16LE, QStringConverter::Flag::WriteBom)(text));
     file.close();
 
-    const LogGroupPtr log = LoadFromFile(file.fileName());
+    const LogGroupPtr log = LoadFromFile(file.fileName()).root;
     ASSERT_NE(log, nullptr);
     ASSERT_EQ(log->child_list().size(), 2);
     const LogEventPtr first = log->child_list().first();
@@ -190,7 +190,7 @@ TEST_F(TextLog, ASessionBeginsAndEndsItAndTakesInWarnings)
     }
     EXPECT_THAT(name.toStdString(), testing::MatchesRegex(folder_.path().toStdString() +
                                                           "/ZEM/Test\\.[0-9]+\\.[0-9]+\\.[0-9]+\\.log"));
-    const LogGroupPtr log = LoadFromFile(name);
+    const LogGroupPtr log = LoadFromFile(name).root;
     ASSERT_NE(log, nullptr);
     const QList<LogEventPtr> events = log->child_list();
     ASSERT_EQ(events.size(), 4);

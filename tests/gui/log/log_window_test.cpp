@@ -111,6 +111,12 @@ TEST_F(LogWindow, ShowsADroppedLogUntilItIsShownAgain)
     open();
     drop(path);
     EXPECT_TRUE(has_rows(2));
+    EXPECT_TRUE(says(u"This is the log in"_s));
+
+    ASSERT_TRUE(QFile::resize(path, QFileInfo(path).size() - 1));
+    drop(path);
+    EXPECT_TRUE(says(u"other.binlog is cut"_s));
+    EXPECT_TRUE(has_rows(1));
 
     drop(write(u"picture.png"_s, "\x89PNG"));
     EXPECT_TRUE(says(u"picture.png could not be read"_s));

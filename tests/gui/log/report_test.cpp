@@ -56,7 +56,8 @@ TEST_F(Report, TellsOfItsOwnDownloadAndOfNoSecret)
     open();
     window_->DoInvokeTechSupport(&failed);
     ASSERT_TRUE(says(u"The report is saved in "_s + QFileInfo(log_name_).path()));
-    EXPECT_EQ(desktop_.opened, QStringList{QFileInfo(log_name_).path()}) << "there is no service";
+    EXPECT_TRUE(says(u"This copy has no report service"_s));
+    EXPECT_EQ(desktop_.opened, QStringList{QFileInfo(log_name_).path()});
 
     const std::string page = read(file(u".report.html"_s)).toStdString();
     EXPECT_THAT(page, HasSubstr("<td>https://********@x.org/v?a=1&amp;b=&lt;i&gt;</td>"));
@@ -68,7 +69,7 @@ TEST_F(Report, TellsOfItsOwnDownloadAndOfNoSecret)
         EXPECT_EQ(QFile::permissions(file(extension)) & 0x70FF, QFile::ReadOwner | QFile::WriteOwner);
         EXPECT_THAT(read(file(extension)).replace('\0', "").toStdString(), Not(HasSubstr("SECRET")));
     }
-    const LogGroupPtr loaded = LoadFromFile(file(u".binlog"_s));
+    const LogGroupPtr loaded = LoadFromFile(file(u".binlog"_s)).root;
     ASSERT_TRUE(loaded);
     EXPECT_TRUE(print(*loaded).contains(print(*failed.log().log_group())));
 }
