@@ -13,6 +13,10 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+// Workers hash, and Qt's threads may still be ending when the program does. OpenSSL must not take its state
+// apart under them, as it would at exit.
+[[maybe_unused]] const int openssl_outlives_threads = OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr);
+
 class OpenSslHash : public THash {
 public:
     explicit OpenSslHash(THashDescription description)
