@@ -13,6 +13,8 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <cstdio>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -22,7 +24,16 @@ bool is_folder(const QFileInfo &entry)
     return entry.isDir() && !entry.isSymLink();
 }
 
-// 0, or the number of the error.
+// 0, or the number of the error. A folder and a file can't replace each other, so those change places.
+int replace(const QString &from, const QString &to)
+{
+    if (const int error = TFile::Rename_err(from, to); error != ENOTDIR && error != EISDIR)
+        return error;
+    const int result =
+        ::renameat2(AT_FDCWD, QFile::encodeName(from), AT_FDCWD, QFile::encodeName(to), RENAME_EXCHANGE);
+    return result == 0 ? 0 : errno;
+}
+
 int move_content(const QString &from, const QString &to)
 {
     for (const QFileInfo &entry :
@@ -30,7 +41,7 @@ int move_content(const QString &from, const QString &to)
         const QString target = to + u'/' + entry.fileName();
         const int error = is_folder(entry) && is_folder(QFileInfo(target))
                               ? move_content(entry.filePath(), target)
-                              : TFile::Rename_err(entry.filePath(), target);
+                              : replace(entry.filePath(), target);
         if (error != 0)
             return error;
     }

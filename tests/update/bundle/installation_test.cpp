@@ -145,6 +145,20 @@ TEST_F(Installation, AnArchiveIsUnpackedIntoWhatIsThere)
     EXPECT_EQ(host.notes.size(), 2);
 }
 
+TEST_F(Installation, FoldersAndFilesTakeEachOthersPlaceAndNoLinkIsFollowed)
+{
+    for (const char *file : {"engine/was_file", "engine/was_folder/old", "outside/kept"})
+        write_file(home(file), "old");
+    ASSERT_TRUE(QFile::link(home("outside"), home("engine/was_link")));
+    service.add_archive("pack.tar.xz", {{"was_file/a", "1"}, {"was_folder", "2"}, {"was_link/kept", "3"}});
+    service.offer("pack.tar.xz", "~/pack.tar.xz", "ok_action_0=untar ~/engine");
+    EXPECT_EQ(update(), obs_updating_success) << log();
+    EXPECT_EQ(read_file(home("engine/was_file/a")) + read_file(home("engine/was_folder")) +
+                  read_file(home("engine/was_link/kept")) + read_file(home("outside/kept")),
+              "123old");
+    EXPECT_EQ(engine_folder(), (QStringList{u"tool"_s, u"was_file"_s, u"was_folder"_s, u"was_link"_s}));
+}
+
 TEST_F(Installation, AnArchiveWithASymbolicLinkLeavesTheOldEngine)
 {
     write_file(home("pack/tool-2"), new_engine);
