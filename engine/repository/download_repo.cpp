@@ -276,19 +276,21 @@ int TDownloadRepo::radar_pending_count() const
 
 int TDownloadRepo::blacklist_urls(const QStringList &addresses, bool with_credentials)
 {
+    constexpr qsizetype entry_overhead = 64;
     int count = 0;
     for (const QString &address : addresses) {
-        if (!url_is_blacklisted(address, with_credentials))
-            ++count;
-        blacklist_[address] |= with_credentials;
+        if (url_is_blacklisted(address, with_credentials))
+            continue;
+        blacklist_.insert(address, new bool(with_credentials), address.size() + entry_overhead);
+        ++count;
     }
     return count;
 }
 
 bool TDownloadRepo::url_is_blacklisted(const QString &address, bool with_credentials) const
 {
-    const auto known = blacklist_.find(address);
-    return known != blacklist_.end() && (*known || !with_credentials);
+    const bool *const known = blacklist_[address];
+    return known && (*known || !with_credentials);
 }
 
 void TDownloadRepo::list_mso(EMSOSortStyle sort_by,

@@ -5,6 +5,7 @@
 #include "engine/model/tv_providers.h"
 #include "engine/repository/credential_list.h"
 
+#include <QCache>
 #include <QFutureWatcher>
 
 // The list of downloads, and what they share. It is made in main, and lives on the main thread.
@@ -50,6 +51,8 @@ public:
     int radar_pending_count() const; // found by the radar and not yet looked at
 
     // Pages that need no download of their own. One that failed with a credential fails without one too.
+    // A live stream adds pieces without end, so those that were met longest ago are forgotten.
+    static constexpr qsizetype blacklist_characters = 20 << 20;              // more than the longest playlist
     int blacklist_urls(const QStringList &addresses, bool with_credentials); // how many are new
     bool url_is_blacklisted(const QString &address, bool with_credentials) const;
 
@@ -75,7 +78,7 @@ private:
     CookieImports cookie_imports_{cookies_};
     QList<Tvideo_downloader *> items_;
     QHash<QString, Tvideo_downloader *> by_id_;
-    QHash<QString, bool> blacklist_; // whether with credentials
+    QCache<QString, bool> blacklist_{blacklist_characters}; // whether with credentials
     bool is_active_ = true;
 
     QFutureWatcher<ItemRecordPtr> loader_;
