@@ -12,6 +12,7 @@
 
 #include <array>
 #include <cerrno>
+#include <csignal>
 #include <cstring>
 
 using namespace Qt::StringLiterals;
@@ -96,6 +97,9 @@ std::optional<TSharedMemory::Content> TSharedMemory::read_data(const QString &na
     std::memcpy(&header, block->constData(), sizeof(header));
     const QByteArray data = block->sliced(sizeof(header));
     if (header.version != signature || header.data_size != quint64(data.size()))
+        return std::nullopt;
+    // The successor of a killed program holds the lock a moment before it removes that one's block.
+    if (::kill(header.creator_pid, 0) != 0 && errno == ESRCH)
         return std::nullopt;
     return Content{header.creator_pid, data};
 }

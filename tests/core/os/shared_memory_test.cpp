@@ -87,6 +87,10 @@ TEST(SharedMemory, AKilledOwnerLeavesNothingBehind)
     owner.kill();
     ASSERT_TRUE(owner.has_ended());
     EXPECT_FALSE(TSharedMemory::read_data(name));
+    ProcessLock successor; // half-way through its open()
+    ASSERT_EQ(successor.take(object_name(u"mutex_"_s + name)), 0);
+    EXPECT_FALSE(TSharedMemory::read_data(name));
+    successor.release();
     EXPECT_EQ(TSharedMemory(name, 100).open(), 0);
 }
 
