@@ -33,6 +33,7 @@
 #include <QScopeGuard>
 #include <QTabBar>
 #include <QTextDocumentFragment>
+#include <QThreadPool>
 #include <QToolButton>
 
 #include <gmock/gmock.h>
@@ -218,10 +219,15 @@ protected:
         ASSERT_TRUE(wait_for([&] { return bool(translation_locale()) == is_marked; }));
     }
 
+    // A change of language is a chain of posted events, layouts and answers of workers. It takes so many
+    // turns of the event loop, however long each of them lasts.
     static void settle()
     {
-        wait_for([] { return false; }, std::chrono::milliseconds(300));
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        for (int turn = 0; turn < 40; ++turn) {
+            QThreadPool::globalInstance()->waitForDone();
+            QCoreApplication::processEvents();
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        }
     }
 
     // `open` gives what keeps its windows on the screen.
