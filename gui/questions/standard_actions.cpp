@@ -5,7 +5,6 @@
 
 #include <QApplication>
 #include <QDialog>
-#include <QProcess>
 
 using namespace Qt::StringLiterals;
 using enum EActionResult;
@@ -56,8 +55,7 @@ ActionTable standard_actions(const std::function<void()> &show_log)
              return action_started;
          }},
         {u"runas"_s, with_parameter([](const QString &command) {
-             return run_args_detached(QProcess::splitCommand(command), {}, true) ? action_started
-                                                                                 : action_error;
+             return run_command_line_detached(command, {}, true) ? action_started : action_error;
          })},
     };
 }

@@ -1,9 +1,9 @@
 #include "update/report/report_tool.h"
 
 #include "core/files/file_operations.h"
-#include "core/os/process/process_group.h"
 
 #include <QDir>
+#include <QProcess>
 #include <QTemporaryDir>
 
 using namespace Qt::StringLiterals;
@@ -13,10 +13,10 @@ namespace {
 // The archive is packed with bzip2, which we don't read ourselves.
 QString untar(const QString &archive, const QString &folder)
 {
-    ProcessGroup tar;
+    QProcess tar;
     tar.setProcessChannelMode(QProcess::MergedChannels);
-    tar.start_group(u"/usr/bin/tar"_s,
-                    {u"-xf"_s, archive, u"-C"_s, folder, u"--no-same-owner"_s, u"--no-same-permissions"_s});
+    tar.start(u"/usr/bin/tar"_s,
+              {u"-xf"_s, archive, u"-C"_s, folder, u"--no-same-owner"_s, u"--no-same-permissions"_s});
     if (!tar.waitForFinished(-1) || tar.exitStatus() != QProcess::NormalExit)
         return tar.errorString();
     if (tar.exitCode() != 0)

@@ -22,15 +22,6 @@ bool is_program(const QString &path)
     return file.isFile() && file.isExecutable();
 }
 
-QString date_version(const QString &path)
-{
-    QDateTime changed = QFileInfo(path).lastModified();
-    if (!changed.isValid()) // as Qt reads the time 0, which archives often give their files
-        changed = QDateTime::fromSecsSinceEpoch(0);
-    return changed.toString(u"yyyy.MM.dd."_s) +
-           QString::number(changed.time().msecsSinceStartOfDay() / 60'000);
-}
-
 QString file_hash(const QString &path)
 {
     QFile file(path);
@@ -41,6 +32,15 @@ QString file_hash(const QString &path)
 }
 
 } // namespace
+
+QString date_version(const QString &path)
+{
+    QDateTime changed = QFileInfo(path).lastModified();
+    if (!changed.isValid()) // as Qt reads the time 0, which archives often give their files
+        changed = QDateTime::fromSecsSinceEpoch(0);
+    return changed.toString(u"yyyy.MM.dd."_s) +
+           QString::number(changed.time().msecsSinceStartOfDay() / 60'000);
+}
 
 TBinary::TBinary(const QString &name) : name_(name)
 {

@@ -27,6 +27,9 @@ struct TBinaryEntry {
     EBinaryCheckResult check_result = EBinaryCheckResult::bcr_untested;
 };
 
+// The time of a file as a version: "2024.03.09.615", with the minute of the day at the end.
+QString date_version(const QString &path);
+
 // An outside program that we need: where it is, and which version.
 class TBinary : public QObject {
     Q_OBJECT
@@ -41,8 +44,8 @@ public:
     QString bin_name() const { return file_names_.first(); }
     QStringList alt_names() const { return file_names_.sliced(1); }
 
-    // The option by which the program tells its version. Without one it isn't asked, and the time of its file
-    // stands for that: "2024.03.09.615", with the minute of the day at the end.
+    // The option by which the program tells its version. Without one it isn't asked, and has its
+    // date_version().
     void set_version_cmdline(const QString &option) { version_cmdline_ = option; }
     // Where the version stands in the answer; without a pattern it is the whole answer.
     void set_version_capture(const QString &pattern, int group);

@@ -1,63 +1,144 @@
 #include "core/os/process/process_group.h"
 
-#include <QFileInfo>
-#include <QStandardPaths>
+#include <QSocketNotifier>
+
+#include <fcntl.h>
+#include <sys/ioctl.h>
+#include <sys/socket.h>
 
 #include <cerrno>
 #include <csignal>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
-// This shell becomes the program, but first leaves a guard in the group: it reads from the pipe that only we
-// hold open, and when that closes, with the run or with us, it kills the group. While it waits, the group's
-// number can't be given to another process. It is an orphan, as a program may wait for all its children.
-//
-// A QProcess::setChildProcessModifier could do the same, but makes QProcess copy our whole address space for
-// each start, which stops the main thread for tens of milliseconds.
-constexpr char16_t start_guarded[] = uR"(
-exec 3<&0 </dev/null
-(trap "" HUP INT QUIT TERM; /bin/sh -c "read -r end; kill -KILL 0" <&3 >/dev/null 2>&1 &)
-exec 3<&- "$@"
-)";
+// These two keep one end and give the other, for a program. Neither is open after a failure.
+Descriptor new_pipe(Descriptor &read_end)
+{
+    int ends[2] = {-1, -1};
+    if (::pipe2(ends, O_CLOEXEC) == 0)
+        ::fcntl(ends[0], F_SETFL, O_NONBLOCK);
+    read_end = Descriptor(ends[0]);
+    return Descriptor(ends[1]);
+}
+
+// Unlike a pipe, it raises no signal when nobody reads any more.
+Descriptor new_line(Descriptor &our_end)
+{
+    int ends[2] = {-1, -1};
+    ::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends);
+    our_end = Descriptor(ends[0]);
+    return Descriptor(ends[1]);
+}
+
+Descriptor null_device()
+{
+    return Descriptor(::open("/dev/null", O_RDWR | O_CLOEXEC));
+}
 
 } // namespace
 
 ProcessGroup::~ProcessGroup()
 {
+    blockSignals(true);
+    send_signal(SIGKILL);
+    if (leader_)
+        leader_->wait_end(1s); // killed, so at once
     end_group();
-    waitForFinished(); // killed, so at once
 }
 
-void ProcessGroup::start_group(const QString &program, const QStringList &arguments)
+int ProcessGroup::start(Spawn program, ErrorOutput errors, bool reads)
 {
-    const QString path = QStandardPaths::findExecutable(program);
-    if (path.isEmpty()) {
-        setErrorString(qt_error_string(QFileInfo::exists(program) ? EACCES : ENOENT));
-        emit errorOccurred(FailedToStart);
-        return;
+    const Descriptor input = reads ? new_line(input_) : null_device();
+    const Descriptor output = listen(out_);
+    const Descriptor apart = errors == ErrorOutput::Apart ? listen(err_) : Descriptor();
+    program.input = input.get();
+    program.output = errors == ErrorOutput::Alone ? -1 : output.get();
+    program.errors = errors == ErrorOutput::Apart ? apart.get() : output.get();
+
+    group_ = input && output && program.errors >= 0 ? spawn(program) : 0;
+    leader_ = group_ != 0 ? wait_for_process(group_) : nullptr;
+    if (!leader_ || !start_guard()) {
+        const int error = errno;
+        end_group();
+        errno = error;
+        return 0;
     }
-    // Started in the background, we may have been told to ignore these signals, and programs would inherit
-    // that.
-    start(u"/usr/bin/env"_s, QStringList{u"--default-signal=INT,QUIT"_s, u"/usr/bin/setsid"_s, u"/bin/sh"_s,
-                                         u"-c"_s, QString::fromUtf16(start_guarded), u"sh"_s, path} +
-                                 arguments);
-    group_ = pid_t(processId());
+    connect(leader_, &TRunWait::on_process_ended, this, [this](TRunWait *leader) {
+        end_group();
+        emit ended(leader->exit_code(), leader->state() != eProcessTermState::ptsExited);
+    });
+    return group_;
+}
+
+// The guard waits on a line that only we hold open. If it closes, we have died, and the guard kills the
+// group.
+bool ProcessGroup::start_guard()
+{
+    const Descriptor line = new_line(lifeline_);
+    const Descriptor nowhere = null_device();
+    if (!line || !nowhere)
+        return false;
+    const int guard = spawn({.args = {u"/bin/sh"_s, u"-c"_s, u"read -r end; kill -KILL -%1"_s.arg(group_)},
+                             .folder = u"/"_s,
+                             .merge_env = false,
+                             .input = line.get(),
+                             .output = nowhere.get(),
+                             .errors = nowhere.get()});
+    guard_ = guard != 0 ? wait_for_process(guard) : nullptr;
+    return guard_ != nullptr;
+}
+
+Descriptor ProcessGroup::listen(Source &source)
+{
+    Descriptor write_end = new_pipe(source.pipe);
+    if (write_end) {
+        source.notifier = new QSocketNotifier(source.pipe.get(), QSocketNotifier::Read, this);
+        connect(source.notifier, &QSocketNotifier::activated, this, [this, &source] { read(source); });
+    }
+    return write_end;
+}
+
+// Takes all that is there, and no more: the program may write faster than we read.
+void ProcessGroup::read(Source &source)
+{
+    int waiting = 0;
+    ::ioctl(source.pipe.get(), FIONREAD, &waiting);
+    QByteArray piece(qMax(waiting, 1), Qt::Uninitialized);
+    const ssize_t count = ::read(source.pipe.get(), piece.data(), piece.size());
+    if (count > 0)
+        emit(this->*source.signal)(piece.left(count));
+    else if (count == 0)
+        source.notifier->setEnabled(false);
+}
+
+bool ProcessGroup::write(QByteArrayView data)
+{
+    return input_ &&
+           ::send(input_.get(), data.data(), data.size(), MSG_DONTWAIT | MSG_NOSIGNAL) == data.size();
 }
 
 bool ProcessGroup::send_signal(int signal)
 {
-    if (group_ <= 0)
-        return false;
-    if (::kill(-group_, signal) == 0)
-        return true;
-    // Right after the start there may be a process but no group yet.
-    return processId() > 0 && ::kill(pid_t(processId()), signal) == 0;
+    return group_ != 0 && ::kill(-group_, signal) == 0;
 }
 
+// Also ends what the program has left behind.
 void ProcessGroup::end_group()
 {
     send_signal(SIGKILL);
     group_ = 0;
+    if (guard_)
+        guard_->send_signal(SIGKILL);
+    leader_ = guard_ = nullptr;
+    lifeline_ = Descriptor();
+    input_ = Descriptor();
+    for (Source *source : {&out_, &err_}) {
+        if (source->notifier)
+            read(*source);
+        delete std::exchange(source->notifier, nullptr);
+        source->pipe = Descriptor();
+    }
 }

@@ -1,11 +1,12 @@
 #include "core/os/process/run_app.h"
 
+#include "core/os/process/command_line.h"
 #include "core/os/process/process_table.h"
 
-#include <sys/mman.h>
-
 #include <algorithm>
+#include <cerrno>
 #include <csignal>
+#include <string_view>
 
 using namespace Qt::StringLiterals;
 using enum ERunAppState;
@@ -21,18 +22,28 @@ bool is_request(int signal)
     return signal == SIGINT || signal == SIGQUIT || signal == SIGTERM || signal == SIGHUP;
 }
 
-// Fresh memory taken page by page costs more than all the rest of recording. So a long record gets all the
-// room it may need at once, in large pages; what it doesn't fill costs nothing.
 void add_to_record(QByteArray &record, const QByteArray &piece)
 {
     if (record.size() + piece.size() > longest_record)
         record.remove(0, record.size() / 2);
-    if (record.size() > longest_record / 64 && record.capacity() < longest_record) {
-        record.reserve(longest_record);
-        char *const page = record.data() - quintptr(record.data()) % 4096;
-        ::madvise(page, longest_record, MADV_HUGEPAGE);
-    }
     record.append(piece);
+}
+
+// The number before the first "%": "42.5%", "42,5 %".
+std::optional<double> percentage_in(const QByteArray &piece)
+{
+    qsizetype end = piece.indexOf('%');
+    while (end > 0 && (piece[end - 1] == ' ' || piece[end - 1] == '\t'))
+        --end;
+    qsizetype begin = end;
+    while (begin > 0 && std::string_view("0123456789.,").find(piece[begin - 1]) != std::string_view::npos)
+        --begin;
+    QByteArray number = piece.mid(begin, end - begin).replace(',', '.');
+    while (number.count('.') > 1)
+        number.remove(number.indexOf('.'), 1);
+    bool is_number = false;
+    const double percent = number.toDouble(&is_number);
+    return is_number ? std::optional(percent) : std::nullopt;
 }
 
 } // namespace
@@ -44,24 +55,31 @@ std::shared_ptr<TRunApp> new_runapp_from_args(const QStringList &args, const QSt
     return run;
 }
 
-TRunApp::TRunApp(const QStringList &args) : args_(args)
+TRunApp::TRunApp(const QStringList &args) : program_{args}
 {
     silence_.setSingleShot(true);
     connect(&silence_, &QTimer::timeout, this, [this] { stop(termreason_timedout, 128 + SIGKILL); });
 
     // Queued: a receiver may drop the last owner, and process_ must not be at work then.
-    connect(&process_, &QProcess::started, this, &TRunApp::take_start, Qt::QueuedConnection);
-    connect(&process_, &QProcess::readyReadStandardOutput, this, &TRunApp::take_output, Qt::QueuedConnection);
-    connect(&process_, &QProcess::readyReadStandardError, this, &TRunApp::take_output, Qt::QueuedConnection);
-    connect(&process_, &QProcess::errorOccurred, this, &TRunApp::take_failure, Qt::QueuedConnection);
-    connect(&process_, &QProcess::finished, this, &TRunApp::take_end, Qt::QueuedConnection);
+    connect(
+        &process_, &ProcessGroup::output, this, [this](const QByteArray &piece) { take_output(out_, piece); },
+        Qt::QueuedConnection);
+    connect(
+        &process_, &ProcessGroup::error_output, this,
+        [this](const QByteArray &piece) { take_output(err_, piece); }, Qt::QueuedConnection);
+    connect(&process_, &ProcessGroup::ended, this, &TRunApp::take_end, Qt::QueuedConnection);
+}
+
+QString TRunApp::command_line() const
+{
+    return join_command_line(args());
 }
 
 bool TRunApp::merge_arg(const QString &argument)
 {
-    if (argument.isEmpty() || args_.contains(argument))
+    if (argument.isEmpty() || args().contains(argument))
         return false;
-    args_.append(argument);
+    program_.args.append(argument);
     return true;
 }
 
@@ -84,13 +102,32 @@ bool TRunApp::run()
         return false;
 
     emit about_to_run();
-    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    environment.insert(environment_);
-    process_.setProcessEnvironment(environment);
-    process_.setProcessChannelMode(stderr_to_stdout_ ? QProcess::MergedChannels : QProcess::SeparateChannels);
-    process_.start_group(args_.value(0), args_.mid(1));
-    begin(int(process_.processId()));
+    // Receivers hear later how it went, so that a failure comes as any end does.
+    const QString failure = start_process();
+    const auto tell = [this, failure] { failure.isEmpty() ? take_start() : take_failure(failure); };
+    QMetaObject::invokeMethod(this, tell, Qt::QueuedConnection);
+    begin(process_id_);
     return true;
+}
+
+// Says what went wrong.
+QString TRunApp::start_process()
+{
+    Spawn program = program_;
+    sudo_.reset();
+    if (sudo_login_) {
+        const std::optional<QStringList> command = sudo_.emplace(*sudo_login_).command(args());
+        if (!command)
+            return u"sudo not available"_s;
+        program.args = *command;
+    }
+    process_id_ = process_.start(program, errors_, reads_stdin_ || sudo_);
+    return process_id_ == 0 ? qt_error_string(errno) : QString();
+}
+
+bool TRunApp::write_stdin(QByteArrayView data)
+{
+    return process_.write(data);
 }
 
 void TRunApp::begin(int process_id)
@@ -110,10 +147,11 @@ bool TRunApp::reset(bool reset_environment)
     process_id_ = 0;
     term_reason_ = termreason_none;
     exit_code_ = 0;
+    progress_.reset();
     out_.record.clear();
     err_.record.clear();
     if (reset_environment)
-        environment_.clear();
+        program_.variables.clear();
     set_state(runapp_ready);
     return true;
 }
@@ -134,11 +172,13 @@ EAppGlueResult TRunApp::glue(int process_id)
     return EAppGlueResult::glueresult_glued;
 }
 
-EAppGlueResult TRunApp::try_glue()
+EAppGlueResult TRunApp::try_glue(bool match_args)
 {
     if (is_active())
         return EAppGlueResult::glueresult_busy;
-    const QList<RunningProcess> processes = find_processes(args_.value(0));
+    QList<RunningProcess> processes = find_processes(args().value(0));
+    if (match_args)
+        processes.removeIf([this](const RunningProcess &one) { return one.args.mid(1) != args().mid(1); });
     if (processes.isEmpty())
         return EAppGlueResult::glueresult_appnotfound;
     const auto by_id = [&processes](int id) {
@@ -167,12 +207,19 @@ void TRunApp::take_start()
     emit on_job_state(this);
 }
 
-void TRunApp::take_output()
+void TRunApp::take_output(Stream &stream, QByteArray piece)
 {
     const auto self = shared_from_this();
-    hand_on(out_, process_.readAllStandardOutput());
-    if (process_.processChannelMode() == QProcess::SeparateChannels)
-        hand_on(err_, process_.readAllStandardError());
+    if (sudo_ && sudo_->take_prompt(piece)) {
+        const std::optional<QByteArray> answer = sudo_->next_answer();
+        if (!answer || !write_stdin(*answer))
+            send_signal(SIGQUIT);
+    }
+    if (const std::optional<double> percent = percentage_in(piece)) {
+        progress_ = percent;
+        emit on_progress(*percent);
+    }
+    hand_on(stream, piece);
 }
 
 void TRunApp::hand_on(Stream &stream, const QByteArray &piece)
@@ -188,38 +235,31 @@ void TRunApp::hand_on(Stream &stream, const QByteArray &piece)
         emit(this->*stream.signal)(this, lines);
 }
 
-void TRunApp::take_failure(QProcess::ProcessError error)
+void TRunApp::take_failure(const QString &reason)
 {
-    if (error != QProcess::FailedToStart)
-        return; // a crash comes as an end as well
     const auto self = shared_from_this();
-    const QString message = u"Exec error: %1: %2\n"_s.arg(args_.value(0), process_.errorString());
-    hand_on(stderr_to_stdout_ ? out_ : err_, message.toUtf8());
+    const QString message = u"Exec error: %1: %2\n"_s.arg(args().value(0), reason);
+    hand_on(errors_ == ErrorOutput::Apart ? err_ : out_, message.toUtf8());
     end(termreason_not_started, 127);
 }
 
-void TRunApp::take_end()
+void TRunApp::take_end(int exit_code, bool by_signal)
 {
     const auto self = shared_from_this();
-    take_output();
     for (Stream *stream : {&out_, &err_}) {
         if (const QByteArray rest = stream->splitter.take_rest(); !rest.isEmpty())
             emit(this->*stream->signal)(this, {rest});
     }
 
-    const int status = process_.exitCode();
     if (term_reason_ != termreason_none)
         end(term_reason_, exit_code_);
-    else if (process_.exitStatus() == QProcess::NormalExit)
-        end(termreason_exited, status);
     else
-        end(is_request(status) ? termreason_exited : termreason_crashed, 128 + status);
+        end(by_signal && !is_request(exit_code - 128) ? termreason_crashed : termreason_exited, exit_code);
 }
 
 void TRunApp::end(ERunAppTerminationReason reason, int exit_code)
 {
     silence_.stop();
-    process_.end_group();
     glued_.clear();
     term_reason_ = reason;
     exit_code_ = exit_code;
@@ -240,6 +280,17 @@ bool TRunApp::GenerateCtrlC()
 bool TRunApp::GenerateCtrlBreak()
 {
     return is_active() && send_signal(SIGQUIT);
+}
+
+// A group without a terminal takes no SIGTSTP.
+bool TRunApp::suspend_process()
+{
+    return is_active() && send_signal(SIGSTOP);
+}
+
+bool TRunApp::resume_process()
+{
+    return is_active() && send_signal(SIGCONT);
 }
 
 bool TRunApp::kill(int exit_code)

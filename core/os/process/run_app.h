@@ -2,7 +2,7 @@
 
 #include "core/os/process/line_splitter.h"
 #include "core/os/process/process_group.h"
-#include "core/os/process/run_wait.h"
+#include "core/os/process/sudo.h"
 
 #include <QPointer>
 #include <QTimer>
@@ -37,15 +37,23 @@ class TRunApp : public QObject, public std::enable_shared_from_this<TRunApp> {
     Q_OBJECT
 
 public:
-    // The program, then its arguments. It inherits our environment.
-    const QStringList &args() const { return args_; }
-    void set_args(const QStringList &args) { args_ = args; }
+    // The program, then its arguments.
+    const QStringList &args() const { return program_.args; }
+    void set_args(const QStringList &args) { program_.args = args; }
+    QString command_line() const;
     bool merge_arg(const QString &argument); // unless it is there already
-    void set_default_dir(const QString &folder) { process_.setWorkingDirectory(folder); }
-    void add_environment(const QString &key, const QString &value) { environment_.insert(key, value); }
+    void set_default_dir(const QString &folder) { program_.folder = folder; }
+    void add_environment(const QString &key, const QString &value) { program_.variables.insert(key, value); }
+    void set_merge_env(bool merge) { program_.merge_env = merge; } // by default it inherits our variables too
+    void set_sudo(const std::optional<SudoLogin> &login) { sudo_login_ = login; }
+
+    // By default the program finds nothing to read.
+    void set_reads_stdin(bool reads) { reads_stdin_ = reads; }
+    bool write_stdin(QByteArrayView data); // false unless it runs and there is room for all of it
 
     // By default error output joins the standard output, in the order written, and all of it is recorded.
-    void set_stderr_to_stdout(bool join) { stderr_to_stdout_ = join; }
+    void set_stderr_to_stdout(bool join) { errors_ = join ? ErrorOutput::Joined : ErrorOutput::Apart; }
+    void set_stderr_is_stdout() { errors_ = ErrorOutput::Alone; }
     void set_record_stdout(bool record) { out_.recorded = record; }
     void set_record_stderr(bool record) { err_.recorded = record; }
     void set_line_split(bool split) { line_split_ = split; }
@@ -66,13 +74,15 @@ public:
     // Follows a process that runs already, instead of a start. Nothing is read from it, its exit code stays
     // 0, and it outlives us unless kill() ends it.
     EAppGlueResult glue(int process_id);
-    // The same with the first process of the program in args(), and takes over its arguments. Of processes
-    // that the program started from itself it is the topmost.
-    EAppGlueResult try_glue();
+    // The same with the first process of the program in args(), and takes over its arguments, unless they
+    // have to match. Of processes that the program started from itself it is the topmost.
+    EAppGlueResult try_glue(bool match_args = false);
 
     // Asks the program to end, as a terminal does.
     bool GenerateCtrlC();
     bool GenerateCtrlBreak();
+    bool suspend_process();
+    bool resume_process();
     bool kill(int exit_code);
     // Kills the program unless it ends within the delay; `completion` hears which of the two it was.
     bool schedule_kill(std::chrono::milliseconds delay, const std::function<void(bool killed)> &completion,
@@ -89,6 +99,9 @@ public:
     ERunAppTerminationReason term_reason() const { return term_reason_; }
     int exit_code() const { return exit_code_; }
 
+    // The last percentage that it wrote.
+    std::optional<double> progress() const { return progress_; }
+
     // What the last run wrote; of more than 64 MiB only the end.
     const QByteArray &stdout_rec() const { return out_.record; }
     const QByteArray &stderr_rec() const { return err_.record; }
@@ -99,6 +112,8 @@ signals:
     void on_job_started(TRunApp *run);
     void on_job_state(TRunApp *run);   // the program runs
     void on_job_stopped(TRunApp *run); // once for each run, however it ended
+
+    void on_progress(double percent);
 
     // Whole lines with their ends, or pieces as they come without line_split.
     void on_stdout_lines(TRunApp *run, const QByteArrayList &lines);
@@ -117,19 +132,21 @@ private:
 
     bool is_active() const;
     void set_state(ERunAppState state);
+    QString start_process();
     void begin(int process_id);
     void take_start();
-    void take_output();
-    void take_failure(QProcess::ProcessError error);
-    void take_end();
+    void take_output(Stream &stream, QByteArray piece);
+    void take_failure(const QString &reason);
+    void take_end(int exit_code, bool by_signal);
     bool send_signal(int signal);
     void stop(ERunAppTerminationReason reason, int exit_code);
     void hand_on(Stream &stream, const QByteArray &piece);
     void end(ERunAppTerminationReason reason, int exit_code);
 
-    QStringList args_;
-    QProcessEnvironment environment_;
-    bool stderr_to_stdout_ = true;
+    Spawn program_;
+    ErrorOutput errors_ = ErrorOutput::Joined;
+    std::optional<SudoLogin> sudo_login_;
+    bool reads_stdin_ = false;
     bool line_split_ = false;
     qint64 tag_ = 0;
 
@@ -138,6 +155,8 @@ private:
     int exit_code_ = 0;
     int run_count_ = 0;
     int process_id_ = 0;
+    std::optional<double> progress_;
+    std::optional<SudoDialogue> sudo_;
     Stream out_{&TRunApp::on_stdout_lines};
     Stream err_{&TRunApp::on_stderr_lines};
     QTimer silence_;

@@ -5,8 +5,18 @@
 using enum ERunJobState;
 using enum ERunQueueAction;
 
+namespace {
+
+int next_uid()
+{
+    static int last = 0;
+    return ++last;
+}
+
+} // namespace
+
 TRunjob::TRunjob(TRunQueue *queue, const std::shared_ptr<TRunApp> &run, const QString &tag)
-    : queue_(queue), runapp_(run), tag_(tag)
+    : queue_(queue), runapp_(run), tag_(tag), uid_(next_uid())
 {
     connect(run.get(), &TRunApp::state_changed, this, &TRunjob::follow);
 }
@@ -54,10 +64,12 @@ void TRunjob::follow(ERunAppState state)
     const auto self = shared_from_this();
     if (state == ERunAppState::runapp_initrun) {
         run_state_ = rjs_running;
+        start_time_ = QDateTime::currentDateTime();
         if (queue_)
             emit queue_->on_queue_action(this, rqa_job_started);
     } else if (state == ERunAppState::runapp_terminated) {
         run_state_ = rjs_terminated;
+        end_time_ = QDateTime::currentDateTime();
         if (queue_)
             queue_->remove_job(self);
     }
@@ -112,13 +124,18 @@ void TRunQueue::add_job(const std::shared_ptr<TRunjob> &job, std::chrono::millis
     job->runapp_->reset();
     job->run_state_ = rjs_idle;
     job->due_ = QDeadlineTimer(delay);
+    job->queue_index_ = ++queued_total_;
+    job->start_time_ = QDateTime::currentDateTime().addMSecs(delay.count());
+    job->end_time_ = {};
+    jobs_.removeOne(job); // kept from its last turn
     jobs_.append(job);
     emit on_queue_action(job.get(), rqa_job_added);
 }
 
 void TRunQueue::remove_job(const std::shared_ptr<TRunjob> &job)
 {
-    jobs_.removeOne(job);
+    if (!keep_finished_)
+        jobs_.removeOne(job);
     emit on_queue_action(job.get(), job->canceled() ? rqa_job_cancelled : rqa_job_ended);
     wake();
 }
@@ -133,6 +150,8 @@ void TRunQueue::start_next()
 {
     if (blocked_ || (running_max_ > 0 && getcount(rjs_running) >= running_max_))
         return; // whatever changes that wakes us
+    if (!next_start_.hasExpired())
+        return timer_.start(int(next_start_.remainingTime()));
     auto wait = std::chrono::milliseconds::max();
     for (const auto &job : jobs_) {
         if (job->run_state() != rjs_scheduled)
@@ -140,6 +159,7 @@ void TRunQueue::start_next()
         const auto delay = job->delayed_start();
         if (delay == delay.zero()) {
             wake();
+            next_start_ = QDeadlineTimer(start_rate_);
             const auto next = job;
             next->start();
             return;

@@ -2,6 +2,7 @@
 
 #include "core/os/process/run_app.h"
 
+#include <QDateTime>
 #include <QDeadlineTimer>
 #include <QPointer>
 
@@ -22,6 +23,11 @@ public:
     const QString &tag() const { return tag_; }
     const std::shared_ptr<TRunApp> &runapp() const { return runapp_; }
     std::chrono::milliseconds delayed_start() const; // how long it still has to wait for its time
+    int uid() const { return uid_; }                 // among all jobs, from 1
+    int queue_index() const { return queue_index_; } // the queue's total when it last came in
+    // Of its last turn. Until it starts, the time that it is due; until it ends, no valid time.
+    QDateTime start_dtime() const { return start_time_; }
+    QDateTime end_dtime() const { return end_time_; }
 
     bool schedule();
     // Once more, after its end.
@@ -42,6 +48,10 @@ private:
     ERunJobState run_state_ = ERunJobState::rjs_idle;
     bool canceled_ = false;
     QDeadlineTimer due_;
+    const int uid_;
+    int queue_index_ = 0;
+    QDateTime start_time_;
+    QDateTime end_time_;
 };
 
 // Starts its jobs in the order they came, each when its time has come, and no more at once than running_max.
@@ -61,7 +71,13 @@ public:
     void set_running_max(int maximum); // 0 is no limit
     bool blocked() const { return blocked_; }
     void set_blocked(bool blocked); // starts nothing for now
+    void set_start_rate(std::chrono::milliseconds pause)
+    {
+        start_rate_ = pause;
+    }                                                            // the least between two starts
+    void set_keep_finished(bool keep) { keep_finished_ = keep; } // so that they still count
     int getcount(ERunJobState state) const;
+    int queued_total() const { return queued_total_; } // how often a job came in
 
 signals:
     void on_queue_action(TRunjob *job, ERunQueueAction action);
@@ -76,6 +92,10 @@ private:
     QString id_;
     int running_max_;
     bool blocked_ = false;
+    bool keep_finished_ = false;
+    int queued_total_ = 0;
+    std::chrono::milliseconds start_rate_ = {};
+    QDeadlineTimer next_start_;
     QList<std::shared_ptr<TRunjob>> jobs_;
     QTimer timer_;
 };

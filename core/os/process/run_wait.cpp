@@ -1,24 +1,21 @@
 #include "core/os/process/run_wait.h"
 
 #include "core/files/file_content.h"
+#include "core/os/process/command_line.h"
 #include "core/os/process/process_table.h"
+#include "core/os/process/spawn.h"
 
 #include <QCoreApplication>
-#include <QFile>
-#include <QProcess>
 #include <QSocketNotifier>
 #include <QTimer>
 
 #include <poll.h>
-#include <spawn.h>
 #include <sys/mman.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
-#include <cerrno>
 #include <csignal>
 #include <utility>
-#include <vector>
 
 extern "C" { // which the header of glibc 2.36 forgets
 #include <sys/pidfd.h>
@@ -48,42 +45,6 @@ Descriptor new_capture()
 std::optional<QString> captured(const Descriptor &file)
 {
     return file ? TFile::ReadAllText(u"/proc/self/fd/%1"_s.arg(file.get())) : std::nullopt;
-}
-
-// 0, or the number of the error. No QProcess: it would end the program with us, and pkexec serves only a
-// living parent.
-int spawn(pid_t &pid, const QStringList &args, const QString &folder, const Descriptor &out,
-          const Descriptor &err)
-{
-    QByteArrayList texts;
-    for (const QString &arg : args)
-        texts.append(QFile::encodeName(arg));
-    std::vector<char *> arguments;
-    for (QByteArray &text : texts)
-        arguments.push_back(text.data());
-    arguments.push_back(nullptr);
-
-    posix_spawnattr_t attributes;
-    ::posix_spawnattr_init(&attributes);
-    sigset_t defaults;
-    ::sigemptyset(&defaults);
-    for (int signal : {SIGPIPE, SIGINT, SIGQUIT})
-        ::sigaddset(&defaults, signal);
-    ::posix_spawnattr_setsigdefault(&attributes, &defaults);
-    ::posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID | POSIX_SPAWN_SETSIGDEF);
-    posix_spawn_file_actions_t actions;
-    ::posix_spawn_file_actions_init(&actions);
-    if (!folder.isEmpty())
-        ::posix_spawn_file_actions_addchdir_np(&actions, QFile::encodeName(folder).constData());
-    if (out && err) {
-        ::posix_spawn_file_actions_adddup2(&actions, out.get(), STDOUT_FILENO);
-        ::posix_spawn_file_actions_adddup2(&actions, err.get(), STDERR_FILENO);
-    }
-
-    const int error = ::posix_spawnp(&pid, arguments[0], &actions, &attributes, arguments.data(), environ);
-    ::posix_spawn_file_actions_destroy(&actions);
-    ::posix_spawnattr_destroy(&attributes);
-    return error;
 }
 
 // Empty where the system doesn't tell.
@@ -151,12 +112,7 @@ eProcessTermState TRunWait::state() const
 
 QString TRunWait::command_line() const
 {
-    QStringList words;
-    for (QString arg : args_) {
-        arg.replace(u'"', uR"(""")"_s);
-        words += arg.isEmpty() || arg.contains(u' ') || arg.contains(u'\t') ? u'"' + arg + u'"' : arg;
-    }
-    return words.join(u' ');
+    return join_command_line(args_);
 }
 
 std::optional<QString> TRunWait::read_stdout() const
@@ -206,13 +162,13 @@ TRunWait *run_args_detached(const QStringList &args, const QString &folder, bool
     Descriptor err = capture_output ? new_capture() : Descriptor();
     if (capture_output && !(out && err))
         return nullptr;
-    pid_t pid = 0;
-    const QStringList command = elevated ? as_administrator(args, !folder.isEmpty()) : args;
-    if (const int error = args.isEmpty() ? EINVAL : spawn(pid, command, folder, out, err)) {
-        errno = error;
-        return nullptr;
-    }
-    TRunWait *wait = wait_for_process(pid);
+    // No QProcess: it would end the program with us, and pkexec serves only a living parent.
+    const bool asks = elevated && !args.isEmpty();
+    const int pid = spawn({.args = asks ? as_administrator(args, !folder.isEmpty()) : args,
+                           .folder = folder,
+                           .output = out.get(),
+                           .errors = err.get()});
+    TRunWait *wait = pid != 0 ? wait_for_process(pid) : nullptr;
     if (!wait)
         return nullptr;
     wait->args_ = args;
@@ -227,7 +183,7 @@ TRunWait *run_args_detached(const QStringList &args, const QString &folder, bool
 TRunWait *run_command_line_detached(const QString &command_line, const QString &folder, bool elevated,
                                     bool capture_output)
 {
-    return run_args_detached(QProcess::splitCommand(command_line), folder, elevated, capture_output);
+    return run_args_detached(split_command_line(command_line), folder, elevated, capture_output);
 }
 
 bool is_running_as_root()

@@ -78,7 +78,6 @@ TRunWait *wait_for_process_by_name(const QString &name); // among those of this 
 // when it can't be started, and errno tells why.
 TRunWait *run_args_detached(const QStringList &args, const QString &folder = {}, bool elevated = false,
                             bool capture_output = false);
-// Blanks part the arguments, but not between double quotes.
 TRunWait *run_command_line_detached(const QString &command_line, const QString &folder = {},
                                     bool elevated = false, bool capture_output = false);
 

@@ -1,5 +1,7 @@
+#include "core/os/process/process_table.h"
 #include "tests/core/process/fixture.h"
 
+#include <QProcess>
 #include <QTemporaryDir>
 #include <QUuid>
 
@@ -37,6 +39,12 @@ bool all_are_gone(const QString &mark)
 
 TEST(RunApp, EachEndHasItsReasonAndOnlySuccessTheExitCodeZero)
 {
+    const QTemporaryDir scripts;
+    QFile script(scripts.filePath(u"script"_s));
+    ASSERT_TRUE(script.open(QIODevice::WriteOnly) &&
+                script.setPermissions(QFile::ReadOwner | QFile::ExeOwner));
+    script.write("#!/no/such/interpreter\n");
+    script.close();
     const struct {
         QStringList args;
         ERunAppTerminationReason reason;
@@ -49,6 +57,8 @@ TEST(RunApp, EachEndHasItsReasonAndOnlySuccessTheExitCodeZero)
         {{u"/bin/sh"_s, u"-c"_s, u"kill -SEGV $$"_s}, termreason_crashed, 139},
         {{u"/no/such/program"_s}, termreason_not_started, 127},
         {{u"/etc/passwd"_s}, termreason_not_started, 127},
+        {{script.fileName()}, termreason_not_started, 127},
+        {{u"/bin/sh"_s, u"-c"_s, u"exit 139"_s}, termreason_exited, 139},
         {{}, termreason_not_started, 127},
         {{u"true"_s}, termreason_not_started, 127, u"/no/such/folder"_s},
     };
@@ -212,6 +222,70 @@ TEST(RunApp, OfAnEndlessOutputOnlyTheEndIsKept)
     EXPECT_LE(run->stdout_rec().size(), 64 << 20);
     EXPECT_GE(run->stdout_rec().size(), 32 << 20);
     EXPECT_TRUE(run->stdout_rec().endsWith("end\n"));
+}
+
+TEST(RunApp, AProgramReadsWhatIsWrittenToItAndTellsItsPercentage)
+{
+    const auto run = new_shell(u"read line; echo \"at $line % of 3%\" >&2"_s);
+    run->set_reads_stdin(true);
+    run->set_stderr_is_stdout();
+    EXPECT_FALSE(run->write_stdin("early\n"));
+    ASSERT_TRUE(run->run());
+    EXPECT_TRUE(run->write_stdin("42,5\n"));
+    ASSERT_TRUE(wait_for([&] { return run->is_finished(); }));
+    EXPECT_EQ(run->stdout_rec(), "at 42,5 % of 3%\n");
+    EXPECT_EQ(run->progress(), 42.5);
+    EXPECT_FALSE(run->write_stdin("late\n"));
+}
+
+TEST(RunApp, AnEnvironmentCanBeOfTheGivenVariablesAlone)
+{
+    const auto run = new_runapp_from_args({u"env"_s});
+    run->add_environment(u"PATH"_s, u"a b"_s);
+    ASSERT_TRUE(run_to_end(*run));
+    EXPECT_EQ(('\n' + run->stdout_rec()).count("\nPATH="), 1);
+    run->reset();
+    run->set_merge_env(false);
+    ASSERT_TRUE(run_to_end(*run));
+    EXPECT_EQ(run->stdout_rec(), "PATH=a b\n");
+}
+
+TEST(RunApp, TheProcessTableShowsAProgramSuspendedAndResumed)
+{
+    const QTemporaryDir folder;
+    const QString name = new_mark();
+    ASSERT_TRUE(QFile::copy(u"/bin/sleep"_s, folder.filePath(name)));
+    const auto run = new_runapp_from_args({folder.filePath(name), u"1000"_s});
+    ASSERT_TRUE(run->run());
+    const auto process = [&] { return find_process_info(run->process_id()).value(); };
+    EXPECT_TRUE(run->suspend_process());
+    EXPECT_TRUE(wait_for([&] { return process().Status.startsWith(u'T'); }));
+    EXPECT_TRUE(run->resume_process());
+    EXPECT_TRUE(wait_for([&] { return process().Status.startsWith(u'S'); }));
+
+    EXPECT_EQ(process().ParentProcessID, QCoreApplication::applicationPid());
+    EXPECT_EQ(process().CommandLine, run->command_line());
+    EXPECT_GT(process().VirtualSize, process().WorkingSetSize);
+    EXPECT_LT(qAbs(process().CreationDate.secsTo(QDateTime::currentDateTime())), 60);
+    EXPECT_EQ(find_process_id_by_name("/elsewhere/"_L1 + name + ".exe"_L1, true), run->process_id());
+    EXPECT_EQ(find_process_id_by_name(name.mid(3), true), std::nullopt);
+    EXPECT_EQ(find_process_id_by_name(name.mid(3), false), run->process_id());
+}
+
+TEST(RunApp, ARunLeavesUsNoProcessAndNoOpenFile)
+{
+    const auto leftovers = [] {
+        return content(u"/proc/thread-self/children"_s).count(' ') +
+               QDir(u"/proc/self/fd"_s).entryList(QDir::System | QDir::AllEntries).size();
+    };
+    const auto settled = [&] {
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        return leftovers();
+    };
+    const qsizetype before = settled();
+    const auto run = new_shell(u"echo text"_s);
+    ASSERT_TRUE(run_to_end(*run));
+    EXPECT_TRUE(wait_for([&] { return settled() <= before; }));
 }
 
 } // namespace

@@ -17,8 +17,9 @@ TEST(RunQueue, TwoHundredJobsNeverExceedTheLimitAndEachEndsOnce)
     qsizetype most = 0;
     QList<std::shared_ptr<TRunjob>> jobs;
     for (int number = 0; number < ends.size(); ++number) {
-        // Some can't start.
-        const auto run = new_runapp_from_args({number % 10 == 3 ? u"/no/such/program"_s : u"true"_s});
+        // Some can't start, and the first stay until the queue is full.
+        const auto run = new_runapp_from_args(
+            {number % 10 == 3 ? u"/no/such/program"_s : u"sleep"_s, number < 5 ? u"1"_s : u"0"_s});
         QObject::connect(run.get(), &TRunApp::on_job_started, [&, number] {
             running.insert(number);
             most = std::max(most, running.size());
@@ -106,6 +107,24 @@ TEST_F(RunQueueTest, ABlockedQueueStartsNothingUntilItIsFreed)
     EXPECT_FALSE(wait_for([&] { return !ended_.isEmpty(); }, 200ms));
     queue_.set_blocked(false);
     EXPECT_TRUE(ends_are({u"job"_s}));
+}
+
+TEST_F(RunQueueTest, StartsKeepTheirDistanceAndKeptJobsCountOnce)
+{
+    queue_.set_start_rate(300ms);
+    queue_.set_keep_finished(true);
+    const auto first = add(u"first"_s);
+    const auto second = add(u"second"_s);
+    const QDateTime before = QDateTime::currentDateTime();
+    ASSERT_TRUE(ends_are({u"first"_s, u"second"_s}));
+    EXPECT_GE(before.msecsTo(second->start_dtime()), 280);
+    EXPECT_GE(second->end_dtime(), second->start_dtime());
+
+    EXPECT_TRUE(first->reschedule(0ms));
+    EXPECT_FALSE(first->end_dtime().isValid());
+    ASSERT_TRUE(ends_are({u"first"_s, u"second"_s, u"first"_s}));
+    EXPECT_EQ(queue_.getcount(rjs_terminated), 2);
+    EXPECT_EQ(first->queue_index(), 3);
 }
 
 } // namespace

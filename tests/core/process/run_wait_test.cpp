@@ -108,6 +108,7 @@ TEST(Glue, AProgramIsFoundByItsTopmostProcess)
         new_runapp_from_args({browser, u"-c"_s, u"\"$0\" -c 'echo started; sleep 1000; :'; :"_s, browser});
     ASSERT_TRUE(user->run());
     ASSERT_TRUE(wait_for([&] { return !user->stdout_rec().isEmpty(); }));
+    EXPECT_EQ(run->try_glue(true), EAppGlueResult::glueresult_appnotfound); // with other arguments
     EXPECT_EQ(run->try_glue(), EAppGlueResult::glueresult_glued);
     EXPECT_EQ(run->process_id(), user->process_id());
     EXPECT_EQ(run->args(), user->args());

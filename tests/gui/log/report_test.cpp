@@ -1,8 +1,9 @@
 #include "core/log/log_file.h"
 #include "core/log/log_printer.h"
-#include "core/os/process/process_group.h"
 #include "gui/log/problem_report.h"
 #include "tests/gui/log/fixture.h"
+
+#include <QProcess>
 
 #include <gmock/gmock.h>
 
@@ -17,9 +18,9 @@ protected:
 
     QUrl serve(const QString &behaviour)
     {
-        service_ = std::make_unique<ProcessGroup>();
+        service_ = std::make_unique<QProcess>();
         service_->setProcessEnvironment(real_environment_);
-        service_->start_group(u"python3"_s, {QStringLiteral(REPORT_SERVICE), folder_.path(), behaviour});
+        service_->start(u"python3"_s, {QStringLiteral(REPORT_SERVICE), folder_.path(), behaviour});
         EXPECT_TRUE(wait_for([&] { return service_->canReadLine(); }));
         return QUrl(u"http://127.0.0.1:%1"_s.arg(service_->readLine().trimmed().toInt()));
     }
@@ -37,7 +38,7 @@ protected:
     static std::string log() { return print(*program_log().log_group()).toStdString(); }
 
     const QString ran_ = folder_.filePath(u"ran"_s);
-    std::unique_ptr<ProcessGroup> service_;
+    std::unique_ptr<QProcess> service_;
 };
 
 TEST_F(Report, TellsOfItsOwnDownloadAndOfNoSecret)

@@ -5,6 +5,7 @@
 
 #include <QCryptographicHash>
 #include <QNetworkAccessManager>
+#include <QProcess>
 
 #include <gmock/gmock.h>
 
@@ -27,9 +28,9 @@ protected:
 
     QUrl serve(const QString &behaviour)
     {
-        service_ = std::make_unique<ProcessGroup>();
+        service_ = std::make_unique<QProcess>();
         service_->setProcessEnvironment(service_environment_);
-        service_->start_group(u"python3"_s, {QStringLiteral(REPORT_SERVICE), path(), behaviour});
+        service_->start(u"python3"_s, {QStringLiteral(REPORT_SERVICE), path(), behaviour});
         EXPECT_TRUE(wait_for([&] { return service_->canReadLine(); }));
         return QUrl(u"http://127.0.0.1:%1"_s.arg(service_->readLine().trimmed().toInt()));
     }
@@ -67,7 +68,7 @@ protected:
     const QString ran_ = home_folder_ + "/ran"_L1;
     const QProcessEnvironment service_environment_ = QProcessEnvironment::systemEnvironment();
     const Home home_{home_folder_};
-    std::unique_ptr<ProcessGroup> service_;
+    std::unique_ptr<QProcess> service_;
     QNetworkAccessManager network_;
     QList<EStarterState> states_;
     std::optional<TZemRepStarter> starter_;
