@@ -1,6 +1,8 @@
 #include "core/crypto/asn1.h"
 
+#include "core/crypto/hash.h"
 #include "core/crypto/openssl.h"
+#include "core/text/base64.h"
 
 #include <openssl/asn1.h>
 
@@ -49,5 +51,25 @@ std::optional<TASN1Value> take_element(QByteArrayView &der, int depth)
 std::optional<TASN1Value> parse_asn1(QByteArrayView der)
 {
     const OpenSslErrorCleaner cleaner;
+    while (der.startsWith('\0'))
+        der = der.sliced(1);
     return take_element(der, 0);
+}
+
+std::optional<TASN1Value> pem_to_asn1(QByteArray text)
+{
+    text = text.trimmed();
+    if (text.startsWith('-'))
+        text.remove(0, text.replace('\r', '\n').indexOf('\n') + 1);
+    const std::optional<QByteArray> der = base64_decode(QByteArrayView(text.split('-').first()));
+    return der ? parse_asn1(*der) : std::nullopt;
+}
+
+std::optional<QByteArray> emsa_pkcs1_v15_encode(QByteArrayView message, qsizetype size, QStringView hash_name)
+{
+    const std::unique_ptr<THash> hash = find_hash_by_name(hash_name);
+    const QByteArray digest = hash ? hash->hash_der(message) : QByteArray();
+    if (!hash || size < digest.size() + 11)
+        return std::nullopt;
+    return QByteArray("\0\1", 2) + QByteArray(size - digest.size() - 3, '\xFF') + '\0' + digest;
 }

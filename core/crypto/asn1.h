@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <QStringView>
 
 #include <optional>
 #include <vector>
@@ -12,5 +13,12 @@ struct TASN1Value {
     std::vector<TASN1Value> values;
 };
 
-// The element that these bytes begin with. Reads the tags that keys and signatures use, and no others.
+// The element that these bytes begin with, after any zeros such as the first byte of a BIT STRING. Reads the
+// tags that keys and signatures use, and no others.
 std::optional<TASN1Value> parse_asn1(QByteArrayView der);
+// The same from Base64, bare or between the two lines of a PEM file.
+std::optional<TASN1Value> pem_to_asn1(QByteArray text);
+
+// What an RSA signature of that many bytes covers. Nothing for an unknown hash, or one too long for that.
+std::optional<QByteArray> emsa_pkcs1_v15_encode(QByteArrayView message, qsizetype size,
+                                                QStringView hash_name);

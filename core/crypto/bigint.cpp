@@ -121,6 +121,14 @@ QString BigInt::write_string(int radix) const
     return sign + digits;
 }
 
+int BigInt::lsb() const
+{
+    int position = 0;
+    while (position < msb() && !get_bit(position))
+        ++position;
+    return position;
+}
+
 void BigInt::set_bit(int position, bool value)
 {
     require(position >= 0, EBnError::bad_input);
@@ -185,12 +193,18 @@ bool BigInt::is_prime() const
     return BN_check_prime(absolute(*this).bignum(), context.get(), nullptr) == 1;
 }
 
-BigInt BigInt::random(int bits)
+BigInt BigInt::random(int bits, int top_bits, int bottom_bits)
 {
     require(bits >= 0, EBnError::bad_input);
-    return compute([&](BIGNUM *result, BN_CTX *) {
+    BigInt number = compute([&](BIGNUM *result, BN_CTX *) {
         return BN_priv_rand(result, bits, BN_RAND_TOP_ANY, BN_RAND_BOTTOM_ANY);
     });
+    top_bits = qBound(0, top_bits, bits);
+    for (int bit = 0; bit < top_bits; ++bit)
+        number.set_bit(bits - 1 - bit, true);
+    for (int bit = 0; bit < qMin(bottom_bits, bits - 1 - top_bits); ++bit)
+        number.set_bit(bit, true);
+    return number;
 }
 
 BigInt BigInt::random_range(const BigInt &range)
@@ -202,6 +216,8 @@ BigInt BigInt::random_range(const BigInt &range)
 BigInt BigInt::gen_prime(int bits, bool safe)
 {
     require(bits >= 3 && bits <= 16384, EBnError::bad_input);
+    if (safe && (bits == 4 || bits == 5)) // there is one of each, and OpenSSL finds neither
+        return bits == 4 ? 11 : 23;
     return compute([&](BIGNUM *result, BN_CTX *context) {
         return BN_generate_prime_ex2(result, bits, safe, nullptr, nullptr, nullptr, context);
     });

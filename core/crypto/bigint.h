@@ -43,6 +43,7 @@ public:
     QString write_string(int radix) const;
 
     int msb() const { return BN_num_bits(bignum()); } // how many bits it has
+    int lsb() const;                                  // the place of its lowest set bit; 0 for 0
     bool get_bit(int position) const { return BN_is_bit_set(bignum(), position); }
     void set_bit(int position, bool value);
 
@@ -56,7 +57,7 @@ public:
     bool is_prime() const;
 
     // Drawn so that nobody can foretell them.
-    static BigInt random(int bits);
+    static BigInt random(int bits, int top_bits = 0, int bottom_bits = 0); // that many are set at each end
     static BigInt random_range(const BigInt &range);
     static BigInt gen_prime(int bits, bool safe = false); // safe: half of it is prime too
 

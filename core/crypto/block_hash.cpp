@@ -37,10 +37,13 @@ void BlockHash::add(QByteArrayView data)
 QByteArray BlockHash::finish()
 {
     QByteArray trailer = padding_.trailer + QByteArray(sizeof length_, Qt::Uninitialized);
-    qToLittleEndian(length_ * 8, trailer.end() - sizeof length_);
+    const quint64 total = earlier_length_ + length_;
+    qToLittleEndian(total * 8, trailer.end() - sizeof length_);
     const qsizetype used = rest_.size() + 1 + trailer.size();
     const qsizetype zeros = (2 * block_size_ - used) % block_size_;
     add(padding_.mark + QByteArray(zeros, '\0') + trailer);
+    earlier_length_ = is_chained() ? total : 0;
+    length_ = 0;
 
     tailor(state_);
     QByteArray digest(sizeof state_, Qt::Uninitialized);

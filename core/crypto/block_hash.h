@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/crypto/hash.h"
+#include "core/crypto/hash_base.h"
 
 #include <array>
 
@@ -12,6 +12,7 @@ protected:
     struct Padding {
         char mark;
         QByteArray trailer;
+        bool is_chained = false;
     };
 
     BlockHash(THashDescription description, qsizetype block_size, State initial_state, Padding padding);
@@ -24,6 +25,7 @@ private:
     void start() override;
     void add(QByteArrayView data) override;
     QByteArray finish() override;
+    bool is_chained() const override { return padding_.is_chained; }
     void compress_block(const char *block);
 
     const qsizetype block_size_;
@@ -33,6 +35,7 @@ private:
     State state_;
     QByteArray rest_; // less than a block
     quint64 length_;
+    quint64 earlier_length_ = 0; // of the messages before, where they are chained
 };
 
 class TRipeMD128 : public BlockHash {
@@ -45,7 +48,7 @@ private:
 
 class THaval : public BlockHash {
 public:
-    explicit THaval(THashDescription description);
+    explicit THaval(THashDescription description, bool is_chained = false);
 
 private:
     void compress(State &state, const quint32 *words) const override;

@@ -1,10 +1,10 @@
 #include "core/crypto/cipher.h"
 
 #include "core/crypto/hash.h"
+#include "core/crypto/well_engine.h"
 
 #include <QDir>
 #include <QFileInfo>
-#include <QRandomGenerator>
 #include <QStringDecoder>
 #include <QTemporaryFile>
 
@@ -15,20 +15,21 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const QString prefix = u"[cipher=🐟🐟]"_s;
-
 // Twofish in a chain: each block is mixed with the xor of all cipher blocks before it, which is not CBC.
 class Chain {
 public:
     Chain(const QByteArray &key, const QByteArray &vector)
         : cipher_(Botan::BlockCipher::create("Twofish")), feedback_(vector.leftJustified(block_size, '\0'))
     {
-        if (cipher_)
-            cipher_->set_key(reinterpret_cast<const uchar *>(key.data()), key.size());
+        if (!cipher_)
+            return;
+        cipher_->set_key(reinterpret_cast<const uchar *>(key.data()), key.size());
+        if (vector.isEmpty())
+            cipher_->encrypt(reinterpret_cast<uchar *>(feedback_.data()));
     }
 
     static constexpr qsizetype block_size = 16;
-    bool is_available() const { return cipher_ != nullptr; }
+    bool is_available() const { return cipher_ && feedback_.size() == block_size; }
 
     QByteArray encrypt(QByteArray text)
     {
@@ -82,14 +83,6 @@ QString make_key_file(const QString &path)
     return {};
 }
 
-QString random_text(int count, char16_t low, char16_t high)
-{
-    QString text(count, Qt::Uninitialized);
-    for (QChar &character : text)
-        character = QChar(QRandomGenerator::system()->bounded(int(low), high + 1));
-    return text;
-}
-
 } // namespace
 
 TTwoFishCryptoEngine::TTwoFishCryptoEngine(QByteArrayView password, QByteArrayView salt,
@@ -117,7 +110,7 @@ std::optional<QString> TTwoFishCryptoEngine::encrypt(QStringView secret) const
     constexpr qsizetype full_line = 57; // 76 characters
     for (qsizetype at = 0; at < text.size(); at += full_line)
         lines += text.mid(at, full_line).toBase64() + (text.size() - at >= full_line ? "\r\n" : "");
-    return prefix + QString::fromLatin1(lines);
+    return prefix_ + QString::fromLatin1(lines);
 }
 
 std::optional<QString> TTwoFishCryptoEngine::decrypt(QStringView text) const
@@ -125,9 +118,11 @@ std::optional<QString> TTwoFishCryptoEngine::decrypt(QStringView text) const
     if (text.isEmpty())
         return QString();
     Chain chain(key_, vector_);
-    if (!can_decrypt(text) || !chain.is_available())
+    if (!can_decrypt(text, prefix_) || !chain.is_available())
         return std::nullopt;
-    const QByteArray cipher_text = QByteArray::fromBase64(text.sliced(prefix.size()).toLatin1());
+    const QByteArray cipher_text = QByteArray::fromBase64(text.sliced(prefix_.size()).toLatin1());
+    if (cipher_text.isEmpty())
+        return QString();
     if (cipher_text.size() % Chain::block_size)
         return std::nullopt;
 
@@ -145,14 +140,14 @@ std::optional<QString> TTwoFishCryptoEngine::decrypt(QStringView text) const
     return decoded;
 }
 
-bool TTwoFishCryptoEngine::can_decrypt(QStringView text)
+bool TTwoFishCryptoEngine::can_decrypt(QStringView text, QStringView prefix)
 {
     return text.isEmpty() || text.startsWith(prefix);
 }
 
 bool TTwoFishCryptoEngine::test() const
 {
-    const QString secret = random_text(32, u'\t', u'\uD7FF');
+    const QString secret = random_text(32, u'\t', 0xDFFF);
     const std::optional<QString> text = encrypt(secret);
     return text && decrypt(*text) == secret;
 }

@@ -9,15 +9,18 @@
 // same text, since items are found again by a hash over their credentials as stored.
 class TTwoFishCryptoEngine {
 public:
-    // The vector has 16 bytes at most.
+    static constexpr QStringView default_prefix = u"[cipher=🐟🐟]";
+
+    // With a vector of more than 16 bytes it does nothing.
     TTwoFishCryptoEngine(QByteArrayView password, QByteArrayView salt, QByteArrayView vector);
+    void set_prefix(const QString &prefix) { prefix_ = prefix; } // which marks its texts
 
     // Nothing where Twofish is not available: then the secret must not be stored.
     std::optional<QString> encrypt(QStringView secret) const;
     // Nothing for a text that is damaged, or was not made with this key.
     std::optional<QString> decrypt(QStringView text) const;
     // An empty text stands for no secret.
-    static bool can_decrypt(QStringView text);
+    static bool can_decrypt(QStringView text, QStringView prefix = default_prefix);
 
     // Enciphers a random text and reads it back.
     bool test() const;
@@ -25,6 +28,7 @@ public:
 private:
     QByteArray key_;
     QByteArray vector_;
+    QString prefix_ = default_prefix.toString();
 };
 
 struct EngineResult {

@@ -4,7 +4,6 @@
 #include "core/crypto/crc.h"
 #include "core/crypto/openssl.h"
 
-#include <QIODevice>
 #include <QtEndian>
 
 #include <openssl/evp.h>
@@ -52,10 +51,13 @@ private:
 // Not the CRC-32 of zip files: highest bit first, from 0, without a final xor.
 class TCRC32 : public THash {
 public:
-    explicit TCRC32(THashDescription description) : THash(std::move(description)) {}
+    explicit TCRC32(THashDescription description, quint32 start = 0)
+        : THash(std::move(description)), start_(start)
+    {
+    }
 
 private:
-    void start() override { value_ = 0; }
+    void start() override { value_ = start_; }
     void add(QByteArrayView data) override
     {
         static const TFastCrc crc = TFastCrc::Create(TCrcStyle::CRC32_IEEE, false);
@@ -68,6 +70,7 @@ private:
         return digest;
     }
 
+    const quint32 start_;
     quint32 value_ = 0;
 };
 
@@ -82,117 +85,7 @@ std::unique_ptr<THash> create(const THashDescription &description)
     return std::make_unique<OpenSslHash>(description);
 }
 
-// Mixes the words of a digest into one.
-template <class Word>
-Word fold(const QByteArray &digest, quint64 factor, int shift)
-{
-    const QByteArray bytes = digest.leftJustified(sizeof(Word), '\0');
-    Word folded = qFromLittleEndian<Word>(bytes.data());
-    for (qsizetype at = sizeof(Word); at + qsizetype(sizeof(Word)) <= bytes.size(); at += sizeof(Word)) {
-        const Word word = qFromLittleEndian<Word>(bytes.data() + at);
-        Word mixed = Word((folded ^ word) * factor);
-        mixed ^= mixed >> shift;
-        folded = Word((mixed ^ word) * factor);
-        folded ^= folded >> shift;
-        folded = Word(folded * factor);
-    }
-    return folded;
-}
-
 } // namespace
-
-void THash::Init()
-{
-    start();
-    initialized_ = true;
-}
-
-void THash::Update(QByteArrayView data)
-{
-    if (!initialized_)
-        Init();
-    add(data);
-}
-
-std::optional<qint64> THash::Update(QIODevice &source)
-{
-    if (!initialized_)
-        Init();
-    QByteArray piece(65536, Qt::Uninitialized);
-    qint64 total = 0;
-    qint64 count;
-    while ((count = source.read(piece.data(), piece.size())) > 0) {
-        add(QByteArrayView(piece).first(count));
-        total += count;
-    }
-    if (count < 0)
-        return std::nullopt;
-    return total;
-}
-
-QByteArray THash::finalize()
-{
-    if (!initialized_)
-        throw EHashException("Can't finish an uninitialized hash");
-    initialized_ = false;
-    return finish();
-}
-
-QByteArray THash::hash(QByteArrayView message)
-{
-    Init();
-    Update(message);
-    return finalize();
-}
-
-QByteArray THash::hash_der(QByteArrayView message)
-{
-    // Every length fits into one byte.
-    const auto element = [](char tag, const QByteArray &content) {
-        return QByteArray(1, tag) + char(content.size()) + content;
-    };
-    const QByteArray algorithm = element(0x06, description_.OID) + element(0x05, {});
-    return element(0x30, element(0x30, algorithm) + element(0x04, hash(message)));
-}
-
-std::optional<QByteArray> THash::hash_file(QIODevice &file)
-{
-    Init();
-    const qint64 size = file.size();
-    if (size <= 0x100000) {
-        if (!file.seek(0) || Update(file) != size)
-            return std::nullopt;
-        return finalize();
-    }
-    constexpr qint64 sample = 32768;
-    for (const qint64 offset : {qint64(0), size / 2, size - sample}) {
-        const QByteArray bytes = file.seek(offset) ? file.read(sample) : QByteArray();
-        if (bytes.size() != sample)
-            return std::nullopt;
-        Update(bytes);
-    }
-    return finalize();
-}
-
-quint64 THash::Finish64()
-{
-    return fold<quint64>(finalize(), 0x9DDFEA08EB382D69, 47);
-}
-
-quint32 THash::Finish32()
-{
-    return fold<quint32>(finalize(), 0xCC9E2D51, 15);
-}
-
-quint16 THash::Finish16()
-{
-    return fold<quint16>(finalize(), 0xE2D5, 12);
-}
-
-quint8 THash::Finish08()
-{
-    return fold<quint8>(finalize(), 0x6C, 5);
-}
 
 const QList<THashDescription> &hash_list()
 {
@@ -237,4 +130,14 @@ std::unique_ptr<THash> find_hash_by_oid(QByteArrayView oid)
             return create(description);
     }
     return nullptr;
+}
+
+std::unique_ptr<THash> new_crc32_hash(quint32 start_value)
+{
+    return std::make_unique<TCRC32>(hash_list().first(), qbswap(start_value));
+}
+
+std::unique_ptr<THash> new_chained_haval()
+{
+    return std::make_unique<THaval>(hash_list().last(), true);
 }

@@ -69,12 +69,14 @@ quint32 mix(int pass, quint32 x0, quint32 x1, quint32 x2, quint32 x3, quint32 x4
 
 } // namespace
 
-THaval::THaval(THashDescription description)
+THaval::THaval(THashDescription description, bool is_chained)
     : BlockHash(
           description, 128,
           {0x243F6A88, 0x85A308D3, 0x13198A2E, 0x03707344, 0xA4093822, 0x299F31D0, 0x082EFA98, 0xEC4E6C89},
-          {'\x01', QByteArray(1, char(description.BitLength % 4 << 6 | description.Tag << 3 | 1)) +
-                       char(description.BitLength / 4)})
+          {is_chained ? '\x80' : '\x01',
+           QByteArray(1, char(description.BitLength % 4 << 6 | description.Tag << 3 | 1)) +
+               char(description.BitLength / 4),
+           is_chained})
 {
 }
 

@@ -1,9 +1,12 @@
 #pragma once
 
 #include <QRandomGenerator>
+#include <QString>
 
+#include <algorithm>
 #include <array>
 #include <bit>
+#include <span>
 
 // The WELL generators of Panneton, L'Ecuyer and Matsumoto, as engines for <random>. Who sees their numbers
 // can foretell the next ones: secrets take QRandomGenerator::system().
@@ -38,7 +41,76 @@ public:
         return number;
     }
 
+    // Mixes bytes into the state, repeating the shorter of the two.
+    void seed(QByteArrayView data)
+    {
+        auto *bytes = reinterpret_cast<char *>(state_.data());
+        for (qsizetype at = 0; !data.isEmpty() && at < qMax(Steps::size, data.size()); ++at)
+            bytes[at % Steps::size] ^= data[at % data.size()];
+    }
+    void burn() { state_ = {}; } // only zeros follow
+    void eat(int count)
+    {
+        for (; count > 0; --count)
+            (*this)();
+    }
+
+    bool get_bool() { return (*this)() & 0x80; }
+    double get_double() { return (*this)() * 0x1p-32; } // below 1
+    quint64 get_uint64()
+    {
+        const quint64 low = (*this)();
+        return quint64((*this)()) << 32 | low;
+    }
+    // Below `maxval`, and drawn in its width.
+    template <std::unsigned_integral Number>
+    Number get_range(Number maxval)
+    {
+        return maxval == 0 ? 0 : Number(sizeof(Number) == 8 ? get_uint64() : (*this)()) % maxval;
+    }
+
+    // Characters that Unicode has, but not 0.
+    char get_ansichar() { return char(get_character(0x7F)); }
+    char16_t get_widechar() { return char16_t(get_character(0xFFFF)); }
+    char32_t get_ucs4char() { return get_character(0x1FFFFF); }
+
+    // Both pass over one number before and one after.
+    void xor_buffer(std::span<char> buffer)
+    {
+        eat(1);
+        mix_into(buffer);
+        eat(1);
+    }
+    void get_buffer(std::span<char> buffer, bool allow_zero)
+    {
+        std::ranges::fill(buffer, 0);
+        eat(1);
+        mix_into(buffer);
+        for (char &byte : buffer)
+            while (byte == 0 && !allow_zero)
+                byte = char((*this)());
+        eat(1);
+    }
+
 private:
+    char32_t get_character(quint32 mask)
+    {
+        for (;;)
+            if (const char32_t code = (*this)() & mask;
+                code != 0 && QChar::category(code) != QChar::Other_NotAssigned)
+                return code;
+    }
+
+    void mix_into(std::span<char> buffer)
+    {
+        quint32 number = 0;
+        for (std::size_t at = 0; at < buffer.size(); ++at, number >>= 8) {
+            if (at % 4 == 0)
+                number = (*this)();
+            buffer[at] ^= char(number);
+        }
+    }
+
     quint32 &word(int offset) { return state_[(index_ + Steps::size + offset) % Steps::size]; }
 
     State state_;
@@ -111,3 +183,14 @@ using TWELL512_Rng = WellEngine<well::Steps512>;
 using TWELL1024_Rng = WellEngine<well::Steps1024>;
 using TWELL19337_Rng = WellEngine<well::Steps19937>; // WELL19937
 using TWELL44497_Rng = WellEngine<well::Steps44497>;
+
+// Code units from `low` to `high`. Unless that is all there are, only the first 256 of them occur.
+inline QString random_text(int count, char16_t low, char16_t high)
+{
+    TWELL512_Rng engine;
+    const quint32 width = high - low + 1;
+    QString text(count, Qt::Uninitialized);
+    for (QChar &character : text)
+        character = QChar(char16_t(width == 0x10000 ? engine() : low + quint8(engine()) % width));
+    return text;
+}

@@ -47,3 +47,18 @@ TEST(Asn1, RefusesWhatItCanNotRead)
         nested = "\x30" + QByteArray(1, char(nested.size())) + nested;
     EXPECT_FALSE(parse_asn1(nested));
 }
+
+TEST(Asn1, FindsAnElementBehindZerosAndInPemText)
+{
+    EXPECT_EQ(parse("00 00 02 01 05").value().data, "\5");
+    for (const char *text : {"\n-----BEGIN X-----\r\nMAMC\r\nAQU=\r\n-----END X-----\r\n", "MAMCAQU="})
+        EXPECT_EQ(pem_to_asn1(text).value().values.at(0).data, "\5");
+    EXPECT_FALSE(pem_to_asn1("-----BEGIN X-----"));
+}
+
+TEST(Asn1, ASignedDigestNeedsEightBytesOfPadding)
+{
+    EXPECT_EQ(emsa_pkcs1_v15_encode("", 62, u"sha256").value().first(13).toHex(),
+              "0001ffffffffffffffff003031");
+    EXPECT_FALSE(emsa_pkcs1_v15_encode("", 61, u"sha256"));
+}

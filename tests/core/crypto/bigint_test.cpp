@@ -96,3 +96,16 @@ TEST(BigInt, RandomNumbersStayBelowTheirBound)
     }
     EXPECT_EQ(BigInt::random_range(1), 0);
 }
+
+TEST(BigInt, TheEndsOfARandomNumberCanBeSetAndTheSmallestPrimesExist)
+{
+    const BigInt number = BigInt::random(70, 3, 2);
+    EXPECT_EQ(number >> 67, 7);
+    EXPECT_EQ(number % 4, 3);
+    EXPECT_EQ((number << 5).lsb(), 5);
+    for (int bits = 3; bits <= 8; ++bits) {
+        EXPECT_EQ(BigInt::gen_prime(bits).msb(), bits);
+        const BigInt safe = BigInt::gen_prime(bits, true);
+        EXPECT_TRUE(safe.msb() == bits && safe.is_prime() && (safe >> 1).is_prime()) << bits;
+    }
+}

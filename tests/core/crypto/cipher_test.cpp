@@ -44,7 +44,7 @@ TEST(Cipher, AnUnreadableTextGivesNoSecret)
     const QString text = *engine.encrypt(u"secret");
     EXPECT_EQ(engine.decrypt({}), QString());
     EXPECT_FALSE(engine.decrypt(u"secret"));
-    EXPECT_FALSE(engine.decrypt(u"[cipher=🐟🐟]"));
+    EXPECT_EQ(engine.decrypt(u"[cipher=🐟🐟]"), QString());
     EXPECT_FALSE(engine.decrypt(text.chopped(4)));
     EXPECT_FALSE(TTwoFishCryptoEngine("passwore", "0123456789abcdef", "vector--").decrypt(text));
     EXPECT_FALSE(TTwoFishCryptoEngine::can_decrypt(u"[Cipher=🐟🐟]AAAA"));
@@ -92,4 +92,15 @@ TEST(CipherKey, WithoutAUsableFileThereIsNoEngine)
         EXPECT_TRUE(result.error.contains(path)) << result.error.toStdString();
     }
     EXPECT_EQ(file.size(), 5);
+}
+
+TEST(Cipher, AnEmptyVectorIsNoZerosAndAnOverlongOneIsRefused)
+{
+    TTwoFishCryptoEngine without("password", "salt", "");
+    EXPECT_NE(without.encrypt(u"x"),
+              TTwoFishCryptoEngine("password", "salt", QByteArray(16, 0)).encrypt(u"x"));
+    without.set_prefix({});
+    EXPECT_EQ(without.encrypt(u"x").value().size(), 24);
+    EXPECT_TRUE(without.test());
+    EXPECT_FALSE(TTwoFishCryptoEngine("password", "salt", QByteArray(17, 'v')).encrypt(u"x"));
 }

@@ -117,3 +117,24 @@ TEST(Sha1, OfTextsAndFiles)
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_EQ(sha1_file_hex(file), u"a9993e364706816aba3e25717850c26c9cd0d89d");
 }
+
+TEST(Hash, ACrcGoesOnFromAnEarlierDigest)
+{
+    const auto crc = new_crc32_hash(0);
+    crc->Update("12345");
+    EXPECT_EQ(new_crc32_hash(crc->Finish32())->hash("6789").toHex(), "89a1897f");
+}
+
+TEST(Hash, TheChainedHavalRemembersEarlierMessages)
+{
+    const auto chained = new_chained_haval();
+    const QByteArray first = chained->hash("abc");
+    EXPECT_NE(first, find_hash_by_name(u"haval256.5")->hash("abc"));
+    const QByteArray after_init = chained->hash("abc");
+    EXPECT_NE(after_init, first);
+
+    const auto other = new_chained_haval();
+    EXPECT_EQ(other->hash("abc"), first);
+    other->Update("abc");
+    EXPECT_NE(other->finalize(), after_init);
+}

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
+
 namespace {
 
 template <class Engine>
@@ -29,4 +31,25 @@ TEST(WellEngine, GivesThePublishedNumbers)
     EXPECT_EQ(sum_of_5000_numbers<TWELL19337_Rng>(true), 0xBD9CD0B6u);
     EXPECT_EQ(sum_of_5000_numbers<TWELL44497_Rng>(false), 0xC1FFB67Cu);
     EXPECT_EQ(sum_of_5000_numbers<TWELL44497_Rng>(true), 0xB460927Cu);
+}
+
+TEST(WellEngine, BuffersAndWideNumbersTakeTheNumbersInTheirOrder)
+{
+    TWELL512_Rng engine(TWELL512_Rng::State{});
+    engine.seed("seed");
+    TWELL512_Rng twin = engine;
+
+    char bytes[6];
+    engine.get_buffer(bytes, true);
+    twin.eat(1);
+    const quint64 expected = twin.get_uint64();
+    twin.eat(1);
+    EXPECT_NE(expected, 0u);
+    EXPECT_EQ(std::memcmp(bytes, &expected, sizeof bytes), 0);
+    EXPECT_EQ(engine.get_range(0u), 0u); // which draws nothing
+    EXPECT_EQ(engine(), twin());
+
+    QByteArray many(5000, 0);
+    engine.get_buffer({many.data(), 5000}, false);
+    EXPECT_FALSE(many.contains('\0'));
 }
