@@ -3,8 +3,10 @@
 #include "core/log/startup_report.h"
 #include "core/net/services.h"
 #include "core/os/ipc/single_instance.h"
+#include "core/os/machine/exe_version.h"
 #include "core/os/process/end_signals.h"
 #include "core/settings/fetchora_settings.h"
+#include "core/tasks/worker.h"
 #include "gui/desktop/desktop.h"
 #include "gui/downloads/browser_questions.h"
 #include "gui/downloads/redownload_dialog.h"
@@ -77,6 +79,7 @@ int main(int argc, char **argv)
     QApplication application(argc, argv);
     introduce(application);
     TAppInstanceControl instance(application_id);
+    instance.set_receiver([](const QStringList &, int) { return 1; });
     if (const std::optional<int> refusal = instance.start()) {
         std::fputs("Fetchora is already running.\n", stderr);
         return *refusal;
@@ -90,6 +93,9 @@ int main(int argc, char **argv)
     TAppSettings settings(fetchora_settings(), settings_path(),
                           std::bind_front(&SettingsProblems::take_save_error, &settings_problems));
     settings_problems.take_load(settings.load());
+    run_on_worker(
+        &application, [] { return &get_exe_version(); },
+        [&](const TExeVersion *program) { settings.set_program(program); });
     QObject::connect(&application, &QGuiApplication::commitDataRequest, [&] { settings.save(); }); // a logout
     follow_look(settings, application);
     TTranslationEngine languages(settings, services, load_own_originals());

@@ -139,7 +139,7 @@ int TAppSettings::write_file() const
     for (const auto &[key, setting] : settings_)
         if (!tvalue_equals(setting.current, setting.description->default_value, false))
             changed[key] = tvalue_to_json(setting.current, true);
-    return write_private_file(path_, settings_to_file(changed));
+    return write_private_file(path_, settings_to_file(changed, program_));
 }
 
 bool TAppSettings::commit_value(QLatin1StringView key, const TValue &value)

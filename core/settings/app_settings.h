@@ -10,6 +10,8 @@
 #include <functional>
 #include <map>
 
+struct TExeVersion;
+
 // What happened to a settings file that could not be read as a whole: something to tell the user.
 struct SettingsLoad {
     int error = 0;         // of the system; the file stays as it is, so nothing is saved until the next start
@@ -28,6 +30,8 @@ public:
     SettingsLoad load();
     // Changes are saved by themselves after a while. At exit this saves the last ones; 0 is success.
     int save();
+    // From now on the file tells which program wrote it. The record has to outlive this object.
+    void set_program(const TExeVersion *program) { program_ = program; }
 
     // Numbers are within their limits, whatever the file says.
     template <class T>
@@ -55,12 +59,17 @@ public:
         settings_.at(key.name).on_change = [this, key, handler] { handler(value(key)); };
     }
 
+    // A handler's word that its change counts only from the next start on.
+    void request_restart() { need_restart_ = true; }
+    bool need_restart() const { return need_restart_; }
+
     // The settings window and the pop-ups know a setting by its description. Numbers of any type will do.
     const std::vector<TAppSettingGroup> &groups() const { return groups_; }
     const SettingDescription &description(QLatin1StringView key) const
     {
         return *settings_.at(key).description;
     }
+    bool has_setting(QLatin1StringView key) const { return settings_.contains(key); }
     const TValue &current_value(QLatin1StringView key) const { return settings_.at(key).current; }
     bool commit_value(QLatin1StringView key, const TValue &value);
 
@@ -89,6 +98,8 @@ private:
     const std::function<void(int)> save_failed_;
     std::map<QLatin1StringView, Setting> settings_;
     QTimer save_timer_;
+    const TExeVersion *program_ = nullptr;
+    bool need_restart_ = false;
     bool is_changed_ = false;
     int load_error_ = 0;
     int save_error_ = 0;

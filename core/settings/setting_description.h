@@ -77,6 +77,7 @@ struct SettingDescription {
     std::optional<SettingLimits> limits = {};
     QList<TOptionChoice> choices = {};
     bool gui_readonly = false; // the window shows it, but can't change it
+    QByteArray key_text = {};  // what the key points to, unless that is a literal
 };
 
 // A section of the settings window. Without a title the window doesn't show it.

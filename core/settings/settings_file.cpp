@@ -1,5 +1,6 @@
 #include "core/settings/settings_file.h"
 
+#include "core/os/machine/exe_version.h"
 #include "core/text/ascii_json.h"
 
 #include <QDateTime>
@@ -14,10 +15,16 @@ constexpr int revision = 1;
 
 } // namespace
 
-QByteArray settings_to_file(QJsonObject settings)
+QByteArray settings_to_file(QJsonObject settings, const TExeVersion *program)
 {
-    settings[header_key] =
-        QJsonObject{{u"timestamp"_s, QDateTime::currentSecsSinceEpoch()}, {u"revision"_s, revision}};
+    QJsonObject header{{u"timestamp"_s, QDateTime::currentSecsSinceEpoch()}, {u"revision"_s, revision}};
+    if (program) {
+        header["exe"_L1] = program->path;
+        header["exe_version"_L1] = program->version;
+        header["exe_hash"_L1] = QString::fromLatin1(program->hash_bytes.toHex());
+        header["zem_pid"_L1] = program->product_id;
+    }
+    settings[header_key] = header;
     return ascii_json(settings);
 }
 

@@ -3,6 +3,7 @@
 #include "core/os/ipc/runtime_path.h"
 
 #include <QDeadlineTimer>
+#include <QEventLoop>
 #include <QFileInfo>
 #include <QUuid>
 
@@ -247,6 +248,20 @@ bool TPipeClient::send_message(const QByteArray &message, std::chrono::milliseco
     handler_ = handler;
     timeout_.start(timeout);
     return true;
+}
+
+std::optional<QByteArray> TPipeClient::send_message(const QByteArray &message,
+                                                    std::chrono::milliseconds timeout)
+{
+    std::optional<QByteArray> answer;
+    QEventLoop loop;
+    const auto take_answer = [&](const std::optional<QByteArray> &reply) {
+        answer = reply;
+        loop.quit();
+    };
+    if (send_message(message, timeout, take_answer))
+        loop.exec();
+    return answer;
 }
 
 void TPipeClient::finish(const std::optional<QByteArray> &reply)

@@ -91,6 +91,8 @@ public:
     // `handler` is called once, later.
     bool send_message(const QByteArray &message, std::chrono::milliseconds timeout,
                       const ReplyHandler &handler);
+    // The same, and waits for the reply. Not for a thread that has windows.
+    std::optional<QByteArray> send_message(const QByteArray &message, std::chrono::milliseconds timeout);
 
 private:
     bool connect_once();

@@ -28,8 +28,22 @@ bool TRemoteOperation::change(const std::function<void(TRemoteOpRecord &)> &how)
     if (is_mirror_)
         return false;
     how(record_);
-    emit changed();
+    tell_change();
     return true;
+}
+
+void TRemoteOperation::set_progress(qint64 progress, qint64 min, qint64 max)
+{
+    record_.cur_value = progress;
+    record_.min_value = min;
+    record_.max_value = max;
+    tell_change();
+}
+
+void TRemoteOperation::add_report(const QString &line)
+{
+    record_.reports += line;
+    tell_change();
 }
 
 void TRemoteOperation::SaveToStream(QIODevice &stream) const
@@ -44,7 +58,7 @@ bool TRemoteOperation::LoadFromStream(QIODevice &stream)
     } catch (const EReadError &) {
         return false;
     }
-    emit changed();
+    tell_change();
     return true;
 }
 
@@ -71,8 +85,14 @@ void TRemoteOperation::error_cancel()
     if (!record_.is_running())
         return;
     record_.paused = false;
-    emit changed();
+    tell_change();
     emit cancel_requested();
+}
+
+void TRemoteOperation::tell_change()
+{
+    cancelled_ = record_.is_cancelled();
+    emit changed();
 }
 
 bool TRemoteOperation::pass_on(bool applies, const QString &action)
@@ -81,7 +101,7 @@ bool TRemoteOperation::pass_on(bool applies, const QString &action)
         return false;
     if (action_client_)
         action_client_(record_.uid, action);
-    emit changed();
+    tell_change();
     return true;
 }
 

@@ -4,6 +4,7 @@
 
 #include <QObject>
 
+#include <atomic>
 #include <chrono>
 #include <functional>
 
@@ -21,6 +22,19 @@ public:
     const TRemoteOpRecord &record() const { return record_; }
     // Does nothing to a mirror, and is false then.
     bool change(const std::function<void(TRemoteOpRecord &)> &how);
+
+    // These two change a mirror too.
+    void set_progress(qint64 progress, qint64 min, qint64 max);
+    void add_report(const QString &line);
+
+    // Neither of these two goes to the other program. The blob is the performer's, so a mirror takes none.
+    const QByteArray &blob() const { return blob_; }
+    void set_blob(const QByteArray &blob) { blob_ = is_mirror_ ? QByteArray() : blob; }
+    qint64 observer_tag() const { return observer_tag_; }
+    void set_observer_tag(qint64 tag) { observer_tag_ = tag; }
+
+    // Whether the user has cancelled, for a worker on another thread.
+    const std::atomic<bool> *cancel_ptr() const { return &cancelled_; }
 
     void SaveToStream(QIODevice &stream) const;
     bool LoadFromStream(QIODevice &stream); // what is damaged changes nothing
@@ -48,12 +62,16 @@ signals:
     void cancel_requested(); // the performer has to stop
 
 private:
+    void tell_change();
     bool pass_on(bool applies, const QString &action);
     void wait_until(const std::function<bool()> &condition, std::chrono::milliseconds timeout,
                     const std::function<void(bool holds)> &done);
 
     bool is_mirror_ = true;
     TRemoteOpRecord record_;
+    QByteArray blob_;
+    qint64 observer_tag_ = 0;
+    std::atomic<bool> cancelled_ = false;
     ActionClient action_client_;
     Refresher refresher_;
 };

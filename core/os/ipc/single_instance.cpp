@@ -8,6 +8,7 @@
 #include <QJsonObject>
 #include <QProcess>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <utility>
@@ -35,16 +36,8 @@ QJsonObject ask_running_copy(const QString &uid, std::chrono::milliseconds timeo
 {
     const QJsonObject request{{u"new_instance"_s, true},
                               {u"params"_s, QJsonArray::fromStringList(QCoreApplication::arguments())}};
-    QJsonObject answer;
-    QEventLoop loop;
-    TPipeClient client(uid, json_messages());
-    const auto take_answer = [&](const std::optional<QByteArray> &reply) {
-        answer = QJsonDocument::fromJson(reply.value_or(QByteArray())).object();
-        loop.quit();
-    };
-    if (client.send_message(to_message(request), timeout, take_answer))
-        loop.exec();
-    return answer;
+    const auto reply = TPipeClient(uid, json_messages()).send_message(to_message(request), timeout);
+    return QJsonDocument::fromJson(reply.value_or(QByteArray())).object();
 }
 
 void wait_a_moment()
@@ -56,8 +49,9 @@ void wait_a_moment()
 
 } // namespace
 
-TAppInstanceControl::TAppInstanceControl(const QString &uid)
+TAppInstanceControl::TAppInstanceControl(const QString &uid, int max_instances)
     : uid_(uid),
+      max_instances_(std::max(1, max_instances)),
       server_(
           uid, [this](const QByteArray &request) { return answer(request); }, json_messages())
 {
@@ -103,8 +97,23 @@ bool TAppInstanceControl::restart()
 
 QByteArray TAppInstanceControl::answer(const QByteArray &request)
 {
+    const QJsonDocument json = QJsonDocument::fromJson(request);
+    if (json.isNull())
+        return request;
     if (std::exchange(restarting_, false))
-        return to_message({{u"allow"_s, true}});
-    const QStringList params = QJsonDocument::fromJson(request)["params"_L1].toVariant().toStringList();
-    return to_message({{u"exit_code"_s, receiver_ ? receiver_(params) : 1}});
+        return to_message({{u"allow"_s, true}, {u"wait_for"_s, QCoreApplication::applicationPid()}});
+    if (!json["new_instance"_L1].toBool()) { // a copy takes its leave
+        instance_count_ = std::max(0, instance_count_ - 1);
+        return {};
+    }
+    int exit_code = instance_count_ < max_instances_ ? 0 : 1;
+    if (receiver_)
+        exit_code = receiver_(json["params"_L1].toVariant().toStringList(), exit_code);
+    if (exit_code == 0) {
+        ++instance_count_;
+        ++instance_id_;
+    }
+    return to_message({{u"instance_count"_s, instance_count_},
+                       {u"instance_id"_s, instance_id_},
+                       {u"exit_code"_s, exit_code}});
 }

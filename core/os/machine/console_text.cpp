@@ -25,7 +25,7 @@ constexpr Color colors[] = {
 
 QString console_colored(QStringView text)
 {
-    static const QRegularExpression marker(uR"(\$\{\s*(\w+?)(_BG)?\s*\})"_s,
+    static const QRegularExpression marker(uR"(\$\{\s*([^}]*?)(_BG)?\s*\})"_s,
                                            QRegularExpression::CaseInsensitiveOption);
     QString colored;
     qsizetype done = 0;
@@ -33,7 +33,7 @@ QString console_colored(QStringView text)
         const QString name = match.captured(1).toUpper();
         const auto *color = std::ranges::find_if(colors, [&](const Color &one) { return one.name == name; });
         if (color == std::end(colors))
-            continue;
+            break;
         colored += text.sliced(done, match.capturedStart() - done);
         colored += u"\x1b[%1m"_s.arg(color->code + (match.hasCaptured(2) ? 10 : 0));
         done = match.capturedEnd();
@@ -46,4 +46,17 @@ void console_writeln_colored(QStringView text)
 {
     std::puts(console_colored(text).toUtf8());
     std::fflush(stdout);
+}
+
+bool stdout_version(const QStringList &arguments, const QString &version, const QString &product_id)
+{
+    for (const QString &argument : arguments.mid(1)) {
+        const bool asks_version = argument == "-v"_L1 || argument == "--version"_L1;
+        const bool asks_product = argument == "-vp"_L1 || argument == "--zempid"_L1;
+        if (asks_version || (asks_product && !product_id.isEmpty())) {
+            std::puts((asks_version ? version : product_id).toUtf8());
+            return true;
+        }
+    }
+    return false;
 }

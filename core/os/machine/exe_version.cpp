@@ -2,9 +2,11 @@
 
 #include "core/crypto/sha1.h"
 #include "core/files/file_content.h"
+#include "core/os/process/binary.h"
 
 #include <QCoreApplication>
 #include <QFile>
+#include <QFileInfo>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -23,6 +25,21 @@ const TExeVersion &get_exe_version()
             version.hash_bytes = sha1_file_digest(file).value_or(QByteArray());
         return version;
     }();
+    return program;
+}
+
+std::optional<TExeVersion> get_exe_version(int product_id, const QString &path, ETargetPlatform target)
+{
+    QFile file(path);
+    const auto digest = file.open(QIODevice::ReadOnly) ? sha1_file_digest(file) : std::nullopt;
+    if (!digest)
+        return std::nullopt;
+    TExeVersion program;
+    program.product_id = product_id;
+    program.path = QFileInfo(path).absoluteFilePath();
+    program.version = date_version(path);
+    program.hash_bytes = *digest;
+    program.target = target;
     return program;
 }
 

@@ -5,6 +5,8 @@
 #include <QByteArray>
 #include <QStringList>
 
+#include <optional>
+
 inline constexpr int fetchora_product_id = 70; // by which the services know it
 
 // A program as the settings file and the services know it.
@@ -27,6 +29,10 @@ struct TExeVersion {
 
 // The running program. The first call reads its whole file.
 const TExeVersion &get_exe_version();
+
+// Another program, whose version is the time of its file. Nothing when that can't be read.
+std::optional<TExeVersion> get_exe_version(int product_id, const QString &path,
+                                           ETargetPlatform target = ETargetPlatformHelper::Current);
 
 // The version file of a program stands beside it, as PATH.version_info.json.
 bool SaveExeVersionInfoToFile(const TExeVersion &program, const QString &file_path = {});

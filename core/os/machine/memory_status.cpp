@@ -48,3 +48,12 @@ TMemoryInformation get_memory_status()
     status.faults = events["pgfault"];
     return status;
 }
+
+std::optional<quint64> TMemoryInformationData::TryAsNum() const
+{
+    const QString text = value_str.trimmed().toLower();
+    const int shift = text.endsWith(u"kb") ? 10 : text.endsWith(u"mb") ? 20 : 0;
+    bool is_number = false;
+    const quint64 number = text.chopped(shift != 0 ? 2 : 0).toULongLong(&is_number);
+    return is_number ? std::optional(number << shift) : std::nullopt;
+}

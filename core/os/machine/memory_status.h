@@ -1,6 +1,8 @@
 #pragma once
 
-#include <QtGlobal>
+#include <QString>
+
+#include <optional>
 
 struct TMemoryInformation {
     int MemoryLoad = 0; // percent
@@ -23,3 +25,11 @@ struct TMemoryInformation {
 
 // All zeros where the system does not tell.
 TMemoryInformation get_memory_status();
+
+// A named figure about the memory, as a system prints it.
+struct TMemoryInformationData {
+    QString name;
+    QString value_str;
+
+    std::optional<quint64> TryAsNum() const; // "16 MB" and "512kb" in bytes
+};

@@ -6,6 +6,7 @@
 struct TSystemInformation {
     QString KernelVer;
     QString OsVer;
+    QString SysType; // "64 Bit"
     QString CpuName;
     QString CpuInstructionSet;
     QString CpuPerformances;
@@ -13,7 +14,17 @@ struct TSystemInformation {
     QString OemManufacturer;
     QString OemModel;
     QString CompName;
-    QString UserLocale; // "French (Belgium)"
+    QString SystemLocale; // "French (Belgium)"
+    QString UserLocale;
 };
 
 TSystemInformation ReadSystemInformation();
+
+struct TMotherBoardInformation {
+    QString manufacturer;
+    QString product;
+    QString version;
+    QString serial_number; // told to root only
+};
+
+TMotherBoardInformation ReadMoboInformation();

@@ -24,7 +24,7 @@ int run_copy(const QString &uid)
     TAppInstanceControl control(uid);
     if (const std::optional<int> exit_code = control.start())
         return *exit_code;
-    control.set_receiver([&](const QStringList &params) {
+    control.set_receiver([&](const QStringList &params, int) {
         say(u"told "_s + params.mid(1).join(u' '));
         if (params.contains(u"restart"_s)) {
             control.restart();

@@ -3,6 +3,7 @@
 #include "core/os/machine/exe_version.h"
 #include "core/os/machine/machine_id.h"
 #include "core/os/machine/memory_status.h"
+#include "core/os/machine/registry_path.h"
 #include "core/os/machine/system_information.h"
 #include "core/text/primitives/cpu_features.h"
 
@@ -128,12 +129,12 @@ TEST_F(ExeVersion, TheVersionFileGivesBackEveryField)
     EXPECT_EQ(LoadExeVersionInfoFromFile(program.path), std::nullopt);
 }
 
-TEST(ConsoleText, KnownNamesBecomeColoursAndOthersStay)
+TEST(ConsoleText, NamesBecomeColoursUpToTheFirstUnknownOne)
 {
     const std::pair<QString, QString> cases[] = {
         {u"${RED}error${DEFAULT} done"_s, u"\x1b[91merror\x1b[39m done\x1b[0m"_s},
         {u"a${ yellow_bg }x"_s, u"a\x1b[103mx\x1b[0m"_s},
-        {u"${NOPE}x${"_s, u"${NOPE}x${"_s},
+        {u"${NOPE}x${RED}${"_s, u"${NOPE}x${RED}${"_s},
     };
     for (const auto &[text, colored] : cases)
         EXPECT_EQ(console_colored(text), colored) << qPrintable(text);
@@ -144,6 +145,35 @@ TEST(SystemInformation, IsFilled)
     const TSystemInformation system = ReadSystemInformation();
     EXPECT_FALSE(system.KernelVer.isEmpty());
     EXPECT_TRUE(system.TotalRam.endsWith("MB."_L1));
+}
+
+TEST(ConsoleText, TheFirstQuestionThatHasAnAnswerCounts)
+{
+    const QStringList arguments{u"-v"_s, u"--zempid"_s, u"--version"_s};
+    testing::internal::CaptureStdout();
+    EXPECT_TRUE(stdout_version(arguments, u"6.1"_s, u"70"_s));
+    EXPECT_TRUE(stdout_version(arguments, u"6.1"_s));
+    EXPECT_FALSE(stdout_version(arguments.first(2), u"6.1"_s));
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), "70\n6.1\n");
+}
+
+TEST(RegistryPath, FallsIntoRootKeyAndValueName)
+{
+    const std::pair<QStringView, RegistryPath> cases[] = {
+        {uR"(\HKEY_LOCAL_MACHINE\Software\X\)", {0xFFFFFFFF80000002, uR"(Software\X\)"_s, {}}},
+        {uR"(hkcu\Name)", {0xFFFFFFFF80000001, {}, u"Name"_s}},
+        {uR"(Software\X\Name)", {0, uR"(Software\X)"_s, u"Name"_s}},
+        {u"HKDD", {0xFFFFFFFF80000006, {}, {}}},
+    };
+    for (const auto &[path, parts] : cases)
+        EXPECT_EQ(split_registry_path(path), parts) << qPrintable(path.toString());
+}
+
+TEST(MemoryFigure, CountsInItsUnit)
+{
+    EXPECT_EQ((TMemoryInformationData{{}, u" 16 MB"_s}.TryAsNum()), 16777216u);
+    EXPECT_EQ((TMemoryInformationData{{}, u"512kb"_s}.TryAsNum()), 524288u);
+    EXPECT_EQ((TMemoryInformationData{{}, u"x"_s}.TryAsNum()), std::nullopt);
 }
 
 } // namespace

@@ -1,4 +1,6 @@
+#include "core/os/ipc/mirrored_run.h"
 #include "core/os/ipc/remote_operation.h"
+#include "core/os/process/run_app.h"
 #include "tests/core/wait_for.h"
 
 #include <QBuffer>
@@ -95,6 +97,21 @@ TEST(RemoteOperation, AMirrorFollowsThePerformerAndPassesOnACancel)
     EXPECT_TRUE(wait_for([&] { return results == QList{false, true}; }));
     EXPECT_EQ(mirror.record(), performer.record());
     EXPECT_EQ(mirror.record().error, 125u);
+}
+
+TEST(RemoteOperation, FollowsItsRunAndKillsItWhenCancelled)
+{
+    TRemoteOperation operation(true, false);
+    operation.change([](TRemoteOpRecord &record) { record.source = uR"(sh -c "echo 12.5%; sleep 1000")"_s; });
+    const auto run = new_runapp_from_args({});
+    ASSERT_TRUE(mirror_run(*run, operation) && run->run());
+    ASSERT_TRUE(wait_for([&] { return operation.record().cur_normalized() == 0.125; }));
+    EXPECT_FALSE(operation.pause());
+    EXPECT_FALSE(*operation.cancel_ptr());
+    EXPECT_TRUE(operation.user_cancel());
+    EXPECT_TRUE(*operation.cancel_ptr());
+    ASSERT_TRUE(wait_for([&] { return operation.record().completed; }));
+    EXPECT_EQ(operation.record().error, 1u);
 }
 
 } // namespace

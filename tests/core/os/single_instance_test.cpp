@@ -1,4 +1,4 @@
-#include "core/os/ipc/pipe.h"
+#include "core/os/ipc/single_instance.h"
 #include "tests/core/os/ipc_fixture.h"
 
 #include <gtest/gtest.h>
@@ -64,8 +64,24 @@ TEST(SingleInstance, ARestartedProgramRunsWhenTheOldCopyHasEnded)
     TPipeClient client(uid);
     QByteArray answer;
     const auto take = [&](const auto &reply) { answer = reply.value_or(QByteArray()); };
-    EXPECT_TRUE(wait_for([&] { return client.send_message(R"({"params":["","quit"]})", 10s, take); }));
-    EXPECT_TRUE(wait_for([&] { return answer == R"({"exit_code":7})"; }));
+    EXPECT_TRUE(wait_for(
+        [&] { return client.send_message(R"({"new_instance":true,"params":["","quit"]})", 10s, take); }));
+    EXPECT_TRUE(wait_for([&] { return answer.contains(R"("exit_code":7)"); }));
+}
+
+TEST(SingleInstance, LaterCopiesAreCountedUpToTheLimit)
+{
+    const QString uid = new_name();
+    TAppInstanceControl control(uid);
+    ASSERT_EQ(control.start(), std::nullopt);
+    TPipeClient client(uid);
+    const QByteArray request = R"({"new_instance":true})";
+    EXPECT_EQ(client.send_message(request, 10s), R"({"exit_code":0,"instance_count":1,"instance_id":1})");
+    EXPECT_EQ(client.send_message(request, 10s), R"({"exit_code":1,"instance_count":1,"instance_id":1})");
+    EXPECT_EQ(client.send_message("no JSON", 10s), "no JSON");
+    EXPECT_EQ(client.send_message("{}", 300ms), std::nullopt);
+    EXPECT_EQ(TPipeClient(uid).send_message(request, 10s),
+              R"({"exit_code":0,"instance_count":1,"instance_id":2})");
 }
 
 } // namespace

@@ -1,3 +1,4 @@
+#include "core/os/machine/exe_version.h"
 #include "core/settings/settings_file.h"
 #include "tests/core/settings/fixture.h"
 
@@ -206,6 +207,20 @@ TEST_F(SettingsFile, SurvivesAKillAtAnyMoment)
         EXPECT_TRUE(found == saved || found == saved + 1)
             << found << " after " << saved; // unless it fell silent
     }
+}
+
+TEST_F(SettingsFile, TellsWhichProgramWroteIt)
+{
+    TExeVersion program;
+    program.product_id = 70;
+    program.hash_bytes = "\xAB";
+    const auto settings = new_settings();
+    settings->set_program(&program);
+    settings->commit_value(setting::probe_max, 8);
+    ASSERT_EQ(settings->save(), 0);
+    const QJsonValue header = QJsonDocument::fromJson(content(file_))["zem_settings"_L1];
+    EXPECT_EQ(header["zem_pid"_L1], 70);
+    EXPECT_EQ(header["exe_hash"_L1], u"ab"_s);
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "core/text/align.h"
 #include "core/text/argument.h"
 #include "core/text/line_ending.h"
+#include "core/text/rect_text.h"
 #include "core/text/split.h"
 #include "core/text/string_array.h"
 #include "core/text/text_encoding.h"
@@ -151,4 +152,12 @@ TEST(IndexOfName, TakesAPartUnlessExact)
     EXPECT_EQ(index_of_name(u"B", names, true), 1);
     EXPECT_EQ(index_of_name(u"B", names, false), 0);
     EXPECT_EQ(index_of_name(u"c", names, false), -1);
+}
+
+TEST(RectText, NamesTheFourEdges)
+{
+    EXPECT_EQ(TRectHelper::ToString({1, 2, 2, 2}, u','), u"1,2,3,4"_s);
+    EXPECT_EQ(TRectHelper::FromString(u"1, 2 ,3,4", u','), QRect(1, 2, 2, 2));
+    for (const QStringView broken : {u"1,2,3", u"1,2,3,x", u"1,2,3,4,5"})
+        EXPECT_FALSE(TRectHelper::FromString(broken, u','));
 }
