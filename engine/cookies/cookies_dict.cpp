@@ -60,6 +60,8 @@ QJsonArray TCookiesDict::cookies_json() const
 {
     QJsonArray list;
     for (const TcookieRec &cookie : cookies_) {
+        if (cookie.value.isEmpty())
+            continue;
         QJsonObject json;
         write_fields(json, cookie);
         list.append(json);

@@ -33,7 +33,7 @@ public:
     // is a file that nobody else can read and that goes with its use.
     std::optional<QByteArray> build_netscape_cookies(const QUrl &url = {}) const;
 
-    QJsonArray cookies_json() const;
+    QJsonArray cookies_json() const; // those that have a value
 
 private:
     using Key = std::tuple<QString, QString, QString>; // domain, path and name make a cookie what it is

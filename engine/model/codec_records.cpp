@@ -22,6 +22,28 @@ QJsonObject Tffmpeg_log::SaveToJson() const
     return json;
 }
 
+void TFFmpegCodecTestItem::LoadFromJson(const QJsonObject &json)
+{
+    *this = {};
+    read_fields(json, *this);
+    if (codec_type != ecodec_type::video)
+        video_resolution = video_framerate = QString();
+    if (codec_type != ecodec_type::audio)
+        audio_samplerate = audio_channels = QString();
+}
+
+QJsonObject TFFmpegCodecTestItem::SaveToJson() const
+{
+    QJsonObject json;
+    write_fields(json, *this);
+    const QString own = enum_value_to_name(codec_type);
+    for (const auto key :
+         {"video_resolution"_L1, "video_framerate"_L1, "audio_samplerate"_L1, "audio_channels"_L1})
+        if (!key.startsWith(own))
+            json.remove(key);
+    return json;
+}
+
 QString TFFmpegCodecTestItem::description() const
 {
     const QString flavor = enum_value_to_name(hw_flavor);

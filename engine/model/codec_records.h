@@ -85,6 +85,9 @@ struct TFFmpegCodecTestItem {
     float speed = 0;
     qint64 test_timestamp = 0;
 
+    // Only a test of its kind has the two fields about video, or those about audio.
+    void LoadFromJson(const QJsonObject &json);
+    QJsonObject SaveToJson() const;
     QString description() const; // for people, while the test runs
 };
 BOOST_DESCRIBE_STRUCT(TFFmpegCodecTestItem, (),

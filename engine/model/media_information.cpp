@@ -1,9 +1,11 @@
 #include "engine/model/media_information.h"
 
+#include "core/types/value.h"
 #include "engine/model/plain_json.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QRegularExpression>
 #include <QSet>
 #include <QUrlQuery>
 
@@ -180,4 +182,48 @@ std::optional<Tydl_meta_information> Tydl_meta_information::parse_json(const QBy
     if (information._type.isEmpty() || information.id.isEmpty())
         return std::nullopt;
     return information;
+}
+
+QList<TSubtitleFile> wanted_subtitles(const Tydl_meta_information &information, QStringView languages,
+                                      const QString &folder, const QString &item_id)
+{
+    static const QRegularExpression separators(u"[\\s,.]+"_s);
+    const QList<QStringView> wanted = languages.split(separators, Qt::SkipEmptyParts);
+
+    QList<TSubtitleFile> files;
+    const auto add = [&](const QList<Tydl_subtitle> &subtitles, bool is_automatic) {
+        for (const Tydl_subtitle &subtitle : subtitles) {
+            const std::optional<TSubtitleFile> file = subtitle_file(subtitle, is_automatic, folder, item_id);
+            const auto means_it = [&](QStringView id) {
+                return file->match_id(id, true) || (id == "all"_L1 && !is_automatic);
+            };
+            if (file && std::ranges::any_of(wanted, means_it))
+                files += *file;
+        }
+    };
+    add(information.subtitles, false);
+    add(information.automatic_captions, true);
+    return files;
+}
+
+QStringList all_infos(const Tydl_meta_information &information, int indent)
+{
+    QStringList lines;
+    const auto add = [&](const QString &heading, const auto &record) {
+        lines += QString(indent, u' ') + heading;
+        const TypeInfo &type = type_info<std::remove_cvref_t<decltype(record)>>();
+        for (const FieldInfo &field : type.fields)
+            lines += QString(indent + 2, u' ') + field.name + ": "_L1 +
+                     tvalue_to_text(TValue(*field.type, field.in(&record)));
+    };
+    add(u"page"_s, information);
+    add(u"work"_s, static_cast<const Tydl_work_details &>(information));
+    for (const Tydl_stream_spec &stream : information.streams)
+        add(u"format"_s, stream);
+    for (const Tydl_playlist_entry &entry : information.entries)
+        add(u"entry %1"_s.arg(entry.index), entry);
+    for (const Tydl_subtitle &subtitle : information.subtitles + information.automatic_captions)
+        for (const Tydl_subtitle_download &file : subtitle.urls)
+            add("subtitle "_L1 + subtitle.lang, file);
+    return lines;
 }

@@ -151,3 +151,11 @@ BOOST_DESCRIBE_STRUCT(Tydl_meta_information, (Tydl_work_details),
                        extractor, fulltitle, ext, resolution, id, fps, thumbnail, vcodec,
                        webpage_url_basename, abr, end_time, _format_sort_fields, audio_channels, language,
                        playable_in_embed, thumbnails, chapters, creation_timestamp))
+
+// The subtitles that a page has in the languages of a text like "fr auto-en", or "all". Their files will lie
+// in the folder and begin with the item's id.
+QList<TSubtitleFile> wanted_subtitles(const Tydl_meta_information &information, QStringView languages,
+                                      const QString &folder, const QString &item_id);
+
+// Every field of the page and of all that it offers, a line for each, for finding faults.
+QStringList all_infos(const Tydl_meta_information &information, int indent = 0);

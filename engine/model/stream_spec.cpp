@@ -94,6 +94,11 @@ QString stream_language(const Tydl_stream_spec &stream)
     return language.isEmpty() ? stream.language.trimmed() : language;
 }
 
+QString build_name_suffix(const Tydl_stream_spec &stream, bool is_partial)
+{
+    return is_partial && !stream_has_audio_video(stream) ? u".f%1.part"_s.arg(stream.format_id) : QString();
+}
+
 void calc_missing_bitrate(Tydl_stream_spec &stream, double duration)
 {
     if (duration <= 0)

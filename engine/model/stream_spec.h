@@ -77,6 +77,8 @@ bool stream_has_audio(const Tydl_stream_spec &stream);
 bool stream_has_audio_video(const Tydl_stream_spec &stream);
 bool stream_is_dash(const Tydl_stream_spec &stream);
 QString stream_language(const Tydl_stream_spec &stream);
+// ".f137.part" while one half of a download comes in; nothing for a format that is whole by itself.
+QString build_name_suffix(const Tydl_stream_spec &stream, bool is_partial);
 
 // Works out the video's or the audio's bit rate from the size where the page does not tell it.
 void calc_missing_bitrate(Tydl_stream_spec &stream, double duration);

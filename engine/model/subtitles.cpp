@@ -3,7 +3,6 @@
 #include "core/locale/international.h"
 #include "core/locale/translation.h"
 #include "core/paths/path_join.h"
-#include "engine/model/media_information.h"
 #include "engine/model/plain_json.h"
 
 #include <QRegularExpression>
@@ -40,30 +39,6 @@ QString file_name_part(QString lang_code)
 {
     static const QRegularExpression others(u"[^A-Za-z0-9_-]"_s);
     return lang_code.replace(others, u"_"_s);
-}
-
-// Nothing for a language without a file that ffmpeg reads, such as the chat of a live stream.
-std::optional<TSubtitleFile> subtitle_file(const Tydl_subtitle &subtitle, bool is_automatic,
-                                           const QString &folder, const QString &item_id)
-{
-    TSubtitleFile file{.is_automatic = is_automatic, .is_selected = true, .lang_code = subtitle.lang};
-    for (const auto &extension : {u"vtt"_s, u"srt"_s, u"ttml"_s}) {
-        if (const Tydl_subtitle_download *download = subtitle.find_extension(extension)) {
-            file.sub_url = download->url;
-            file.extension = extension;
-            break;
-        }
-    }
-    if (file.extension.isEmpty() || file.lang_code == "live_chat"_L1)
-        return std::nullopt;
-
-    for (const auto &playlist : {u"m3u8"_s, u"m3u"_s})
-        if (file.sub_url.endsWith(u'.' + playlist))
-            file.extension = playlist;
-    file.expiration_ts = url_expiration(file.sub_url).value_or(0);
-    file.bare_name = item_id + (is_automatic ? ".auto."_L1 : "."_L1) + file_name_part(file.lang_code);
-    file.fq_path = TPath::Combine(folder, file.bare_name + u'.' + file.extension);
-    return file;
 }
 
 } // namespace
@@ -117,24 +92,25 @@ std::optional<qint64> url_expiration(const QString &url)
     return match.hasMatch() ? std::optional(match.capturedView(1).toLongLong()) : std::nullopt;
 }
 
-QList<TSubtitleFile> wanted_subtitles(const Tydl_meta_information &information, QStringView languages,
-                                      const QString &folder, const QString &item_id)
+std::optional<TSubtitleFile> subtitle_file(const Tydl_subtitle &subtitle, bool is_automatic,
+                                           const QString &folder, const QString &item_id)
 {
-    static const QRegularExpression separators(u"[\\s,.]+"_s);
-    const QList<QStringView> wanted = languages.split(separators, Qt::SkipEmptyParts);
-
-    QList<TSubtitleFile> files;
-    const auto add = [&](const QList<Tydl_subtitle> &subtitles, bool is_automatic) {
-        for (const Tydl_subtitle &subtitle : subtitles) {
-            const std::optional<TSubtitleFile> file = subtitle_file(subtitle, is_automatic, folder, item_id);
-            const auto means_it = [&](QStringView id) {
-                return file->match_id(id, true) || (id == "all"_L1 && !is_automatic);
-            };
-            if (file && std::ranges::any_of(wanted, means_it))
-                files += *file;
+    TSubtitleFile file{.is_automatic = is_automatic, .is_selected = true, .lang_code = subtitle.lang};
+    for (const auto &extension : {u"vtt"_s, u"srt"_s, u"ttml"_s}) {
+        if (const Tydl_subtitle_download *download = subtitle.find_extension(extension)) {
+            file.sub_url = download->url;
+            file.extension = extension;
+            break;
         }
-    };
-    add(information.subtitles, false);
-    add(information.automatic_captions, true);
-    return files;
+    }
+    if (file.extension.isEmpty() || file.lang_code == "live_chat"_L1)
+        return std::nullopt;
+
+    for (const auto &playlist : {u"m3u8"_s, u"m3u"_s})
+        if (file.sub_url.endsWith(u'.' + playlist))
+            file.extension = playlist;
+    file.expiration_ts = url_expiration(file.sub_url).value_or(0);
+    file.bare_name = item_id + (is_automatic ? ".auto."_L1 : "."_L1) + file_name_part(file.lang_code);
+    file.fq_path = TPath::Combine(folder, file.bare_name + u'.' + file.extension);
+    return file;
 }

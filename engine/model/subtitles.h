@@ -8,8 +8,6 @@
 
 #include <optional>
 
-struct Tydl_meta_information;
-
 // One file of a subtitle language.
 struct Tydl_subtitle_download {
     QString ext = {}; // "vtt", "srt", "ttml"
@@ -74,7 +72,7 @@ BOOST_DESCRIBE_STRUCT(TSubtitleFile, (), (fq_path, bare_name, lang_code, extensi
 // The Unix time that an address names as its end.
 std::optional<qint64> url_expiration(const QString &url);
 
-// The subtitles that a page has in the languages of a text like "fr auto-en", or "all". Their files will lie
-// in the folder and begin with the item's id.
-QList<TSubtitleFile> wanted_subtitles(const Tydl_meta_information &information, QStringView languages,
-                                      const QString &folder, const QString &item_id);
+// Its file will lie in the folder and begin with the item's id. Nothing for a language without a file that
+// ffmpeg reads, such as the chat of a live stream.
+std::optional<TSubtitleFile> subtitle_file(const Tydl_subtitle &subtitle, bool is_automatic,
+                                           const QString &folder, const QString &item_id);

@@ -109,3 +109,15 @@ TEST_F(CookiesFile, YtDlpSendsWhatIsInIt)
     ASSERT_FALSE(server.requests.isEmpty()) << run->stdout_rec().toStdString();
     EXPECT_EQ(server.requests.first().headers.value("cookie"), "login=1; theme=dark");
 }
+
+// The digest comes from Python's hashlib.
+TEST(Cookie, ItsSignatureLeavesOutValueAndExpiry)
+{
+    const TcookieRec cookie{.name = u"id"_s,
+                            .value = u"1"_s,
+                            .domain = u".a.org"_s,
+                            .path = u"/"_s,
+                            .expires = 5,
+                            .secure = true};
+    EXPECT_EQ(signature(cookie), u"21a4f773058c7d17ec8b2f963b380bef889244de"_s);
+}

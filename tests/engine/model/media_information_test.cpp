@@ -2,6 +2,7 @@
 #include "tests/print.h"
 
 #include <QJsonArray>
+#include <QRegularExpression>
 
 #include <gmock/gmock.h>
 
@@ -166,6 +167,15 @@ TEST(MediaInformation, APlaylistHackAsksForThePlaylist)
     EXPECT_EQ(address(R"({"_type": "playlisthack", "webpage_url": "http://a/?playlist=2"})"),
               u"http://a/?playlist=2"_s);
     EXPECT_EQ(address(R"({"_type": "video", "webpage_url": "http://a/b"})"), u"http://a/b"_s);
+}
+
+TEST(MediaInformation, ItsLinesTellOfFormatsAndEntriesToo)
+{
+    const auto page = Tydl_meta_information::parse_json(
+        R"({"_type":"playlist","id":"list","formats":[{"format_id":"137"}],"entries":[{"id":"first"}]})");
+    const QStringList lines = all_infos(page.value(), 1);
+    for (const QString &wanted : {u"   id: .*list"_s, u"   format_id: .*137"_s, u"   id: .*first"_s})
+        EXPECT_EQ(lines.filter(QRegularExpression(wanted)).size(), 1) << qPrintable(wanted);
 }
 
 } // namespace
