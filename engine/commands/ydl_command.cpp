@@ -7,6 +7,8 @@
 #include <QRegularExpression>
 #include <QUrl>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -148,13 +150,33 @@ QStringList piece_arguments(const YdlDownload &download, bool is_live, const Eng
     if (is_live)
         return {};
     QStringList arguments{u"--no-skip-unavailable-fragments"_s, u"--keep-fragments"_s}; // see stream_pieces.h
-    // 15 seconds; yt-dlp then asks the site anew, and the download has a second run: a minute in all.
+    // 15 seconds, and as many in the download's second run.
     if (abilities.ydl_knows(u"--retry-sleep"_s))
         arguments << u"--retries=4"_s << u"--fragment-retries=4"_s << u"--retry-sleep=http:exp=1:8"_s
                   << u"--retry-sleep=fragment:exp=1:8"_s;
     if (download.limit_rate.isEmpty()) // each connection would get the whole rate
         arguments << u"--concurrent-fragments=4"_s;
     return arguments;
+}
+
+// By itself yt-dlp takes one stream after the other, and the first of a recording never ends. What it has
+// ffmpeg write may be MPEG-TS, whatever the name.
+QStringList two_stream_recording_arguments()
+{
+    return {u"--downloader=ffmpeg"_s, u"--downloader-args=ffmpeg_o:-f matroska"_s};
+}
+
+// After a failure with a document, yt-dlp asks the site and goes on unasked. Only a plain file bears that:
+// pieces are joined from the wrong place (see stream_pieces.h), and a recording is written over.
+bool can_use_document(const YdlRequest &ydl, const Tydl_meta_information &information,
+                      const QList<Tydl_stream_spec> &streams)
+{
+    const auto is_plain_file = [](const Tydl_stream_spec &stream) {
+        return stream.protocol == "http"_L1 || stream.protocol == "https"_L1;
+    };
+    // A current yt-dlp binds a cookie header to the address that it is given, and sends none without one.
+    return !information.is_live && std::ranges::all_of(streams, is_plain_file) &&
+           !have_cookie_in_headers(ydl.request.headers);
 }
 
 } // namespace
@@ -225,9 +247,10 @@ QStringList download_arguments(const YdlRequest &ydl, const YdlDownload &downloa
     if (!download.name_file.isEmpty())
         arguments << u"--print-to-file"_s << u"after_move:filepath"_s << download.name_file;
     arguments += piece_arguments(download, information.is_live, abilities);
+    if (information.is_live && streams.size() > 1)
+        arguments += two_stream_recording_arguments();
     arguments += ydl_progress_template(abilities.ydl_knows(u"--progress-delta"_s));
-    // A current yt-dlp binds a cookie header to the address that it is given, and sends none without one.
-    if (!download.info_json.isEmpty() && !have_cookie_in_headers(ydl.request.headers))
+    if (!download.info_json.isEmpty() && can_use_document(ydl, information, streams))
         return arguments << u"--load-info-json"_s << download.info_json;
     return arguments + address(ydl.request);
 }

@@ -35,9 +35,11 @@ struct Message {
 
 Message ydl_message(const QString &line)
 {
-    // Also its complaint about a command line, and an exception that it did not expect.
+    // Also its complaint about a command line, and an exception that it did not expect. Where it gives
+    // up a file or a piece, a carriage return parts "ERROR:" from the message.
     static const QRegularExpression error(
-        uR"(^(?:ERROR: |[\w.-]+: error: |(?=[\w.]+(?:Error|Exception): )))"_s);
+        uR"(^(?:ERROR:(?: |$)|[\w.-]+: error: |)"
+        uR"((?=[\w.]+(?:Error|Exception): |\[download\] .* Giving up after )))"_s);
     static const QRegularExpression bug_report(u";? *please report this issue on  .*"_s);
     const QString text = QString(line).remove(bug_report);
     if (const QRegularExpressionMatch match = error.match(text); match.hasMatch())

@@ -155,9 +155,12 @@ Retry choose_retry(const QList<TrawLogEntry> &raw_log, int runs, bool informatio
         });
     };
     const eydl_download_stop_reason reason = diagnose_error(raw_log, source_ydl, false, {});
+    // The addresses of pieces may run out half-way, and the next run gets new ones.
+    const bool lacks_piece =
+        (reason == ydsr_removed_content || reason == ydsr_auth_error) && has_error("giving up after"_L1);
     // A full disk stays full, a busy site gets busier, and yt-dlp has asked the page anew.
     const bool is_final = reason == ydsr_disk_full || reason == ydsr_io_error || reason == ydsr_too_busy ||
-                          reason == ydsr_removed_content;
+                          (reason == ydsr_removed_content && !lacks_piece);
     if (runs + restarts >= max_runs || is_final)
         return {};
 
@@ -167,7 +170,8 @@ Retry choose_retry(const QList<TrawLogEntry> &raw_log, int runs, bool informatio
     // Merging them would fail again.
     const bool are_damaged = has_error("invalid data found"_L1);
     // By itself yt-dlp has waited and tried again many times.
-    const bool deserves_one = are_damaged || reason == ydsr_net_error || reason == ydsr_server_error;
+    const bool deserves_one =
+        are_damaged || lacks_piece || reason == ydsr_net_error || reason == ydsr_server_error;
     if (!is_passing && (!deserves_one || runs > 0))
         return {};
     return {.action = information_is_obsolete ? RetryAction::refresh_information : RetryAction::run_again,

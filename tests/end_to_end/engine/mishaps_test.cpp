@@ -59,20 +59,12 @@ std::string case_name(const testing::TestParamInfo<Case> &info)
     return std::string(mishaps[int(std::get<0>(info.param))]) + '_' + phases[int(std::get<1>(info.param))];
 }
 
-class Mishaps : public SiteTest, public testing::WithParamInterface<Case> {
+class SmallDisks : public SiteTest {
 protected:
     void SetUp() override
     {
         if (!has_own_mounts)
             GTEST_SKIP() << "needs user namespaces";
-        serve(u"plain"_s, {{u"formats"_s, formats({u"clip.mp4"_s})}});
-        serve(u"merged"_s, {{u"formats"_s, formats({u"sound.m4a"_s, u"video.mp4"_s})}});
-        serve(u"pieces"_s, {{u"formats"_s, formats({u"clip.m3u8"_s})}});
-        for (const QString &tool : {u"ffmpeg"_s, u"ffprobe"_s})
-            QFile::link(QStandardPaths::findExecutable(tool),
-                        tools.filePath(tool == "ffmpeg"_L1 ? u"real"_s : tool));
-        ASSERT_TRUE(TFile::WriteBytes(tools.filePath(u"ffmpeg"_s), trap, 0700));
-        qputenv("PATH", tools.path().toLocal8Bit() + ':' + path);
         for (const QString &disk : {work, target()}) {
             ASSERT_TRUE(QDir().mkpath(disk));
             ASSERT_EQ(::mount("tmpfs", qPrintable(disk), "tmpfs", 0, "size=8m"), 0);
@@ -81,17 +73,62 @@ protected:
 
     void TearDown() override
     {
-        qputenv("PATH", path);
         for (const QString &disk : {work, target()})
             ::umount2(qPrintable(disk), MNT_DETACH);
     }
 
-    QByteArray run(const QStringList &more = {})
+    QByteArray outcome(const QString &page, const QStringList &options)
     {
-        const auto driver = start_driver(page, options + more);
+        const auto driver = start_driver(page, options);
         EXPECT_TRUE(ends(*driver));
         return driver->readLine().trimmed();
     }
+
+    const QString work = folder.filePath(u"work"_s);
+};
+
+TEST_F(SmallDisks, ARecordingThatFillsOneIsKeptUntilThereIsRoom)
+{
+    serve(u"live"_s, {{u"is_live"_s, true}, {u"formats"_s, live_formats()}});
+    for (const QStringList &options : {QStringList(), QStringList{u"cookie"_s}}) {
+        const QString filler = work + "/filler"_L1;
+        ASSERT_TRUE(TFile::WriteBytes(filler, QByteArray(5 << 20, 'x')));
+        EXPECT_EQ(outcome(u"live"_s, options), "ydsr_disk_full");
+        ASSERT_TRUE(QFile::remove(filler));
+
+        ASSERT_EQ(outcome(u"live"_s, options + QStringList{u"wait"_s}), "done");
+        ASSERT_EQ(all_in(target()).size(), 1);
+        const QString recording = target(all_in(target()).first());
+        EXPECT_EQ(container_of(recording), u"matroska"_s);
+        EXPECT_GE(count_frames(recording), 2 * clip_frames);
+        for (const QString &disk : {work, target()})
+            for (const QString &name : all_in(disk))
+                ASSERT_TRUE(QDir(disk).remove(name));
+    }
+}
+
+class Mishaps : public SmallDisks, public testing::WithParamInterface<Case> {
+protected:
+    void SetUp() override
+    {
+        SmallDisks::SetUp();
+        serve(u"plain"_s, {{u"formats"_s, formats({u"clip.mp4"_s})}});
+        serve(u"merged"_s, {{u"formats"_s, formats({u"sound.m4a"_s, u"video.mp4"_s})}});
+        serve(u"pieces"_s, {{u"formats"_s, formats({u"clip.m3u8"_s})}});
+        for (const QString &tool : {u"ffmpeg"_s, u"ffprobe"_s})
+            QFile::link(QStandardPaths::findExecutable(tool),
+                        tools.filePath(tool == "ffmpeg"_L1 ? u"real"_s : tool));
+        ASSERT_TRUE(TFile::WriteBytes(tools.filePath(u"ffmpeg"_s), trap, 0700));
+        qputenv("PATH", tools.path().toLocal8Bit() + ':' + path);
+    }
+
+    void TearDown() override
+    {
+        qputenv("PATH", path);
+        SmallDisks::TearDown();
+    }
+
+    QByteArray run(const QStringList &more = {}) { return outcome(page, options + more); }
 
     QByteArray undisturbed_file()
     {
@@ -165,7 +202,6 @@ protected:
                                                      : u"plain"_s;
     const QStringList options = phase == Phase::converting ? QStringList{u"mp3"_s} : QStringList();
     const QString name = page + (phase == Phase::converting ? ".mp3"_L1 : ".mp4"_L1);
-    const QString work = folder.filePath(u"work"_s);
     const QByteArray path = qgetenv("PATH");
     const QTemporaryDir tools;
 };

@@ -1,5 +1,5 @@
 #include "core/files/file_content.h"
-#include "tests/end_to_end/engine/engine_test.h"
+#include "tests/end_to_end/engine/site_test.h"
 
 #include <QElapsedTimer>
 
@@ -35,6 +35,28 @@ TEST_F(Pieces, AShortOutageLosesNone)
     ASSERT_TRUE(reaches(item, yst_done));
     EXPECT_EQ(frames(item.final_path()), frames_of_clip);
     EXPECT_EQ(QDir(folder.filePath(u"work"_s)).entryList({u"*Frag*"_s}), QStringList());
+}
+
+// With many of them, as those behind the gap arrive while those before it are joined.
+TEST_F(Pieces, OneThatIsGoneFailsTheDownloadUntilItIsBack)
+{
+    run_ffmpeg(media(),
+               u"-stream_loop 15 -i clip.mp4 -c copy -hls_time 1 -hls_playlist_type vod long.m3u8"_s);
+    server.special["/long20.ts"] = [](const HttpRequest &) {
+        return http_answer("404 Not Found", "Content-Length: 0\r\n", {});
+    };
+    Tvideo_downloader &item = add(u"long.m3u8"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(eventually([&] { return item.state() == yst_done || in_error_state(item.state()); }));
+    ASSERT_EQ(item.state(), yst_download_failed);
+    EXPECT_EQ(item.download_stop_reason(), ydsr_removed_content);
+    EXPECT_FALSE(QFile::exists(item.final_path()));
+
+    server.special.clear();
+    ASSERT_TRUE(item.reset_error_state(true));
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(frames(item.final_path()), 16 * frames_of_clip);
+    EXPECT_EQ(std::ranges::count(server.requests, "/long19.ts", &HttpRequest::path), 1) << "it was kept";
 }
 
 TEST_F(Pieces, WhatACutRunJoinedIsNotTrusted)

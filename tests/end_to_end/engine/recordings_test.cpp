@@ -70,29 +70,72 @@ struct End {
     bool has_cookie; // then yt-dlp records
 };
 
-class RecordingAtTheEnd : public Recordings, public testing::WithParamInterface<End> {};
+class RecordingAtTheEnd : public Recordings, public testing::WithParamInterface<End> {
+protected:
+    void expect_arrival(const std::function<bool()> &records)
+    {
+        const End &end = GetParam();
+        const QStringList options = end.has_cookie ? QStringList{u"cookie"_s} : QStringList();
+        auto driver = start_driver(u"live"_s, options);
+        ASSERT_TRUE(records());
+        ::kill(pid_t(driver->processId()), end.signal);
+        ASSERT_TRUE(ends(*driver));
+        EXPECT_EQ(all_in(runtime_folder()), QStringList()) << "no file may keep the cookie";
+        if (end.signal == SIGKILL) {
+            driver = start_driver(u"live"_s, options + QStringList{u"wait"_s});
+            ASSERT_TRUE(ends(*driver));
+        }
+        EXPECT_EQ(driver->readLine(), "done\n");
+        ASSERT_EQ(all_in(target()).size(), 1);
+        const QString path = target(all_in(target()).first());
+        expect_recording(path, end.signal == SIGKILL ? 4 : 8);
+        const QJsonObject facts = probe(path);
+        EXPECT_EQ(facts["streams"_L1][1]["codec_name"_L1].toString(), u"aac"_s);
+    }
+
+    bool writes_a_while() const
+    {
+        const QString work = folder.filePath(u"work"_s);
+        return eventually(
+            [&] { return QDir(work).entryInfoList(QDir::Files, QDir::Size).value(0).size() > 4 << 20; });
+    }
+};
 
 TEST_P(RecordingAtTheEnd, Arrives)
 {
-    const End &end = GetParam();
-    const QStringList options = end.has_cookie ? QStringList{u"cookie"_s} : QStringList();
-    auto driver = start_driver(u"live"_s, options);
-    ASSERT_TRUE(records_a_while());
-    ::kill(pid_t(driver->processId()), end.signal);
-    ASSERT_TRUE(ends(*driver));
-    if (end.signal == SIGKILL) {
-        driver = start_driver(u"live"_s, options + QStringList{u"wait"_s});
-        ASSERT_TRUE(ends(*driver));
-    }
-    EXPECT_EQ(driver->readLine(), "done\n");
-    ASSERT_EQ(all_in(target()).size(), 1);
-    expect_recording(target(all_in(target()).first()), end.signal == SIGKILL ? 4 : 8);
+    expect_arrival([this] { return records_a_while(); });
 }
+
+TEST_P(RecordingAtTheEnd, OfTwoStreamsHasPictureAndSound)
+{
+    run_ffmpeg(media(), u"-stream_loop 39 -i clip.mp4 -an -c copy -hls_time 1 -hls_list_size 0 video.m3u8 "
+                        "-vn -c copy -hls_time 1 -hls_list_size 0 sound.m3u8"_s);
+    serve(u"live"_s,
+          {{u"is_live"_s, true}, {u"formats"_s, live_formats({u"sound.m3u8"_s, u"video.m3u8"_s})}});
+    expect_arrival([this] { return writes_a_while(); });
+}
+
+class RecordingOfPlainStreams : public RecordingAtTheEnd {};
+
+TEST_P(RecordingOfPlainStreams, DoesNotWaitWithTheSoundForTheEndOfThePicture)
+{
+    run_ffmpeg(media(), u"-stream_loop 9 -i clip.mp4 -an -c copy video.ts -vn -c copy sound.ts"_s);
+    for (const char *path : {"/video.ts", "/sound.ts"})
+        server.special[path] = [](const HttpRequest &request) {
+            return http_answer("200 OK", {}, content(media() + QString::fromUtf8(request.path)), false);
+        };
+    serve(u"live"_s, {{u"is_live"_s, true}, {u"formats"_s, formats({u"sound.ts"_s, u"video.ts"_s})}});
+    expect_arrival([this] { return writes_a_while(); });
+}
+
+const auto name_of_end = [](const auto &tested) { return tested.param.name; };
 
 INSTANTIATE_TEST_SUITE_P(OfTheProgram, RecordingAtTheEnd,
                          testing::Values(End{"closed", SIGTERM, false}, End{"killed", SIGKILL, false},
                                          End{"closed_with_cookie", SIGTERM, true},
                                          End{"killed_with_cookie", SIGKILL, true}),
-                         [](const auto &tested) { return tested.param.name; });
+                         name_of_end);
+INSTANTIATE_TEST_SUITE_P(OfTheProgram, RecordingOfPlainStreams,
+                         testing::Values(End{"killed_with_cookie", SIGKILL, true}), name_of_end);
 
 } // namespace

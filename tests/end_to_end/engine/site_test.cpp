@@ -13,19 +13,10 @@ class TestSiteIE(InfoExtractor):
 
 void add_media(const QString &folder)
 {
-    QProcess ffmpeg;
-    ffmpeg.setWorkingDirectory(folder);
-    ffmpeg.setProcessChannelMode(QProcess::ForwardedChannels);
-    ffmpeg.start(
-        u"ffmpeg"_s,
-        u"-nostdin -v error -i clip.mp4 -s 160x120 -preset ultrafast small.mp4 "
-        "-c:v libvpx -deadline realtime clip.webm -an -c copy video.mp4 -vn -c copy sound.m4a"_s.split(u' '));
-    ASSERT_TRUE(ffmpeg.waitForFinished(-1) && ffmpeg.exitCode() == 0);
-    ffmpeg.start(
-        u"ffmpeg"_s,
-        u"-nostdin -v error -stream_loop 99 -i clip.mp4 -c copy -hls_time 1 -hls_list_size 0 air.m3u8"_s
-            .split(u' '));
-    ASSERT_TRUE(ffmpeg.waitForFinished(-1) && ffmpeg.exitCode() == 0);
+    run_ffmpeg(folder,
+               u"-i clip.mp4 -s 160x120 -preset ultrafast small.mp4 "
+               "-c:v libvpx -deadline realtime clip.webm -an -c copy video.mp4 -vn -c copy sound.m4a"_s);
+    run_ffmpeg(folder, u"-stream_loop 99 -i clip.mp4 -c copy -hls_time 1 -hls_list_size 0 air.m3u8"_s);
     ASSERT_TRUE(TFile::WriteBytes(folder + "/yt_dlp_plugins/extractor/test_site.py"_L1, plugin));
     qputenv("PYTHONPATH", folder.toLocal8Bit());
 }
@@ -70,9 +61,9 @@ QJsonArray SiteTest::formats(const QStringList &files) const
                            {u"vcodec"_s, is_webm ? u"vp8"_s : u"avc1.42c00d"_s}};
         if (file.endsWith(".m3u8"_L1))
             format["protocol"_L1] = u"m3u8_native"_s;
-        if (file == "video.mp4"_L1)
+        if (file.startsWith("video."_L1))
             format["acodec"_L1] = u"none"_s;
-        if (file == "sound.m4a"_L1) {
+        if (file.startsWith("sound."_L1)) {
             format["vcodec"_L1] = u"none"_s;
         } else {
             // The page calls the larger one HD, so that presets tell them apart.
@@ -84,18 +75,20 @@ QJsonArray SiteTest::formats(const QStringList &files) const
     return list;
 }
 
-QJsonArray SiteTest::live_formats()
+QJsonArray SiteTest::live_formats(const QStringList &lists)
 {
-    server.special["/air.m3u8"] = [this](const HttpRequest &) {
+    const auto so_far = [this](const HttpRequest &request) {
         if (!on_air_.isValid())
             on_air_.start();
-        const QByteArray all = content(media() + "/air.m3u8"_L1);
+        const QByteArray all = content(media() + QString::fromUtf8(request.path));
         qsizetype end = all.indexOf("#EXTINF");
         for (qint64 pieces = 3 + on_air_.elapsed() / 500; pieces > 0 && end >= 0; --pieces)
             end = all.indexOf("#EXTINF", end + 1);
         return http_ok(all.left(end));
     };
-    return formats({u"air.m3u8"_s});
+    for (const QString &list : lists)
+        server.special['/' + list.toUtf8()] = so_far;
+    return formats(lists);
 }
 
 QStringList SiteTest::all_in(const QString &folder)
@@ -112,6 +105,11 @@ std::unique_ptr<QProcess> SiteTest::start_driver(const QString &name, const QStr
 {
     const ItemStorage &storage = repo.surroundings().storage;
     auto driver = std::make_unique<QProcess>();
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+    QDir().mkdir(runtime_folder(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    for (const QString &variable : {u"XDG_RUNTIME_DIR"_s, u"TMPDIR"_s})
+        environment.insert(variable, runtime_folder());
+    driver->setProcessEnvironment(environment);
     driver->setProcessChannelMode(QProcess::ForwardedErrorChannel);
     driver->start(QStringLiteral(DRIVER),
                   QStringList{storage.working_folder, storage.target_folder, address(u"pages/"_s + name)} +
@@ -123,6 +121,15 @@ std::unique_ptr<QProcess> SiteTest::start_driver(const QString &name, const QStr
 bool SiteTest::ends(const QProcess &program)
 {
     return eventually([&] { return program.state() == QProcess::NotRunning; });
+}
+
+void run_ffmpeg(const QString &folder, const QString &arguments)
+{
+    QProcess ffmpeg;
+    ffmpeg.setWorkingDirectory(folder);
+    ffmpeg.setProcessChannelMode(QProcess::ForwardedChannels);
+    ffmpeg.start(u"ffmpeg"_s, (u"-nostdin -y -v error "_s + arguments).split(u' '));
+    ASSERT_TRUE(ffmpeg.waitForFinished(-1) && ffmpeg.exitCode() == 0);
 }
 
 int count_frames(const QString &path)

@@ -22,8 +22,8 @@ protected:
     // "video.mp4" and "sound.m4a", which belong together. Each has `clip_frames`.
     QJsonArray formats(const QStringList &files) const;
     static constexpr int clip_frames = 75;
-    // Grows by some pieces each second, and never ends.
-    QJsonArray live_formats();
+    // Each list grows by some pieces each second.
+    QJsonArray live_formats(const QStringList &lists = {u"air.m3u8"_s});
 
     QString target(const QString &name = {}) const { return folder.filePath(u"target/"_s + name); }
     static QStringList all_in(const QString &folder); // hidden ones too
@@ -31,6 +31,7 @@ protected:
 
     // The engine as a program of its own, which ends when the page is downloaded or has failed.
     std::unique_ptr<QProcess> start_driver(const QString &name, const QStringList &options = {});
+    QString runtime_folder() const { return folder.filePath(u"run"_s); } // also for its temporary files
     static bool ends(const QProcess &program);
 
 private:
@@ -44,5 +45,6 @@ bool eventually(Condition condition)
     return wait_for(condition, std::chrono::seconds(120));
 }
 
+void run_ffmpeg(const QString &folder, const QString &arguments);
 int count_frames(const QString &path); // that can be decoded
 QString container_of(const QString &path);

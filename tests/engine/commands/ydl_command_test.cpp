@@ -144,6 +144,10 @@ TEST(DownloadArguments, ReuseTheDocumentInPlaceOfTheAddress)
     const std::string reused = download("plain.json", {}, {}, {.info_json = u"/temp/id.info"_s});
     EXPECT_THAT(reused, EndsWith("|%(progress.postprocessor)s --load-info-json /temp/id.info"));
     EXPECT_THAT(reused, Not(HasSubstr("http://site/page")));
+
+    // yt-dlp would go on by itself after a lost piece, and from the wrong place.
+    EXPECT_THAT(download("dash.json", u"0+2"_s, {}, {.info_json = u"/temp/id.info"_s}),
+                EndsWith(" -- http://site/page"));
 }
 
 } // namespace

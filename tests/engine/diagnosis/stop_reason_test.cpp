@@ -86,7 +86,11 @@ constexpr Failure failures[] = {
     // The last message does not always tell the cause.
     {"ERROR: [download] Got error: HTTP Error 403: Forbidden. Giving up after 10 retries\n"
      "ERROR: fragment 1 not found, unable to continue",
-     ydsr_auth_error},
+     ydsr_auth_error, true},
+    {"ERROR: \n[download] Got error: HTTP Error 404: Not Found. Giving up after 4 retries",
+     ydsr_removed_content, true},
+    {"ERROR: \n[download] Got error: HTTP Error 503: Service Unavailable. Giving up after 4 retries",
+     ydsr_server_error, true},
     {"[http @ 0x55f02611e400] HTTP error 404 Not Found\n"
      "http://site/live.m3u8: Server returned 404 Not Found\nERROR: ffmpeg exited with code 1",
      ydsr_removed_content},
