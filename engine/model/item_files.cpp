@@ -51,8 +51,9 @@ QString obtain_temp(const TProgressBloc &progress)
 
 QStringList list_temp_file(const TProgressBloc &progress)
 {
+    // Subtitles may be on their way while a download begins.
     static const QRegularExpression no_media(
-        uR"(\.(info|summary|progress|damaged|rawlog|vtt|srt|ttml|m3u8?)$)"_s);
+        uR"(\.(info|summary|progress|damaged|rawlog|m3u8?|(vtt|srt|ttml)(\.part)?)$)"_s);
     if (progress.workfile_path.isEmpty())
         return {};
     const QFileInfo workfile(progress.workfile_path);

@@ -126,6 +126,38 @@ TEST_F(RightFile, ASubtitleIsWaitedForOrMissedAloud)
     EXPECT_EQ(count_frames(item.final_path()), clip_frames);
 }
 
+TEST_F(RightFile, ASubtitleThatTakesLongerThanTheVideoIsInIt)
+{
+    Tvideo_downloader &item = add(u"subtitles.html"_s);
+    server.special["/en.vtt"] = [&](const HttpRequest &request) {
+        const HttpAnswer answer = server.file(request);
+        eventually([&] { return item.in_postprocess_queue(); });
+        return answer;
+    };
+    item.set_subtitle_languages(u"en"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done));
+    const QJsonObject facts = probe(item.final_path());
+    EXPECT_EQ(facts["streams"_L1][2]["codec_name"_L1].toString(), u"mov_text"_s);
+}
+
+TEST_F(RightFile, EvenLoudnessKeepsTheKindAndTheRateOfASound)
+{
+    run_ffmpeg(media(), u"-i clip.mp4 -vn wave.wav -vn -c:a libvorbis song.ogg"_s);
+    for (const auto &[file, codec] :
+         {std::pair{u"wave.wav"_s, u"pcm_s16le"_s}, {u"song.ogg"_s, u"vorbis"_s}}) {
+        Tvideo_downloader &item = add(file);
+        item.set_audio_normalize(true);
+        item.set_autostart(true);
+        ASSERT_TRUE(reaches(item, yst_done));
+        EXPECT_FALSE(is_same(target(file), file));
+        const QJsonObject facts = probe(target(file));
+        EXPECT_EQ(facts["streams"_L1][0]["codec_name"_L1].toString(), codec);
+        EXPECT_EQ(facts["streams"_L1][0]["sample_rate"_L1].toString(), u"44100"_s);
+        EXPECT_NEAR(facts["format"_L1]["duration"_L1].toString().toDouble(), 3, 0.1);
+    }
+}
+
 TEST_F(RightFile, RetryTakesAWorkingFolderThatWasMended)
 {
     repo.surroundings().storage.working_folder = u"/proc/nowhere"_s;
