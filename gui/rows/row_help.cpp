@@ -15,7 +15,9 @@ void retry(Tvideo_downloader &item)
     const bool is_wanted = goes_on || (item.owner() && item.owner()->in_download_queue());
     const bool was_under_way =
         state == yst_postprocess_failed || item.download_stop_reason() == ydsr_disk_full;
-    const bool restart = state == yst_info_failed || state == yst_info_none || was_under_way || is_wanted;
+    const bool has_not_begun =
+        state == yst_info_failed || state == yst_info_none || state == yst_access_error;
+    const bool restart = has_not_begun || was_under_way || is_wanted;
     item.reset_error_state(restart, state == yst_postprocess_failed);
     item.set_autostart(goes_on);
 }

@@ -41,6 +41,7 @@ constexpr StateText state_texts[] = {
     {yst_done, translatable(u"Download complete.")},
 };
 
+constexpr QStringView recording_kept = translatable(u"The recording is kept, but not saved yet");
 constexpr QStringView waiting_for_titles = translatable(u"Playlist waiting for title selection ...");
 
 using enum RowHelp;
@@ -201,7 +202,7 @@ QString status_text(const RowFacts &facts, float percent)
 {
     const bool is_at_rest = in_stable_state(facts.state) && facts.state != yst_done;
     if (is_at_rest && facts.has_recording)
-        return translate(u"The recording is kept, but not saved yet"_s);
+        return translate(recording_kept.toString());
     if (is_at_rest && facts.failed_count > 0)
         return translate_fmt(u"%d of %d title(s) failed"_s, {facts.failed_count, facts.wanted_count});
     const bool awaits_place = facts.state == yst_download_success || facts.state == yst_postprocess_success;
@@ -321,6 +322,13 @@ RowView row_view(const RowFacts &facts)
         view.status = translate(error.text.toString());
         view.is_error = true;
         view.help = error.help;
+        // It may be one piece that the site has lost or refused; the download goes on from what it has.
+        const bool is_refused =
+            facts.stop_reason == ydsr_removed_content || facts.stop_reason == ydsr_auth_error;
+        if (facts.state == yst_download_failed && is_refused)
+            view.help.insert(retry);
+        if (facts.has_recording) // which removing the row would delete
+            view.status.prepend(translate(recording_kept.toString()) + u" · "_s);
         return view;
     }
     view.status = status_text(facts, view.percent);

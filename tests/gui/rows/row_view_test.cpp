@@ -54,6 +54,13 @@ TEST(RowView, ARowAtRestTellsWhatItHoldsOrLacks)
     RowFacts recording = facts(yst_info_avail);
     recording.has_recording = true;
     EXPECT_EQ(row_view(recording).status, "The recording is kept, but not saved yet"_L1);
+    recording.state = yst_postprocess_failed;
+    recording.stop_reason = ydsr_disk_full;
+    EXPECT_TRUE(row_view(recording).status.contains("recording is kept"_L1));
+    EXPECT_TRUE(row_view(recording).status.contains("is full"_L1));
+
+    // A piece is missing, not the page.
+    EXPECT_TRUE(row_view(facts(yst_download_failed, ydsr_removed_content)).help.contains(RowHelp::retry));
 
     RowFacts playlist = facts(yst_download_stopped);
     playlist.is_playlist = true;
