@@ -231,6 +231,7 @@ void MediaWork::convert(const QString &cover)
         return fail({u"%s"_s, {QString::fromUtf8(error.what())}});
     }
     progress_.work_files.conversion.clear();
+    progress_.ydl_progress.status = u"postprocessing"_s; // "finished" was said of the download
     progress_.global_progress = progress_.global_total = 0;
     told_percent_ = 0;
     runner_.start({.queue = &context_.surroundings.convert_queue,
@@ -255,7 +256,6 @@ QStringList MediaWork::take_conversion_line(const QByteArray &line)
     const Tffmpeg_conversion_progress report = parse_ffmpeg_progress(text, length);
     if (!report.is_progress())
         return {text};
-    progress_.ydl_progress.status = u"postprocessing"_s;
     progress_.engine_comment = text;
     if (length > 0)
         progress_.global_total = length;
