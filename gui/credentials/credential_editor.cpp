@@ -210,15 +210,16 @@ QWidget *Tframe_credential_edit::make_fields(ECredentialType type, const QString
             add_text(field.value, edit);
         layout->addWidget(edit);
     }
+    QWidget *group = groups_[type] = make_group(caption, layout);
     if (type == ct_username_password) {
         auto *warning = new Note;
+        layout->addWidget(warning);
         warning->tell(
             Severity::warning,
             translate(
                 u"This authentication method doesn't work on many important website such as YouTube. If you are not sure,  use the \"Cookies from browser\" method."_s));
-        layout->addWidget(warning);
     }
-    return groups_[type] = make_group(caption, layout);
+    return group;
 }
 
 QWidget *Tframe_credential_edit::make_buttons()

@@ -67,12 +67,12 @@ QString heading(const Tvideo_downloader &item)
 QWidget *make_error(const QString &error)
 {
     auto *note = new Note;
-    note->tell(Severity::error, without_secrets(error).trimmed().right(longest_error));
     note->setTextInteractionFlags(Qt::TextSelectableByMouse);
     note->setMinimumWidth(1); // a long address is cut rather than widening the window
     auto *layout = new QVBoxLayout;
     layout->addWidget(note);
     QWidget *group = make_group({}, layout);
+    note->tell(Severity::error, without_secrets(error).trimmed().right(longest_error));
     layout->parentWidget()->setProperty("state", u"error"_s);
     return group;
 }

@@ -60,7 +60,6 @@ TGeneralDialog::TGeneralDialog(const TNotificationInstance &question, const Acti
     connect(body, &QLabel::linkActivated, this, &TGeneralDialog::follow_link);
 
     remember_ = new Switch(translate(u"Remember my choice"_s));
-    remember_->setVisible(question.show_remember || !question.ioption.isEmpty());
 
     // The main button stands at the right end and takes the Return key.
     auto *buttons = new QHBoxLayout;
@@ -83,6 +82,7 @@ TGeneralDialog::TGeneralDialog(const TNotificationInstance &question, const Acti
     layout->addWidget(scrolled(body, width_of_dialog - 2 * margin, screen()->availableSize().height() / 2),
                       1);
     layout->addWidget(remember_, 0, Qt::AlignLeft);
+    remember_->setVisible(question.show_remember || !question.ioption.isEmpty());
     layout->addLayout(buttons);
     resize(width_of_dialog, 0);
     main_button->setFocus();

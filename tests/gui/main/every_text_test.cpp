@@ -171,6 +171,20 @@ auto set_variable(const char *name, const QString &value)
     return qScopeGuard([=] { qputenv(name, before); });
 }
 
+// A control that is shown before it has its place flashes up as a window, and below scale 1 stays blank.
+class StrayControls : public QObject {
+public:
+    StrayControls() { qApp->installEventFilter(this); }
+
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        if (event->type() == QEvent::Show && !watched->parent() && watched->property("text").isValid())
+            ADD_FAILURE() << "A window of its own: " << qPrintable(watched->property("text").toString());
+        return false;
+    }
+};
+
 class EveryText : public DownloadWindows {
 protected:
     EveryText()
@@ -282,6 +296,7 @@ protected:
 
     Tvideo_downloader &item() const { return *items_[int(yst_info_avail)]; }
 
+    StrayControls stray_controls_;
     const Services services_ = all_services();
     TTranslationEngine languages_{settings_, services_, load_own_originals(), folder_.filePath(u"lang"_s)};
     QList<Tvideo_downloader *> items_;
