@@ -121,7 +121,12 @@ TDownloadRepo::Added TDownloadRepo::create_downloader(const TFullRequest &reques
 
 std::unique_ptr<Tvideo_downloader> TDownloadRepo::create_unreferenced_downloader(const QString &address)
 {
-    const ItemRecordPtr record = surroundings_.storage.open({.url = address});
+    const TFullRequest request{.url = address};
+    auto record = std::make_shared<ItemRecord>(ItemRecord{.id = request.build_url_hash()});
+    record->progress.request = request;
+    // The files of one in the list may be in use, and opening them clears up as after a crash.
+    if (!find_id(record->id))
+        record = surroundings_.storage.open(request);
     return std::make_unique<Tvideo_downloader>(surroundings_, record, nullptr);
 }
 

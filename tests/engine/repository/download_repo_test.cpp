@@ -1,3 +1,5 @@
+#include "core/files/file_content.h"
+#include "engine/item/work_state.h"
 #include "engine/repository/download_repo.h"
 #include "tests/core/wait_for.h"
 #include "tests/print.h"
@@ -46,6 +48,25 @@ TEST_F(Repo, AnAddressIsInTheListOnce)
     EXPECT_EQ(repo.unreferenced_add(std::move(prepared)).item, first.item);
     EXPECT_NE(repo.surroundings().storage.load(first.item->download_id())->progress.final_folder,
               u"/videos/"_s);
+}
+
+TEST_F(Repo, ARecordingIsLeftAloneWhenItsAddressIsPreparedAgain)
+{
+    const ItemStorage &storage = repo.surroundings().storage;
+    const TFullRequest request{.url = u"http://a/live"_s};
+    ASSERT_TRUE(storage.take_document(
+        *storage.open(request),
+        R"({"id": "a", "ext": "mp4", "is_live": true, "formats": [{"format_id": "1", "ext": "mp4"}]})"));
+    Tvideo_downloader *item = repo.create_downloader(request).item;
+    const ItemRecordPtr running = storage.open(request);
+    note_download_begun(running->progress);
+    ASSERT_TRUE(running->progress.work_files.is_recording && storage.save(*running));
+    ASSERT_TRUE(TFile::WriteBytes(running->progress.workfile_path, QByteArray(5000, 'x')));
+
+    auto again = repo.create_unreferenced_downloader(request.url);
+    EXPECT_FALSE(again->has_recording()) << "it would deliver what the other is writing";
+    EXPECT_EQ(repo.unreferenced_add(std::move(again)).item, item);
+    EXPECT_TRUE(QFile::exists(running->progress.workfile_path));
 }
 
 TEST_F(Repo, WithoutEnginesADownloadSaysSo)
