@@ -20,13 +20,19 @@ bool forget_joined_pieces(const QString &folder_path, const QString &id)
 {
     static const QRegularExpression ending(uR"(\.(ytdl|part-Frag[^/]*)$)"_s);
     QDir folder(folder_path);
-    const QStringList notes = files_of(folder, id, u".ytdl"_s);
     QSet<QString> joined;
-    for (QString name : notes + files_of(folder, id, u".part-Frag*"_s))
-        joined += name.remove(ending) + ".part"_L1;
+    QStringList unfinished; // notes and halves of pieces
+    for (const QString &name : files_of(folder, id, {})) {
+        const qsizetype stem = name.indexOf(ending);
+        if (stem < 0)
+            continue;
+        joined += name.first(stem) + ".part"_L1;
+        if (name.endsWith(".ytdl"_L1) || name.endsWith(".part"_L1))
+            unfinished += name;
+    }
 
-    // The notes last: they tell that a joined file is one.
-    const QStringList stale = joined.values() + files_of(folder, id, u".part-Frag*.part"_s) + notes;
+    // The joined files first: the others tell that they are such.
+    const QStringList stale = joined.values() + unfinished;
     return std::ranges::all_of(
         stale, [&](const QString &name) { return folder.remove(name) || !folder.exists(name); });
 }
