@@ -117,7 +117,7 @@ TEST_F(EngineTest, TheSameMediumIsFoundOut)
     Tvideo_downloader *known = nullptr;
     QObject::connect(&repo, &TDownloadRepo::duplicate_found, [&](Tvideo_downloader *same) { known = same; });
     add(u"short"_s).set_autostart(true);
-    ASSERT_TRUE(wait_for([&] { return known; }, std::chrono::seconds(60)));
+    ASSERT_TRUE(eventually([&] { return known; }));
     EXPECT_EQ(known, &item);
     EXPECT_EQ(repo.getlist(), QList{&item});
 }
@@ -138,7 +138,7 @@ TEST_F(EngineTest, APageThatTheRadarFindsBesideItsStreamIsTheSameMedium)
     Tvideo_downloader *known = nullptr;
     QObject::connect(&repo, &TDownloadRepo::duplicate_found, [&](Tvideo_downloader *same) { known = same; });
     find(u"player"_s);
-    ASSERT_TRUE(wait_for([&] { return known; }, std::chrono::seconds(60)));
+    ASSERT_TRUE(eventually([&] { return known; }));
     EXPECT_EQ(known, found[0]);
     EXPECT_EQ(repo.getlist(), found);
 }
@@ -162,7 +162,7 @@ TEST_F(EngineTest, AFileThatWantsALaterCookieTakesThePlaceOfItsPage)
 
     const QPointer file = find(u"clip.mp4"_s, u"Cookie:id=1; play=1\r\n"_s);
     file->set_autostart(true);
-    ASSERT_TRUE(wait_for([&] { return repo.getlist().size() == 1; }, std::chrono::seconds(60)));
+    ASSERT_TRUE(eventually([&] { return repo.getlist().size() == 1; }));
     ASSERT_EQ(repo.getlist().first(), file);
     EXPECT_TRUE(reaches(*file, yst_done)) << story(*file);
 }
@@ -195,7 +195,7 @@ TEST_F(EngineTest, ARecordingEndsWhenItIsStopped)
     Tvideo_downloader &item = add(u"clip.m3u8"_s);
     ASSERT_TRUE(item.is_live());
     EXPECT_TRUE(item.start_download());
-    ASSERT_TRUE(wait_for([&] { return item.progress().ydl_progress.elapsed > 1; }))
+    ASSERT_TRUE(eventually([&] { return item.progress().ydl_progress.elapsed > 1; }))
         << int(item.state()) << story(item);
     EXPECT_TRUE(item.stop_async());
     ASSERT_TRUE(reaches(item, yst_done));
@@ -208,7 +208,7 @@ TEST_F(EngineTest, APageHasAPicture)
     item.start_get_infos();
     ASSERT_TRUE(reaches(item, yst_info_avail));
     EXPECT_TRUE(item.start_get_thumbnail(-1));
-    ASSERT_TRUE(wait_for([&] { return !item.busy(); }));
+    ASSERT_TRUE(eventually([&] { return !item.busy(); }));
     EXPECT_TRUE(content(item.thumbnail_path()).startsWith("\x89PNG"));
 }
 

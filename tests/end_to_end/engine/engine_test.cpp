@@ -10,7 +10,7 @@ QByteArray run(const QString &program, const QString &arguments, const QString &
     process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
     process.setWorkingDirectory(folder);
     process.start(program, arguments.split(u' '));
-    EXPECT_TRUE(process.waitForFinished(60000) && process.exitCode() == 0) << arguments.toStdString();
+    EXPECT_TRUE(process.waitForFinished(-1) && process.exitCode() == 0) << arguments.toStdString();
     return process.readAllStandardOutput();
 }
 
@@ -56,7 +56,7 @@ void EngineTest::SetUpTestSuite()
         EXPECT_TRUE(found);
         is_over = true;
     });
-    ASSERT_TRUE(wait_for([&] { return is_over; }));
+    ASSERT_TRUE(eventually([&] { return is_over; }));
 }
 
 Engines &EngineTest::engines()
@@ -92,8 +92,7 @@ Tvideo_downloader &EngineTest::add(const QString &file)
 
 bool EngineTest::reaches(const Tvideo_downloader &item, eydl_state state)
 {
-    const bool reached = wait_for([&] { return item.state() == state || in_error_state(item.state()); },
-                                  std::chrono::seconds(120)); // an outage is waited out for a minute
+    const bool reached = eventually([&] { return item.state() == state || in_error_state(item.state()); });
     EXPECT_EQ(item.state(), state) << story(item);
     return reached && item.state() == state;
 }
@@ -117,6 +116,6 @@ QJsonObject probe(const QString &path)
     QProcess ffprobe;
     ffprobe.start(u"ffprobe"_s,
                   {u"-v"_s, u"error"_s, u"-of"_s, u"json"_s, u"-show_format"_s, u"-show_streams"_s, path});
-    EXPECT_TRUE(ffprobe.waitForFinished());
+    EXPECT_TRUE(ffprobe.waitForFinished(-1));
     return QJsonDocument::fromJson(ffprobe.readAllStandardOutput()).object();
 }

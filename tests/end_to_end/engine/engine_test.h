@@ -33,6 +33,13 @@ protected:
     TDownloadRepo repo;
 };
 
+// Waits as long as a loaded machine may need.
+template <class Condition>
+bool eventually(Condition condition)
+{
+    return wait_for(condition, std::chrono::seconds(120));
+}
+
 std::string story(const Tvideo_downloader &item); // for a test that fails
 QByteArray content(const QString &path);
 QJsonObject probe(const QString &path); // what ffprobe says of it

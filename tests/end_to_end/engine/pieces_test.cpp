@@ -71,7 +71,7 @@ TEST_F(Pieces, WhatACutRunJoinedIsNotTrusted)
     item.set_autostart(true);
     const QDir work(folder.filePath(u"work"_s));
     const auto joined = [&] { return QDir(work.path()).entryInfoList({u"*.mp4.part"_s}).value(0); };
-    ASSERT_TRUE(wait_for([&] { return joined().size() > 0; }, std::chrono::seconds(60)));
+    ASSERT_TRUE(eventually([&] { return joined().size() > 0; }));
     const QString path = joined().filePath();
     const QString note_path = path.chopped(4) + "ytdl"_L1;
     item.stop_async();

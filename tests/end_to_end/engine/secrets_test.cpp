@@ -53,7 +53,7 @@ void SecretsTest::download(const TFullRequest &request)
     item.set_autostart(true);
 
     QStringList seen;
-    ASSERT_TRUE(wait_for([&] {
+    ASSERT_TRUE(eventually([&] {
         seen += command_lines_with_secrets();
         return item.state() == yst_done || in_error_state(item.state());
     }));

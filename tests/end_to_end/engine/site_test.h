@@ -38,13 +38,6 @@ private:
     QElapsedTimer on_air_;
 };
 
-// Waits as long as a loaded machine may need.
-template <class Condition>
-bool eventually(Condition condition)
-{
-    return wait_for(condition, std::chrono::seconds(120));
-}
-
 void run_ffmpeg(const QString &folder, const QString &arguments);
 int count_frames(const QString &path); // that can be decoded
 QString container_of(const QString &path);

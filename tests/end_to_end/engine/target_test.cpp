@@ -39,7 +39,7 @@ protected:
         Tvideo_downloader &item = add(u"clip.mp4"_s);
         QObject::connect(&item, &Tvideo_downloader::OnYdlOperation, &context, on_state);
         item.set_autostart(true);
-        EXPECT_TRUE(wait_for([&] { return problem || in_error_state(item.state()); })) << story(item);
+        EXPECT_TRUE(eventually([&] { return problem || in_error_state(item.state()); })) << story(item);
         return item;
     }
 
@@ -94,7 +94,7 @@ TEST_F(TargetTest, TwoDownloadsDontTakeOnePlace)
     problem.reset();
     Tvideo_downloader &second = add(u"other.mp4"_s);
     second.set_autostart(true);
-    ASSERT_TRUE(wait_for([&] { return problem.has_value(); })) << story(second);
+    ASSERT_TRUE(eventually([&] { return problem.has_value(); })) << story(second);
 
     second.set_final_name(u"clip"_s);
     for (Tvideo_downloader *item : {&first, &second})
@@ -104,7 +104,7 @@ TEST_F(TargetTest, TwoDownloadsDontTakeOnePlace)
     first.start_finish();
     second.start_finish(); // though nothing may be there yet
     ASSERT_TRUE(
-        wait_for([&] { return problem && (first.state() == yst_done || second.state() == yst_done); }));
+        eventually([&] { return problem && (first.state() == yst_done || second.state() == yst_done); }));
     EXPECT_NE(first.state(), second.state());
     EXPECT_TRUE(is_clip(first.final_path()));
     EXPECT_TRUE(is_clip(problem->source));
@@ -149,13 +149,13 @@ TEST_F(TargetTest, ARecordingOutlivesAnotherChoiceOfContainer)
     };
     item.set_target_container(tgc_mov);
     item.set_autostart(true);
-    ASSERT_TRUE(wait_for([&] { return problem.has_value(); })) << story(item);
+    ASSERT_TRUE(eventually([&] { return problem.has_value(); })) << story(item);
 
     problem.reset();
     item.give_up_target();
     item.set_autostart(true);
     EXPECT_EQ(item.state(), yst_finishing) << "or it is converted again";
-    ASSERT_TRUE(wait_for([&] { return problem.has_value(); })) << story(item);
+    ASSERT_TRUE(eventually([&] { return problem.has_value(); })) << story(item);
 
     item.set_target_container(tgc_mp4);
     EXPECT_TRUE(item.start_download());
