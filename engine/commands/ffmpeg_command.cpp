@@ -154,12 +154,12 @@ QString language_tag(const QString &lang_code)
     return locale ? locale->iso639_2_lang_code() : lang_code;
 }
 
-void add_subtitles(Command &command, const ConversionExtras &extras, const QString &muxer)
+void add_subtitles(Command &command, const ConversionExtras &extras, const TProgressBloc &progress)
 {
-    const QString codec = subtitle_codec(muxer);
+    const QString codec = subtitle_codec(progress.getConversionFormat());
     int index = 0;
     for (const TSubtitleFile &subtitle : extras.subtitles) {
-        if (codec.isEmpty() || subtitle.extension == "ttml"_L1) // ffmpeg can't read that one
+        if (!can_embed(subtitle, progress))
             continue;
         command.map(command.add_input(file_input(subtitle.fq_path)));
         command.options << u"-c:s:%1"_s.arg(index) << codec << u"-metadata:s:s:%1"_s.arg(index)
@@ -224,6 +224,11 @@ QString postprocess_path(const TProgressBloc &progress)
                                   TPath::ExtractExtension(progress.final_fqpath, Last), Last);
 }
 
+bool can_embed(const TSubtitleFile &subtitle, const TProgressBloc &progress)
+{
+    return subtitle.extension != "ttml"_L1 && !subtitle_codec(progress.getConversionFormat()).isEmpty();
+}
+
 QStringList convert_arguments(const Tydl_meta_information &information, const TProgressBloc &progress,
                               const ConversionExtras &extras, const EngineAbilities &abilities)
 {
@@ -249,7 +254,7 @@ QStringList convert_arguments(const Tydl_meta_information &information, const TP
     if (has_video)
         command.map(source + ":V?"_L1); // pictures that move
     command.map(source + ":a?"_L1);
-    add_subtitles(command, extras, muxer);
+    add_subtitles(command, extras, progress);
     if (keeps_subtitles)
         command.map(source + ":s?"_L1);
 

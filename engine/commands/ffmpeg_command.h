@@ -19,6 +19,9 @@ QStringList record_arguments(const Tydl_meta_information &information, const TPr
 // Where the conversion puts its result: beside the working file, with the extension of the final one.
 QString postprocess_path(const TProgressBloc &progress);
 
+// Whether ffmpeg can read it, and the container of the final file can hold it.
+bool can_embed(const TSubtitleFile &subtitle, const TProgressBloc &progress);
+
 // What goes into the final file beside the working file, which must be there.
 struct ConversionExtras {
     QList<TSubtitleFile> subtitles = {}; // their files are there

@@ -1,6 +1,7 @@
 #include "engine/item/delivery.h"
 
 #include "core/locale/translation.h"
+#include "engine/commands/ffmpeg_command.h"
 #include "engine/item/placement.h"
 #include "engine/item/work_state.h"
 
@@ -25,6 +26,15 @@ eydl_download_stop_reason reason_of(int error)
     default:
         return ydsr_io_error;
     }
+}
+
+void log_omitted_subtitles(const ItemContext &context)
+{
+    const TProgressBloc &progress = context.record.progress;
+    for (const TSubtitleFile &subtitle : progress.subtitles)
+        if (subtitle.is_selected && !can_embed(subtitle, progress))
+            context.log().AddLog(LK_WARNING, u"The subtitle \"%s\" (%s) can't be put into this file."_s,
+                                 for_log(subtitle.lang_code), for_log(subtitle.extension));
 }
 
 } // namespace
@@ -83,6 +93,7 @@ void Delivery::take_end(const QString &target, int error)
                                 place_file({target, wanted, context_.record.id}) == 0;
         note_delivery(progress, is_renamed ? QString(wanted) : target);
         context_.save();
+        log_omitted_subtitles(context_);
         context_.log().AddLog(LK_INFO, u"Success: Final file path \"%s\""_s, progress.final_fqpath);
         emit ended({}, 0);
     }

@@ -126,6 +126,19 @@ TEST_F(RightFile, ASubtitleIsWaitedForOrMissedAloud)
     EXPECT_EQ(count_frames(item.final_path()), clip_frames);
 }
 
+TEST_F(RightFile, ASubtitleThatTheFileCannotHoldIsNamedInTheLog)
+{
+    const QJsonArray files{QJsonObject{{u"ext"_s, u"ttml"_s}, {u"url"_s, address(u"en.vtt"_s)}}};
+    serve(u"Talk"_s,
+          {{u"formats"_s, formats({u"clip.mp4"_s})}, {u"subtitles"_s, QJsonObject{{u"en"_s, files}}}});
+    Tvideo_downloader &item = open(u"Talk"_s);
+    item.set_subtitle_languages(u"en"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_TRUE(is_same(item.final_path(), u"clip.mp4"_s));
+    EXPECT_TRUE(item.log().log_generate_report(false).contains("(ttml) can't be put"_L1));
+}
+
 TEST_F(RightFile, ASubtitleThatTakesLongerThanTheVideoIsInIt)
 {
     Tvideo_downloader &item = add(u"subtitles.html"_s);
