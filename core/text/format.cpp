@@ -11,6 +11,8 @@ namespace {
 
 // Format texts come from outside: none may ask for more blanks or zeros than this.
 constexpr int most_padding = 255;
+// Nor go back to an earlier argument more often than this, which would make gigabytes of a few kilobytes.
+constexpr int most_returns = 16;
 
 bool take(QStringView &format, QChar unit)
 {
@@ -37,6 +39,9 @@ std::optional<int> take_number(QStringView &format)
 struct Arguments {
     const TVarRecArray &list;
     qsizetype next = 0;
+    int returns = 0;
+
+    void go_to(qsizetype index) { next = index < next && ++returns > most_returns ? list.size() : index; }
 
     const TVarRec *take()
     {
@@ -205,7 +210,7 @@ std::optional<QString> format_text(QStringView format, const TVarRecArray &argum
         // An index and a width both begin with digits.
         std::optional<int> width = take_number(format);
         if (take(format, u':')) {
-            pending.next = width.value_or(0);
+            pending.go_to(width.value_or(0));
             width.reset();
         }
         const bool to_the_left = !width && take(format, u'-');
@@ -239,7 +244,7 @@ QString format_tolerant(QStringView format, const TVarRecArray &arguments)
 
         const std::optional<int> index = take_number(format);
         if (take(format, u':'))
-            pending.next = index.value_or(0);
+            pending.go_to(index.value_or(0));
         while (!format.isEmpty() && u"-.0123456789:*"_s.contains(format.front())) {
             if (take(format, u'*'))
                 pending.take();

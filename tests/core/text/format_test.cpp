@@ -83,6 +83,13 @@ TEST_F(Format, AFormatTextCannotAskForEndlessPadding)
     EXPECT_EQ(format_safe(u"%.999999999s", {QString(1000, u'x')}).size(), 1000);
 }
 
+TEST_F(Format, AFormatTextCannotRepeatAnArgumentEndlessly)
+{
+    const QString argument(10'000, u'x');
+    EXPECT_EQ(format_text(u"%0:s"_s.repeated(3), {argument}), argument.repeated(3));
+    EXPECT_LT(format_safe(u"%0:s"_s.repeated(1000), {argument}).size(), 20 * argument.size());
+}
+
 TEST_F(Format, FloatsCarryTheSeparatorsOfTheUser)
 {
     QLocale::setDefault(QLocale(QLocale::German, QLocale::Germany));
