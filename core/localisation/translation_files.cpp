@@ -42,11 +42,15 @@ bool make_folder(const QString &folder)
 }
 
 // A translator's own work lacks the mark that we write, and must not be lost to a download.
-void keep_hand_written(const QString &data_path)
+bool keep_hand_written(const QString &data_path)
 {
+    if (!QFile::exists(data_path))
+        return true;
     const std::optional<QByteArray> present = TFile::ReadBytes(data_path, size_limit);
-    if (present && !present->contains("\"zem_type\""))
-        TFile::WriteBytes(data_path + ".bak"_L1, *present);
+    if (present && (present->contains("\"zem_type\"") || TFile::WriteBytes(data_path + ".bak"_L1, *present)))
+        return true;
+    translation_log().AddLog(LK_ERROR, u"\"%s\" is not replaced, as no copy of it can be kept"_s, data_path);
+    return false;
 }
 
 // Adds what listing needs, so that the data file hasn't to be read for it again.
@@ -146,9 +150,9 @@ bool SaveToDirectory(const TTranslation &translation, const QString &folder)
     const QString path = data_file_path(translation, folder);
     QJsonObject meta = translation.build_meta();
     meta[u"dp"] = path;
-    keep_hand_written(path);
     // The meta file comes last: it must not tell of a revision that isn't there.
-    return make_folder(folder) && write_json_file(path, translation.build_data(false, false)) &&
+    return make_folder(folder) && keep_hand_written(path) &&
+           write_json_file(path, translation.build_data(false, false)) &&
            write_json_file(with_ending(path, meta_ending), meta);
 }
 

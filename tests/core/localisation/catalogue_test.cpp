@@ -124,9 +124,14 @@ TEST(TranslationFiles, AHandWrittenPairIsListedCountedOnceAndNeverLost)
         write(u"de_data.json"_s, "not read again");
     }
 
-    ASSERT_TRUE(
-        SaveToDirectory(TTranslation(software, {get_international().find_lang(u"de"_s)}), folder.path()));
-    EXPECT_EQ(TFile::ReadBytes(folder.filePath(u"Fetchora 6_de_data.json.bak"_s), 100), "not read again");
+    // A download replaces it only once there is a copy.
+    const TTranslation download(software, {get_international().find_lang(u"de"_s)});
+    const QString copy = folder.filePath(u"Fetchora 6_de_data.json.bak"_s);
+    ASSERT_TRUE(QDir().mkdir(copy));
+    EXPECT_FALSE(SaveToDirectory(download, folder.path()));
+    ASSERT_TRUE(QDir().rmdir(copy));
+    ASSERT_TRUE(SaveToDirectory(download, folder.path()));
+    EXPECT_EQ(TFile::ReadBytes(copy, 100), "not read again");
 }
 
 TEST(TranslationList, OffersEachTranslationOnceAndFindsTheRightOne)
