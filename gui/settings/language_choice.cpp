@@ -42,7 +42,8 @@ QList<TLangItem> language_items(const TranslationList &list)
 
 } // namespace
 
-LanguageChoice::LanguageChoice(const ControlEvents &events)
+LanguageChoice::LanguageChoice(const std::function<void(const QString &)> &changed,
+                               const std::function<void(const QString &)> &describe)
     : picker_(new TComboLang(Eselectmethod::single)),
       refresh_(icon_button(u"retry"_s, translate(u"Refresh the list of translations"_s)))
 {
@@ -53,10 +54,9 @@ LanguageChoice::LanguageChoice(const ControlEvents &events)
     picker_->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     setFocusProxy(picker_);
 
-    connect(picker_, &TComboLang::languages_changed, this,
-            [changed = events.changed](const QString &lang_id) { changed(TValue(lang_id)); });
+    connect(picker_, &TComboLang::languages_changed, this, changed);
     for (const auto signal : {&QComboBox::activated, &QComboBox::highlighted})
-        connect(picker_, signal, this, [this, describe = events.describe](int index) {
+        connect(picker_, signal, this, [this, describe](int index) {
             describe(derive(retranslate(picker_->LangItems().value(index).hint), html_encode));
         });
 }

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "gui/settings/setting_control.h"
-
 #include <QWidget>
+
+#include <functional>
 
 class QToolButton;
 class TComboLang;
@@ -11,7 +11,8 @@ class TTranslationEngine;
 // Chooses the language of the program among the translations that there are, and looks for more of them.
 class LanguageChoice : public QWidget {
 public:
-    explicit LanguageChoice(const ControlEvents &events);
+    LanguageChoice(const std::function<void(const QString &lang_id)> &changed,
+                   const std::function<void(const QString &hint)> &describe);
 
     void set_value(const QString &lang_id);
     // Until then there is only the program's own language.

@@ -59,7 +59,8 @@ SettingControl make_choice(const SettingDescription &setting, const ControlEvent
 
 SettingControl make_language_choice(const ControlEvents &events)
 {
-    auto *choice = new LanguageChoice(events);
+    const auto changed = [=](const QString &lang_id) { events.changed(TValue(lang_id)); };
+    auto *choice = new LanguageChoice(changed, events.describe);
     new WheelGuard(choice->focusProxy());
     return {choice, [=](const TValue &value) { choice->set_value(*value.get<QString>()); }, true};
 }
