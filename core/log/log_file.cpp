@@ -6,11 +6,11 @@
 #include "core/log/log_search.h"
 #include "core/log/text_log_reader.h"
 #include "core/paths/file_information.h"
+#include "core/text/ascii_json.h"
 #include "core/time/day_number.h"
 
 #include <QFileInfo>
 #include <QJsonArray>
-#include <QJsonDocument>
 #include <QJsonObject>
 
 using namespace Qt::StringLiterals;
@@ -21,18 +21,6 @@ constexpr mode_t only_for_user = 0600;
 // Some hundred thousand events. In memory they take several times as much.
 constexpr qint64 largest_log = 64 << 20;
 constexpr qint64 telling_start = 16 << 10;
-
-QByteArray ascii_json(const QJsonObject &json)
-{
-    QByteArray ascii;
-    for (QChar unit : QString::fromUtf8(QJsonDocument(json).toJson(QJsonDocument::Compact))) {
-        if (unit.unicode() < 0x80)
-            ascii += unit.toLatin1();
-        else
-            ascii += "\\u" + QByteArray::number(unit.unicode(), 16).rightJustified(4, '0');
-    }
-    return ascii;
-}
 
 QJsonObject file_to_json(const TLogEvent &event)
 {
