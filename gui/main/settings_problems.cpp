@@ -14,7 +14,7 @@ QString load_text(const SettingsLoad &load)
 {
     QString text = translate(u"The settings could not be read, so the program's own are in use."_s);
     if (!load.defaulted.isEmpty())
-        text = translate_fmt(u"These settings could not be read: %s"_s, {load.defaulted.join(u", "_s)});
+        text = translate_fmt(u"These settings could not be read: %s."_s, {load.defaulted.join(u", "_s)});
     if (!load.kept_as.isEmpty())
         text =
             join_texts({text, translate_fmt(u"The old file is kept as \"%s\"."_s, {load.kept_as})}, u" "_s);
