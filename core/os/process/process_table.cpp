@@ -5,6 +5,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QHash>
+#include <QRegularExpression>
 
 #include <unistd.h>
 
@@ -43,7 +44,12 @@ QStringList args_of(int pid)
     QByteArray arguments = content(folder_of(pid) + "cmdline"_L1);
     if (arguments.endsWith('\0'))
         arguments.chop(1);
-    return QString::fromLocal8Bit(arguments).split(QChar(0));
+    const QStringList args = QString::fromLocal8Bit(arguments).split(QChar(0));
+    if (args.size() - args.count(QString()) != 1)
+        return args;
+    // Chromium writes its arguments anew as one text. A blank in a path doesn't end one.
+    static const QRegularExpression between(uR"( (?=--|\w+://))"_s);
+    return args.first().split(between);
 }
 
 // The fields behind the name, which stands in parentheses and may hold anything.
