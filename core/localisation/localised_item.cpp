@@ -48,6 +48,17 @@ bool fits_arguments(const QString &translation, const QString &original)
     return format_text(translation, arguments) || !format_text(original, arguments);
 }
 
+QString decoded(const QString &line)
+{
+    return html_decode(line, EHTmlEntityErrorHandling::ENTERROR_ignore);
+}
+
+// Lines are written as they are, unless reading them again would make other ones of them.
+QString storable(QString line)
+{
+    return decoded(line) == line ? line : line.replace(u'&', "&amp;"_L1).replace(u'\\', "&#92;"_L1);
+}
+
 } // namespace
 
 TlocalisedItem TlocalisedItem::load_json(const QJsonObject &json)
@@ -55,13 +66,16 @@ TlocalisedItem TlocalisedItem::load_json(const QJsonObject &json)
     TlocalisedItem item{json[u"revn"].toInteger(), json_texts(json[u"trad"]), json[u"sign"].toString(),
                         json[u"q"].toInt()};
     for (QString &line : item.lines)
-        line = html_decode(line, EHTmlEntityErrorHandling::ENTERROR_ignore);
+        line = decoded(line);
     return item;
 }
 
 QJsonObject TlocalisedItem::build_json(const TOriginalItem &original, bool embed_original) const
 {
-    QJsonObject json{{u"trad"_s, QJsonArray::fromStringList(lines)}};
+    QJsonArray stored;
+    for (const QString &line : lines)
+        stored += storable(line);
+    QJsonObject json{{u"trad"_s, stored}};
     if (embed_original)
         json[u"orig"] = original.build_json(true);
     else

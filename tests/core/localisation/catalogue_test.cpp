@@ -70,6 +70,15 @@ TEST(Catalogue, AWebAddressNeedsASignature)
     EXPECT_EQ(shown(original, french, signed_without_key.signature, {}), original);
 }
 
+TEST(TranslationFiles, ALineIsReadAsItWasWritten)
+{
+    const TranslatedSoftware software = software_with({u"Close"_s});
+    const TlocalisedItem item{2, {u"R&D"_s, u"&lt;b&gt; &amp;"_s, uR"(C:\u00e9)"_s}};
+    const QJsonObject json = item.build_json(*software.originals->ByString(u"Close"_s), false);
+    EXPECT_EQ(TlocalisedItem::load_json(json).lines, item.lines);
+    EXPECT_EQ(json[u"trad"][0].toString(), u"R&D"_s);
+}
+
 TEST(TranslationFiles, AnOldIniFileBecomesAPairAndOnlyThenGoes)
 {
     const QTemporaryDir folder;
