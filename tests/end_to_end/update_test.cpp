@@ -1,5 +1,6 @@
 #include "core/settings/app_settings.h"
 #include "core/settings/fetchora_settings.h"
+#include "tests/core/net/http_server.h"
 #include "tests/core/wait_for.h"
 #include "tests/end_to_end/engine/media_server.h"
 #include "tests/print.h"
@@ -201,6 +202,40 @@ TEST_F(Operated, ALanguagePackIsAppliedAndKept)
     EXPECT_EQ(QJsonDocument::fromJson(read_file(files.arg(u"meta"))).object()["revn"_L1].toInt(), 12);
     xdotool({u"key"_s, u"Return"_s});
     EXPECT_TRUE(window_opens(u"Fetchora 6$"_s));
+}
+
+// Without an engine, the title of the first question shows which language the program speaks.
+TEST_F(Operated, ATranslationFromTheServiceStaysWithoutItAndAnOldFileIsConverted)
+{
+    const QByteArray title = "Download engine is not available";
+    HttpServer translations([&](const HttpRequest &request) {
+        if (request.path != "/fr")
+            return http_ok(
+                R"({"list": [{"locale": "fr_FR", "channel": "public", "revn": 7, "url": "/fr"}]})");
+        return http_ok(R"({"success": true, "lang": "fr-FR", "fr-FR": {"locale": "fr-FR", "revn": 7, "tx": [)"
+                       R"({"otid": ")" +
+                       QCryptographicHash::hash(title, QCryptographicHash::Md5).toHex() +
+                       R"(", "revn": 1, "trad": ["Pas de moteur"]}]}})");
+    });
+    write_file(home.filePath(u"services.json"_s),
+               R"({"translations": ")" + translations.url().toEncoded() + R"("})");
+    hide_yt_dlp();
+    settings.commit_value(setting::lang_langid, u"fr-FR|public"_s);
+    start();
+    ASSERT_TRUE(window_opens(u"Pas de moteur"_s));
+    kill();
+
+    translations.close();
+    start();
+    ASSERT_TRUE(window_opens(u"Pas de moteur"_s));
+    kill();
+
+    write_file(home.filePath(u"ZEM/Fetchora/6/lang/Fetchora_de.ini"_s),
+               "[Locale]\nlang_code=1031\n[Global]\nTin_code_string_count=1\n[0000_INCODE]\noriginal=" +
+                   title + "\nlocale=Kein Motor\n");
+    settings.commit_value(setting::lang_langid, u"de-DE"_s);
+    start();
+    EXPECT_TRUE(window_opens(u"Kein Motor"_s));
 }
 
 } // namespace
