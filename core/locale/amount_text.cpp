@@ -1,5 +1,6 @@
 #include "core/locale/amount_text.h"
 
+#include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
 #include "core/text/format.h"
 
@@ -8,10 +9,9 @@ using namespace Qt::StringLiterals;
 QString size_in_mb_text(qint64 bytes)
 {
     constexpr qint64 mebibyte = 1 << 20;
-    const QString unit = translate(u"MB."_s);
-    if (bytes >= mebibyte)
-        return format_safe(u"%u %s", {bytes / mebibyte, unit});
-    return format_safe(u"%.2f %s", {double(bytes) / mebibyte, unit});
+    const QString number = bytes >= mebibyte ? format_safe(u"%u", {bytes / mebibyte})
+                                             : format_safe(u"%.2f", {double(bytes) / mebibyte});
+    return join_texts({number, translate(u"MB."_s)}, u" "_s);
 }
 
 QString duration_text(qint64 seconds)

@@ -1,5 +1,6 @@
 #include "core/log/log.h"
 
+#include "core/locale/retranslation.h"
 #include "core/log/log_printer.h"
 #include "core/log/secrets.h"
 #include "core/text/html.h"
@@ -104,8 +105,10 @@ QString ObjectLog::log_generate_report(bool html) const
 {
     if (!group_)
         return {};
-    const QString report = print(*group_, {.header = {}, .translated = true});
-    return html ? html_encode(report).replace(u'\n', "<br>"_L1) : report;
+    return compose([group = group_, html] {
+        const QString report = print(*group, {.header = {}, .translated = true});
+        return html ? html_encode(report).replace(u'\n', "<br>"_L1) : report;
+    });
 }
 
 void log_exception(const std::exception &error, const QString &text)

@@ -1,5 +1,6 @@
 #include "gui/controls/bubble.h"
 
+#include <QEvent>
 #include <QGraphicsOpacityEffect>
 #include <QLabel>
 #include <QPropertyAnimation>
@@ -20,19 +21,40 @@ const auto bubble_name = u"bubble"_s;
 
 class Bubble : public QLabel {
 public:
-    Bubble(const QString &text, QWidget &window) : QLabel(text, &window)
+    Bubble(const QString &text, QWidget &window, const QRect &beside) : QLabel(text, &window), beside_(beside)
     {
         setObjectName(bubble_name);
         setProperty("role", u"bubble"_s);
         setTextFormat(Qt::PlainText);
         setWordWrap(true);
         QTimer::singleShot(bubble_time(text) - fade_time, this, &Bubble::fade);
+        ensurePolished();
+        place();
     }
 
 protected:
     void mousePressEvent(QMouseEvent *) override { deleteLater(); }
 
+    void changeEvent(QEvent *event) override
+    {
+        QLabel::changeEvent(event);
+        if (event->type() == QEvent::LanguageChange)
+            place();
+    }
+
 private:
+    // Below the control, or else above it; always inside the window.
+    void place()
+    {
+        const QSize room = parentWidget()->size();
+        const int wanted = std::min({sizeHint().width(), most_width, room.width() - 2 * gap});
+        resize(wanted, heightForWidth(wanted));
+        const int below = beside_.bottom() + gap;
+        const int top = below + height() < room.height() ? below : beside_.top() - gap - height();
+        move(qBound(gap, beside_.center().x() - width() / 2, room.width() - gap - width()),
+             std::max(top, gap));
+    }
+
     void fade()
     {
         auto *effect = new QGraphicsOpacityEffect(this);
@@ -44,6 +66,8 @@ private:
         connect(animation, &QAbstractAnimation::finished, this, &QObject::deleteLater);
         animation->start();
     }
+
+    const QRect beside_;
 };
 
 } // namespace
@@ -58,17 +82,6 @@ void show_bubble(const QString &text, QWidget &source)
 {
     QWidget &window = *source.window();
     delete window.findChild<QWidget *>(bubble_name, Qt::FindDirectChildrenOnly);
-    auto *bubble = new Bubble(text, window);
-    bubble->ensurePolished();
-    const int width = std::min({bubble->sizeHint().width(), most_width, window.width() - 2 * gap});
-    bubble->resize(width, bubble->heightForWidth(width));
-
-    // Below the control, or else above it; always inside the window.
-    const QRect beside(source.mapTo(&window, QPoint()), source.size());
-    const int below = beside.bottom() + gap;
-    const int top =
-        below + bubble->height() < window.height() ? below : beside.top() - gap - bubble->height();
-    bubble->move(qBound(gap, beside.center().x() - width / 2, window.width() - gap - width),
-                 std::max(top, gap));
+    auto *bubble = new Bubble(text, window, QRect(source.mapTo(&window, QPoint()), source.size()));
     bubble->show();
 }

@@ -1,5 +1,6 @@
 #include "gui/controls/path_edit.h"
 
+#include "core/locale/retranslation.h"
 #include "core/paths/environment.h"
 #include "gui/controls/file_dialog.h"
 #include "gui/controls/icon_button.h"
@@ -12,7 +13,7 @@ using namespace Qt::StringLiterals;
 PathEdit::PathEdit(Kind kind, const QString &title) : ElidedEdit(Qt::ElideMiddle)
 {
     auto *button = icon_button(u"folder"_s, title);
-    connect(button, &QToolButton::clicked, this, [=, this] { choose(kind, title); });
+    connect(button, &QToolButton::clicked, this, [=, this] { choose(kind, retranslate(title)); });
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(0, 0, 3, 0);
     layout->addStretch();

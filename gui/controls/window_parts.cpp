@@ -6,7 +6,10 @@
 
 #include <QBoxLayout>
 #include <QDialog>
+#include <QEvent>
+#include <QScreen>
 #include <QScrollArea>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -14,11 +17,47 @@ namespace {
 
 constexpr int width_of_question = 410;
 
+// No layout asks how long the prompt in an empty field is, and a translation's may be longer than ours.
+class RoomForPrompts : public QObject {
+public:
+    explicit RoomForPrompts(QWidget &window) : QObject(&window), window_(window)
+    {
+        window.installEventFilter(this);
+    }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::Show || event->type() == QEvent::LanguageChange)
+            QTimer::singleShot(0, this, &RoomForPrompts::widen); // once the fields have their places
+        return false;
+    }
+
+private:
+    void widen()
+    {
+        constexpr int padding = 24;
+        int lacking = 0;
+        for (const QLineEdit *edit : window_.findChildren<QLineEdit *>()) {
+            if (!edit->isVisible() || edit->placeholderText().isEmpty())
+                continue;
+            const int room = (edit->rect() - edit->textMargins()).width() - padding;
+            lacking = qMax(lacking, edit->fontMetrics().horizontalAdvance(edit->placeholderText()) - room);
+        }
+        if (lacking > 0)
+            window_.resize(qMin(window_.width() + lacking, window_.screen()->availableSize().width()),
+                           window_.height());
+    }
+
+    QWidget &window_;
+};
+
 } // namespace
 
 QBoxLayout *frame_window(QDialog &window, const QString &heading, Frameless::Edges edges, QWidget *picture)
 {
     new Frameless(&window, edges);
+    new RoomForPrompts(window);
     window.setWindowTitle(heading);
 
     auto *close = icon_button(u"close"_s, translate(u"Close"_s));

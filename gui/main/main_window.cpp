@@ -378,16 +378,17 @@ void MainWindow::dropEvent(QDropEvent *event)
 
 void MainWindow::contextMenuEvent(QContextMenuEvent *event)
 {
-    QMenu menu;
-    menu.addAction(translate(u"Stop All"_s), [this] {
+    auto *menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->addAction(translate(u"Stop All"_s), [this] {
         for (Tvideo_downloader *item : repo_.getlist())
             item->stop_async();
     });
-    menu.addAction(translate(u"Resume all"_s), [this] {
+    menu->addAction(translate(u"Resume all"_s), [this] {
         for (Tvideo_downloader *item : repo_.getlist())
             item->start_download();
     });
-    menu.exec(event->globalPos());
+    menu->popup(event->globalPos());
 }
 
 void MainWindow::mouseDoubleClickEvent(QMouseEvent *event)

@@ -124,5 +124,5 @@ QString LanguageChoice::list_report(const QString &translator_id) const
     if (translator_id.isEmpty())
         return all;
     const auto own = std::ranges::count(entries, translator_id, &TTranslationAvailable::channel);
-    return all + u'\n' + translate_fmt(u"Found %d from \"%s\""_s, {own, translator_id});
+    return join_texts({all, translate_fmt(u"Found %d from \"%s\""_s, {own, translator_id})}, u"\n"_s);
 }

@@ -2,7 +2,6 @@
 
 #include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
-#include "core/text/html.h"
 #include "gui/update/update_question.h"
 #include "update/bundle/while_alive.h"
 
@@ -112,7 +111,7 @@ void StartCheck::tell_failure()
         .uid = u"update_failed"_s,
         .title = translate(u"Update failed"_s),
         .body = join_texts({translate(u"There was an error during the update operation. See below"_s),
-                            html_element(u"p"_s, bundle_.log_generate_report(true))}),
+                            u"<p>"_s, bundle_.log_generate_report(true), u"</p>"_s}),
         .dialog_buttons = {standard_button(answer::Close)},
     };
     if (engines_available_()) {

@@ -1,5 +1,6 @@
 #include "update/bundle/online_bundle.h"
 
+#include "core/locale/translation.h"
 #include "core/tasks/worker.h"
 #include "update/bundle/check_record.h"
 #include "update/bundle/elevated_run.h"
@@ -21,10 +22,12 @@ constexpr struct {
     QStringView started;
     QStringView skipped;
 } search_texts[] = {
-    {u"Automatic search for update search started", {}},
-    {u"Search of language pack started", u"anti hammer: language pack search skipped"},
-    {u"Search of engine pack started", u"anti hammer: engine search skipped"},
-    {u"Search of software update started", u"anti hammer: software search skipped"},
+    {translatable(u"Automatic search for update search started"), {}},
+    {translatable(u"Search of language pack started"),
+     translatable(u"anti hammer: language pack search skipped")},
+    {translatable(u"Search of engine pack started"), translatable(u"anti hammer: engine search skipped")},
+    {translatable(u"Search of software update started"),
+     translatable(u"anti hammer: software search skipped")},
 };
 
 } // namespace
@@ -38,7 +41,7 @@ TOnlineBundle::TOnlineBundle(const Services &services, UpdateHost &host, std::ch
                           .ResponseTimeout = patience})
 {
     if (has_service())
-        log_ = ObjectLog(u"auto_update"_s, u"Updater module"_s);
+        log_ = ObjectLog(u"auto_update"_s, translatable(u"Updater module"_s));
 }
 
 TOnlineBundle::~TOnlineBundle() = default;
@@ -118,8 +121,10 @@ void TOnlineBundle::take_answer(ENetRequestStatus outcome)
         TLogEvent event(
             LK_ERROR,
             outcome == ENetRequestStatus::NRS_NO_ANSWER
-                ? u"Internet connection is not available or the update server is not responding."_s
-                : u"Internet connection available but server responded with invalid/unsigned data."_s);
+                ? translatable(
+                      u"Internet connection is not available or the update server is not responding."_s)
+                : translatable(
+                      u"Internet connection available but server responded with invalid/unsigned data."_s));
         event.AddLogText(u"URL: %s"_s, request_.options().Url.toString());
         if (const std::optional<QString> error = request_.GetResponse(u"error"_s))
             event.AddLogText(u"%s"_s, *error);

@@ -2,12 +2,15 @@
 #include "core/locale/translation.h"
 #include "core/localisation/own_originals.h"
 #include "core/localisation/translation_files.h"
-#include "gui/controls/elided_label.h"
+#include "core/log/log.h"
+#include "gui/controls/bubble.h"
+#include "gui/controls/path_edit.h"
 #include "gui/credentials/credentials_form.h"
 #include "gui/downloads/advanced_add.h"
 #include "gui/downloads/browser_questions.h"
 #include "gui/downloads/header_edit.h"
 #include "gui/downloads/infos_form.h"
+#include "gui/downloads/raw_log_view.h"
 #include "gui/downloads/redownload_dialog.h"
 #include "gui/downloads/target_dialog.h"
 #include "gui/language/translation_engine.h"
@@ -20,15 +23,21 @@
 #include "gui/main/start_up.h"
 #include "gui/main/windows.h"
 #include "gui/rows/download_list.h"
+#include "gui/settings/settings_window.h"
 #include "gui/update/update_question.h"
 #include "gui/update/updates.h"
 #include "radar/client/installation.h"
 #include "radar/client/radar_media_client.h"
 #include "tests/gui/download_fixture.h"
+#include "tests/update/update_service.h"
 
 #include <QAbstractItemView>
 #include <QComboBox>
+#include <QContextMenuEvent>
+#include <QFileDialog>
+#include <QLabel>
 #include <QLineEdit>
+#include <QMenu>
 #include <QRegularExpression>
 #include <QScopeGuard>
 #include <QTabBar>
@@ -59,10 +68,20 @@ void add_items(QSet<QString> &texts, const QAbstractItemModel &model)
             texts += model.index(row, 0).data(role).toString();
 }
 
+// In a file dialog only the title and the filters are ours.
+bool is_qts_own(const QWidget &widget)
+{
+    const QWidget *parent = widget.parentWidget();
+    return parent && widget.objectName() != "fileTypeCombo"_L1 &&
+           (qobject_cast<const QFileDialog *>(parent) || is_qts_own(*parent));
+}
+
 QSet<QString> shown_texts()
 {
     QSet<QString> texts;
     for (const QWidget *widget : QApplication::allWidgets()) {
+        if (is_qts_own(*widget) || dynamic_cast<const RawLogView *>(widget))
+            continue;
         QList<const QObject *> owners{widget};
         for (const QAction *action : widget->actions())
             owners += action;
@@ -91,7 +110,7 @@ QStringList unmarked(const QSet<QString> &texts)
     // Languages; paths, addresses and patterns; names of programs and formats; Qt's own texts.
     static const QRegularExpression no_text(
         uR"(^[\w-]+ - .*|\S*[/.\\]\S+|Fetchora|FETCHORA|ZEM|yt-dlp|ffmpeg|avc1|mp4a|mkv|vtt|French|)"
-        "chromium|chrome|firefox|test_every_text|^Scroll (Left|Right)$"_s);
+        "chromium|chrome|firefox|test_every_text|^Scroll (Left|Right)$|^All Files"_s);
     static const QRegularExpression word(u"[A-Za-z]{3}"_s);
     QStringList missed;
     for (const QString &text : texts) {
@@ -113,6 +132,11 @@ QStringList cut_off()
             if (box->itemText(index).contains(u'«') &&
                 box->fontMetrics().horizontalAdvance(box->itemText(index)) > box->width() - 40)
                 texts += box->itemText(index);
+        if (const auto *edit = qobject_cast<const QLineEdit *>(widget);
+            edit && edit->isVisible() &&
+            edit->fontMetrics().horizontalAdvance(edit->placeholderText()) >
+                edit->contentsRect().marginsRemoved(edit->textMargins()).width())
+            texts += edit->placeholderText();
         if (const auto *area = qobject_cast<const QScrollArea *>(widget);
             area && area->isVisible() && area->widget() &&
             area->widget()->width() > area->viewport()->width())
@@ -120,7 +144,7 @@ QStringList cut_off()
         const auto *label = qobject_cast<const QLabel *>(widget);
         const auto *button = qobject_cast<const QAbstractButton *>(widget);
         const QString text = label ? label->text() : button ? button->text() : QString();
-        if (!widget->isVisible() || !text.contains(u'«') || dynamic_cast<const ElidedLabel *>(widget))
+        if (!widget->isVisible() || !text.contains(u'«'))
             continue;
         const bool fits = widget->hasHeightForWidth()
                               ? widget->height() >= widget->heightForWidth(widget->width())
@@ -294,6 +318,21 @@ protected:
         });
     }
 
+    template <class Window>
+    void check_what_opens(const std::function<void()> &open)
+    {
+        check([&] {
+            open();
+            Window *opened = window<Window>();
+            EXPECT_TRUE(opened);
+            return std::shared_ptr<void>(nullptr, [opened = QPointer(opened)](void *) {
+                if (opened)
+                    opened->close();
+                wait_for([&] { return !opened; });
+            });
+        });
+    }
+
     Tvideo_downloader &item() const { return *items_[int(yst_info_avail)]; }
 
     StrayControls stray_controls_;
@@ -344,6 +383,35 @@ TEST_F(EveryText, OfWhatOpensFromTheMainWindow)
     check_question(press(u"Remove all downloads"_s));
     check_question(
         [&] { windows.main_window().downloads().analyse_url(u"https://x.org/watch?v=1&list=2"_s); });
+}
+
+TEST_F(EveryText, OfContextMenusAndBubbles)
+{
+    Windows windows(settings_, services_, repo_, questions_, QString());
+    windows.main_window().show();
+    windows.post_init_start();
+    for (QWidget *owner : QWidgetList{&windows.main_window(), child<QLineEdit>(windows.main_window())})
+        check_what_opens<QMenu>([&] {
+            QContextMenuEvent click(QContextMenuEvent::Mouse, {5, 5}, owner->mapToGlobal(QPoint(5, 5)));
+            QApplication::sendEvent(owner, &click);
+        });
+    check([&] {
+        show_bubble(translate(u"This translation can't be loaded. The log tells why."_s),
+                    windows.main_window());
+        return nullptr;
+    });
+}
+
+TEST_F(EveryText, OfFileDialogs)
+{
+    TFrmTargetFileChoice target(item(), {u"/α.mkv"_s, u"/β.mkv"_s, EEXIST}, nullptr);
+    check_what_opens<QFileDialog>(
+        [&] { click(target, translate(u"Let me choose the target folder and name"_s)); });
+
+    TSettingsForm settings(settings_, {}, {}, nullptr, &languages_);
+    for (QLineEdit *edit : settings.findChildren<QLineEdit *>())
+        if (dynamic_cast<PathEdit *>(edit))
+            check_what_opens<QFileDialog>([&] { child<QToolButton>(*edit)->click(); });
 }
 
 TEST_F(EveryText, OfAStartWithoutEngines)
@@ -435,6 +503,28 @@ TEST_F(EveryText, OfTheInformationWindowsQuestions)
     check_question([&] { form.reject(); });
 }
 
+TEST_F(EveryText, OfAFailedDownloadsPictureErrorAndRawLog)
+{
+    const auto home = set_variable("HOME", folder_.path());
+    QFile::setPermissions(write(u".Fetchora6/engine/yt-dlp"_s,
+                                "#!/bin/sh\n[ $1 = --version ] && echo 2099.01.01 && exit\n"
+                                "echo 'ERROR: α' >&2; exit 1"),
+                          QFile::ReadOwner | QFile::ExeOwner);
+    engines_.find_engines(false);
+    ASSERT_TRUE(wait_for([&] { return !engines_.is_searching(); }));
+    ItemRecord pictured = record(101, yst_ready);
+    pictured.progress.thumbnail_fqpath = folder_.filePath(u"α.png"_s);
+    ASSERT_TRUE(QWidget().grab().save(pictured.progress.thumbnail_fqpath));
+    Tvideo_downloader &failed = add(pictured);
+    failed.start_get_infos(true);
+    ASSERT_TRUE(wait_for([&] { return in_error_state(failed.state()); }));
+
+    check_window<TInfosForm>(failed, repo_, settings_, questions_, nullptr);
+    TInfosForm form(failed, repo_, settings_, questions_, nullptr);
+    for (const QString &caption : {u"Save"_s, u"Save the picture"_s})
+        check_what_opens<QFileDialog>([&] { button<QAbstractButton>(form, translate(caption))->click(); });
+}
+
 TEST_F(EveryText, OfLogins)
 {
     check_question([&] {
@@ -476,6 +566,23 @@ TEST_F(EveryText, OfUpdatesAndTheAboutBox)
         questions_.PushNotification(update_question({EUpdateFlavor::update_new_version}, [](bool) {}));
     });
     check_window<TAboutForm>(u"1"_s, u"2"_s, nullptr);
+}
+
+TEST_F(EveryText, OfAnUpdateThatFailsAtTheStart)
+{
+    const auto home = set_variable("HOME", folder_.path());
+    UpdateService &service = UpdateService::fresh();
+    service.add_file("1", "1");
+    service.offer("1", "~/1");
+    service.set_fault("file_changed");
+    settings_.commit_value(setting::update_rule, TAutoUpdateRules::UpdateRule_FullAuto);
+    const auto ignore = [](const auto &) {};
+    std::optional<Updates> updates;
+    check_question([&] {
+        updates.emplace(service.services(), settings_, engines_, languages_.parser(), questions_, [] {});
+        ObjectLog(u"auto_update"_s).clear(); // the question tells all that it holds
+        updates->check_at_start({ignore, ignore, ignore, ignore, ignore}, [] {});
+    });
 }
 
 } // namespace
