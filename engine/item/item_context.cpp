@@ -35,7 +35,7 @@ ItemContext::ItemContext(ItemSurroundings &around, ItemRecord &&stored, QObject 
 ItemContext::~ItemContext()
 {
     if (is_save_due_ && !is_removed)
-        storage.save(record);
+        storage.save_progress(record);
 }
 
 void ItemContext::prepare()
@@ -45,9 +45,9 @@ void ItemContext::prepare()
 
 void ItemContext::save()
 {
-    if (!item_.parent() || is_removed)
+    if (!is_listed() || is_removed)
         return;
-    is_save_due_ = !storage.save(record) && !record.id.isEmpty(); // there may be room later
+    is_save_due_ = !storage.save_progress(record) && !record.id.isEmpty(); // there may be room later
     if (is_save_due_)
         log().AddLog(LK_ERROR, u"Can't save the state of this download in \"%s\"."_s, storage.working_folder);
 }
@@ -55,7 +55,7 @@ void ItemContext::save()
 void ItemContext::save_soon()
 {
     constexpr auto interval = std::chrono::milliseconds(500);
-    if (!item_.parent() || std::exchange(is_save_due_, true))
+    if (!is_listed() || std::exchange(is_save_due_, true))
         return;
     QTimer::singleShot(interval, &item_, [this] {
         if (is_save_due_)

@@ -125,7 +125,7 @@ void guess_work_files(TProgressBloc &progress)
 }
 
 // A large document is read once; later starts read its summary. False where there is none.
-bool read_page(const ItemStorage &storage, ItemRecord &record)
+bool load_metainfos(const ItemStorage &storage, ItemRecord &record)
 {
     const QFileInfo file(path(storage, record.id, info_file));
     const QString &languages = record.progress.subtitles_wanted;
@@ -155,26 +155,32 @@ bool read_page(const ItemStorage &storage, ItemRecord &record)
     return true;
 }
 
+bool load_progress(const ItemStorage &storage, ItemRecord &record)
+{
+    QJsonObject choices = read_json(storage, path(storage, record.id, progress_file));
+    if (choices.isEmpty())
+        return false;
+    encipher_names(choices, storage.decrypt, true);
+    TProgressBloc &progress = record.progress;
+    progress = {};
+    progress.json_read(choices, storage.decrypt, false);
+    record.playlist_id = choices["playlist_id"_L1].toString();
+    // The folder may have moved, and a path from a file could lead anywhere.
+    const QString base_path = path(storage, record.id, {});
+    for (TStreamState &stream : progress.streams)
+        stream.local_basepath = base_path;
+    if (TPath::ChangeExtension(progress.workfile_path, {}, TPath::Dot::Last) != base_path)
+        progress.workfile_path.clear();
+    if (!choices.contains("work_files"_L1))
+        guess_work_files(progress);
+    return true;
+}
+
 // What the folder has under the id of the record. False where it has nothing.
 bool read_files(const ItemStorage &storage, ItemRecord &record)
 {
-    QJsonObject choices = read_json(storage, path(storage, record.id, progress_file));
-    if (!choices.isEmpty()) {
-        encipher_names(choices, storage.decrypt, true);
-        TProgressBloc &progress = record.progress;
-        progress = {};
-        progress.json_read(choices, storage.decrypt, false);
-        record.playlist_id = choices["playlist_id"_L1].toString();
-        // The folder may have moved, and a path from a file could lead anywhere.
-        const QString base_path = path(storage, record.id, {});
-        for (TStreamState &stream : progress.streams)
-            stream.local_basepath = base_path;
-        if (TPath::ChangeExtension(progress.workfile_path, {}, TPath::Dot::Last) != base_path)
-            progress.workfile_path.clear();
-        if (!choices.contains("work_files"_L1))
-            guess_work_files(progress);
-    }
-    return read_page(storage, record) || !choices.isEmpty();
+    const bool has_choices = load_progress(storage, record);
+    return load_metainfos(storage, record) || has_choices;
 }
 
 // yt-dlp tells how far it is only when it goes on.
@@ -243,7 +249,7 @@ QString title_name(const ItemRecord &title)
 
 ItemRecordPtr read_title(const ItemStorage &storage, const Tydl_playlist_entry &entry,
                          const ItemRecord &playlist, const Tydl_meta_information &page,
-                         QHash<QString, int> &names)
+                         const QSet<QString> &in_use, QHash<QString, int> &names)
 {
     const auto record = std::make_shared<ItemRecord>(ItemRecord{.playlist_id = playlist.id, .entry = entry});
     ItemRecord &title = *record;
@@ -255,20 +261,21 @@ ItemRecordPtr read_title(const ItemStorage &storage, const Tydl_playlist_entry &
     if (is_address(entry)) {
         progress.request.headers = playlist.progress.request.headers_for(entry.url);
         progress.request.credential = playlist.progress.request.credential_for(entry.url);
-        progress.request.url = entry.url;
-        read_fields(entry.document, title.information);
-        title.information.webpage_url = entry.url;
+        preset_from_playlist_item(title, entry, true);
     } else {
         progress.request.playlist_index = entry.document["playlist_index"_L1].toInt(entry.index + 1);
         title.information.json_read(entry.document);
         title.information.creation_timestamp = page.creation_timestamp;
+        if (entry._type.isEmpty())
+            title.information._type = u"playlist_item"_s;
     }
     if (entry.has_own_title || !is_address(entry)) { // else its page will tell one
         progress.final_name = title_name(title);
         if (const int count = ++names[progress.final_name]; count > 1)
             progress.final_name += u" (%1)"_s.arg(count);
     }
-    read_files(storage, title);
+    if (!in_use.contains(title.id))
+        read_files(storage, title);
     const QString &chosen_name = playlist.progress.final_name;
     settle(storage, title, chosen_name.isEmpty() ? name_from_page(page) : chosen_name);
     return record;
@@ -276,7 +283,7 @@ ItemRecordPtr read_title(const ItemStorage &storage, const Tydl_playlist_entry &
 
 // Leaves out the entries that can't be downloaded.
 QList<ItemRecordPtr> read_titles(const ItemStorage &storage, const ItemRecord &playlist,
-                                 Tydl_meta_information &page)
+                                 Tydl_meta_information &page, const QSet<QString> &in_use = {})
 {
     page.delete_playlist_duplicates();
     QSet<QString> ids;
@@ -291,7 +298,7 @@ QList<ItemRecordPtr> read_titles(const ItemStorage &storage, const ItemRecord &p
             log_event(LK_WARNING, u"Unsupported playlist entry of type \"%s\""_s, entry._type.left(100));
             continue;
         }
-        const ItemRecordPtr title = read_title(storage, entry, playlist, page, names);
+        const ItemRecordPtr title = read_title(storage, entry, playlist, page, in_use, names);
         if (!ids.contains(title->id))
             titles += title;
         ids.insert(title->id);
@@ -300,6 +307,15 @@ QList<ItemRecordPtr> read_titles(const ItemStorage &storage, const ItemRecord &p
 }
 
 } // namespace
+
+bool preset_from_playlist_item(ItemRecord &title, const Tydl_playlist_entry &entry, bool force_update)
+{
+    if (!title.information.id.isEmpty() && !force_update)
+        return false;
+    read_fields(entry.document, title.information);
+    title.progress.request.url = title.information.webpage_url = entry.url;
+    return true;
+}
 
 void hand_choices(const TProgressBloc &playlist, TProgressBloc &title)
 {
@@ -319,13 +335,22 @@ QString ItemStorage::info_path(const QString &id) const
     return path(*this, id, info_file);
 }
 
+QStringList ItemStorage::rawlog_files(const QString &id) const
+{
+    const QDir folder(working_folder);
+    QStringList files = folder.entryList({id + ".*.rawlog"_L1}, QDir::Files);
+    for (QString &file : files)
+        file = folder.filePath(file);
+    return files;
+}
+
 ItemPlace ItemStorage::place(const ItemRecord &record, const QString &playlist_title) const
 {
     const QString &chosen = record.progress.final_folder;
     return {working_folder, record.id, chosen.isEmpty() ? target_folder : chosen, playlist_title};
 }
 
-ItemRecordPtr ItemStorage::open(const TFullRequest &request) const
+ItemRecordPtr ItemStorage::open(const TFullRequest &request, const InUse &is_in_use) const
 {
     const auto record = std::make_shared<ItemRecord>();
     record->progress.request = request;
@@ -336,9 +361,14 @@ ItemRecordPtr ItemStorage::open(const TFullRequest &request) const
         return record;
     }
     record->id = request.build_url_hash();
-    for (const auto &prefix : {u""_s, u"video"_s, u"playlist"_s}) // older versions wrote some
+    for (const auto &prefix : {u""_s, u"video"_s, u"playlist"_s}) { // older versions wrote some
+        if (is_in_use && is_in_use(prefix + record->id)) {
+            record->id.prepend(prefix);
+            break;
+        }
         if (const ItemRecordPtr stored = load(prefix + record->id))
             return stored;
+    }
     return record;
 }
 
@@ -419,8 +449,8 @@ QStringList ItemStorage::stored_ids() const
     return ids;
 }
 
-std::shared_ptr<PageDocument> ItemStorage::take_document(const ItemRecord &record,
-                                                         const QByteArray &text) const
+std::shared_ptr<PageDocument> ItemStorage::take_document(const ItemRecord &record, const QByteArray &text,
+                                                         const QSet<QString> &titles_in_use) const
 {
     QJsonObject json = QJsonDocument::fromJson(text).object();
     remove_secrets(json);
@@ -429,7 +459,7 @@ std::shared_ptr<PageDocument> ItemStorage::take_document(const ItemRecord &recor
     page->information.json_read(json);
     if (page->information.id.isEmpty())
         return nullptr;
-    page->titles = read_titles(*this, record, page->information);
+    page->titles = read_titles(*this, record, page->information, titles_in_use);
     if (!write_json(*this, record, info_file, json))
         TFile::Delete(info_path(record.id), 0); // an older one would pass for this
     return page;
@@ -449,7 +479,7 @@ std::optional<QList<Tydl_subtitle>> ItemStorage::take_captions(const ItemRecord 
     return page.automatic_captions;
 }
 
-bool ItemStorage::save(const ItemRecord &record) const
+bool ItemStorage::save_progress(const ItemRecord &record) const
 {
     if (record.id.isEmpty())
         return false;
@@ -465,7 +495,8 @@ bool ItemStorage::save_document(const ItemRecord &record, QJsonObject document) 
     return write_json(*this, record, info_file, document);
 }
 
-bool ItemStorage::save_entries(const ItemRecord &record, const QList<Tydl_playlist_entry> &entries) const
+bool ItemStorage::save_metainfo_playlist(const ItemRecord &record,
+                                         const QList<Tydl_playlist_entry> &entries) const
 {
     QJsonObject json = read_json(*this, path(*this, record.id, info_file));
     if (json.isEmpty())

@@ -3,6 +3,8 @@
 #include "engine/item/item_names.h"
 #include "engine/model/download_state.h"
 
+#include <QSet>
+
 // All that a download knows and chose. The state and the titles are worked out anew when it is loaded.
 struct ItemRecord {
     QString id = {}; // names its files; empty for an address that makes no sense
@@ -26,6 +28,8 @@ struct PageDocument {
     QList<ItemRecordPtr> titles = {};
 };
 
+// Until a title's own page is known, or if forced, it is what its entry says. False where it stays as it is.
+bool preset_from_playlist_item(ItemRecord &title, const Tydl_playlist_entry &entry, bool force_update);
 // What the user chooses for a playlist holds for each of its titles.
 void hand_choices(const TProgressBloc &playlist, TProgressBloc &title);
 
@@ -40,8 +44,11 @@ struct ItemStorage {
     TextCipher encrypt = {};
     TextCipher decrypt = {};
 
+    // Reading a download clears up as after a crash, so the files of one that is in use are left alone.
+    using InUse = std::function<bool(const QString &id)>;
+
     // A new download, or what the folder has of one that was asked for in the same way.
-    ItemRecordPtr open(const TFullRequest &request) const;
+    ItemRecordPtr open(const TFullRequest &request, const InUse &is_in_use = {}) const;
     // Null for a title of a playlist that is there, as it comes with that.
     ItemRecordPtr load(const QString &id) const;
     QStringList stored_ids() const;
@@ -54,18 +61,20 @@ struct ItemStorage {
     void shorten(ItemRecord &record) const;
 
     // Reads and keeps what yt-dlp printed for a download. Null where a page has nothing to download.
-    std::shared_ptr<PageDocument> take_document(const ItemRecord &record, const QByteArray &text) const;
+    std::shared_ptr<PageDocument> take_document(const ItemRecord &record, const QByteArray &text,
+                                                const QSet<QString> &titles_in_use = {}) const;
     // Takes only the captions out of it.
     std::optional<QList<Tydl_subtitle>> take_captions(const ItemRecord &record, const QByteArray &text) const;
 
-    bool save(const ItemRecord &record) const; // choices and progress
+    bool save_progress(const ItemRecord &record) const; // choices and progress
     // What is known of a page without having asked for it.
     bool save_document(const ItemRecord &record, QJsonObject document) const;
     // Of a playlist, after some were removed.
-    bool save_entries(const ItemRecord &record, const QList<Tydl_playlist_entry> &entries) const;
+    bool save_metainfo_playlist(const ItemRecord &record, const QList<Tydl_playlist_entry> &entries) const;
     bool is_saved(const QString &id) const;
 
     QString info_path(const QString &id) const;
+    QStringList rawlog_files(const QString &id) const;
     ItemPlace place(const ItemRecord &record, const QString &playlist_title) const;
     // For a changed id. False if there are files of that id already.
     bool rename_files(const QString &old_id, const QString &new_id) const;

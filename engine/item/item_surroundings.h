@@ -35,6 +35,9 @@ struct ItemSurroundings {
     QThreadPool document_worker;
     ItemTrash trash{document_worker};
 
+    std::function<bool(const QString &download_id)> is_listed;
+    // Another download of the same medium, or null.
+    std::function<Tvideo_downloader *(const Tvideo_downloader &item)> have_duplicate_id;
     // Whether another download of the list has, or will have, its final file there.
     std::function<bool(const QString &path, const Tvideo_downloader &item)> is_taken;
     // Asked when a page has first told what its medium is. True where the item was removed for another.

@@ -87,7 +87,10 @@ void PageFetch::take_end(EngineRunEnd end)
             runner_.unless_stopped(std::bind_front(&PageFetch::take_captions, this)), worker);
     else
         run_on_worker(
-            this, [storage, record, text] { return storage.take_document(record, text); },
+            this,
+            [storage, record, text, ids = context_.title_ids()] {
+                return storage.take_document(record, text, ids);
+            },
             runner_.unless_stopped(std::bind_front(&PageFetch::take_page, this)), worker);
 }
 

@@ -2,41 +2,52 @@
 
 #include "core/files/file_operations.h"
 #include "core/locale/translation.h"
-#include "core/paths/environment.h"
 #include "core/paths/file_system.h"
-#include "core/paths/new_names.h"
-#include "core/paths/path_join.h"
-#include "core/paths/path_parts.h"
-#include "core/paths/valid_names.h"
 #include "engine/item/delivery.h"
+#include "engine/item/item_choices.h"
+#include "engine/item/item_moves.h"
 #include "engine/item/media_work.h"
 #include "engine/item/page_fetch.h"
 #include "engine/item/playlist.h"
 #include "engine/item/side_files.h"
 #include "engine/item/work_state.h"
-#include "engine/model/format_selection.h"
 #include "engine/model/item_files.h"
 
 #include <QDir>
 #include <QFileInfo>
 
 #include <algorithm>
+#include <functional>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
+namespace {
+
+QList<Tvideo_downloader *> downloads(const Playlist::Titles &titles)
+{
+    QList<Tvideo_downloader *> list;
+    for (PlaylistTitle *title : titles)
+        list += static_cast<Tvideo_downloader *>(title);
+    return list;
+}
+
+} // namespace
+
 Tvideo_downloader::Tvideo_downloader(ItemSurroundings &surroundings, const ItemRecordPtr &record,
                                      QObject *parent)
-    : QObject(parent),
-      context_(surroundings, std::move(*record), *this),
+    : PlaylistTitle(surroundings, record, parent),
       runner_(std::make_unique<ItemRunner>(context_)),
       page_(std::make_unique<PageFetch>(context_, *runner_)),
       media_(std::make_unique<MediaWork>(context_, *runner_)),
       side_files_(std::make_unique<SideFiles>(context_)),
       delivery_(std::make_unique<Delivery>(context_)),
-      playlist_(std::make_unique<Playlist>(context_, *this))
+      playlist_(std::make_unique<Playlist>(context_, std::bind_front(&Tvideo_downloader::make_title, this)))
 {
     context_.playlist_title = [this] { return owner() ? owner()->title() : QString(); };
+    context_.title_ids = [this] { return playlist_->ids(); };
+    if (owner()) // a title is read together with its playlist
+        context_.storage = owner()->context_.storage;
     connect_parts();
     playlist_->take(std::exchange(record_.titles, {}));
 }
@@ -71,33 +82,17 @@ void Tvideo_downloader::connect_parts()
     connect(playlist_.get(), &Playlist::emptied, this, [this] { delete_item(true, false); });
 }
 
+PlaylistTitle *Tvideo_downloader::make_title(const ItemRecordPtr &record)
+{
+    return new Tvideo_downloader(context_.surroundings, record, this);
+}
+
 // What it is, and where it stands.
 
-QString Tvideo_downloader::title() const
+Tvideo_downloader *Tvideo_downloader::is_duplicate() const
 {
-    if (!record_.progress.final_name.isEmpty())
-        return record_.progress.final_name;
-    return metainfo().title.isEmpty() && entry() ? url() : metainfo().title;
-}
-
-QString Tvideo_downloader::format() const
-{
-    const QString &chosen = record_.progress.user_format;
-    return chosen.isEmpty() ? metainfo().preset_format_id : chosen;
-}
-
-QString Tvideo_downloader::target_folder() const
-{
-    return context_.storage.place(record_, {}).target_folder;
-}
-
-std::optional<Tydl_stream_spec> Tvideo_downloader::selected_stream(bool TStreamState::*has_it) const
-{
-    const auto &streams = record_.progress.streams;
-    const auto chosen = std::ranges::find(streams, true, has_it);
-    const Tydl_stream_spec *stream =
-        chosen == streams.end() ? nullptr : stream_spec(metainfo(), chosen->stream_id);
-    return stream ? std::optional(*stream) : std::nullopt;
+    const auto &find = context_.surroundings.have_duplicate_id;
+    return find ? find(*this) : nullptr;
 }
 
 QString Tvideo_downloader::thumbnail_path() const
@@ -123,14 +118,9 @@ bool Tvideo_downloader::finished() const
     return entry_count() > 0 ? finished_count() == entry_count() : have_final_file(record_.progress);
 }
 
-bool Tvideo_downloader::needs_postprocess() const
+bool Tvideo_downloader::keeps_recording() const
 {
-    return needs_conversion(record_.progress);
-}
-
-bool Tvideo_downloader::lacks_subtitles() const
-{
-    return !std::ranges::all_of(subtitles_to_embed(record_.progress), is_available);
+    return has_recording() || std::ranges::any_of(playlist_->titles(), &PlaylistTitle::has_recording);
 }
 
 const QList<TrawLogEntry> &Tvideo_downloader::raw_log() const
@@ -143,18 +133,23 @@ QList<TrawLogEntry> Tvideo_downloader::raw_log(EnumSet<elog_level> levels, EnumS
     return filter_raw_log(raw_log(), levels, sources);
 }
 
-QStringList Tvideo_downloader::rawlog_files() const
+std::optional<TrawLogEntry> Tvideo_downloader::raw_log_entry(qsizetype index) const
 {
-    const QDir folder(working_folder());
-    QStringList files = folder.entryList({record_.id + ".*.rawlog"_L1}, QDir::Files);
-    for (QString &file : files)
-        file = folder.filePath(file);
-    return files;
+    return index >= 0 && index < raw_log().size() ? std::optional(raw_log()[index]) : std::nullopt;
+}
+
+// Its titles.
+
+QList<Tvideo_downloader *> Tvideo_downloader::list_states(eydl_states states) const
+{
+    QList<Tvideo_downloader *> titles = list_children();
+    titles.removeIf([states](const Tvideo_downloader *title) { return !states.contains(title->state()); });
+    return titles;
 }
 
 QList<Tvideo_downloader *> Tvideo_downloader::list_children(bool with_metainfo) const
 {
-    QList<Tvideo_downloader *> titles = playlist_->titles();
+    QList<Tvideo_downloader *> titles = downloads(playlist_->titles());
     if (with_metainfo)
         titles.removeIf([](const Tvideo_downloader *title) { return title->state() < yst_info_avail; });
     return titles;
@@ -162,7 +157,7 @@ QList<Tvideo_downloader *> Tvideo_downloader::list_children(bool with_metainfo) 
 
 QList<Tvideo_downloader *> Tvideo_downloader::list_wanted(bool wanted) const
 {
-    return playlist_->wanted(wanted);
+    return downloads(playlist_->wanted(wanted));
 }
 
 qsizetype Tvideo_downloader::entry_count() const
@@ -172,12 +167,12 @@ qsizetype Tvideo_downloader::entry_count() const
 
 qsizetype Tvideo_downloader::finished_count() const
 {
-    return std::ranges::count(playlist_->titles(), yst_done, &Tvideo_downloader::state);
+    return std::ranges::count(playlist_->titles(), yst_done, &PlaylistTitle::state);
 }
 
 qsizetype Tvideo_downloader::failed_count() const
 {
-    return std::ranges::count_if(playlist_->wanted(), [](const Tvideo_downloader *title) {
+    return std::ranges::count_if(list_wanted(true), [](const Tvideo_downloader *title) {
         return in_error_state(title->state()) && title->download_stop_reason() != ydsr_user_stopped;
     });
 }
@@ -185,6 +180,35 @@ qsizetype Tvideo_downloader::failed_count() const
 qsizetype Tvideo_downloader::find_entry_index(const QString &url) const
 {
     return playlist_->find_entry_index(url.isEmpty() ? this->url() : url);
+}
+
+std::unique_ptr<Tvideo_downloader>
+Tvideo_downloader::replace_playlist_entry(Tvideo_downloader &title, std::unique_ptr<Tvideo_downloader> other)
+{
+    if (!playlist_->replace(title, other.get()))
+        return nullptr;
+    if (other) {
+        other->record_.entry = title.entry();
+        other.release()->setParent(this);
+    }
+    title.setParent(nullptr);
+    emit title.removed();
+    return std::unique_ptr<Tvideo_downloader>(&title);
+}
+
+std::unique_ptr<Tvideo_downloader>
+Tvideo_downloader::pull_me_from_owner(std::unique_ptr<Tvideo_downloader> other)
+{
+    return owner() ? owner()->replace_playlist_entry(*this, std::move(other)) : nullptr;
+}
+
+bool Tvideo_downloader::delete_children(Tvideo_downloader &title, bool permanent)
+{
+    if (!playlist_->replace(title, nullptr))
+        return false;
+    if (permanent)
+        playlist_->save_entries_soon();
+    return title.delete_item(permanent, false);
 }
 
 // Its steps.
@@ -295,24 +319,10 @@ void Tvideo_downloader::take_page(const PageDocument &page)
     if (is_first && !has_recording() && surroundings.drop_duplicate && surroundings.drop_duplicate(*this))
         return;
 
-    QString &chosen = record_.progress.user_format;
-    const bool takes_preset = chosen.isEmpty();
-    if (takes_preset)
-        chosen = surroundings.preset_format;
-    if ((is_first || takes_preset) && !chosen.isEmpty() && !is_playlist())
-        chosen = format_ids(chosen);
-    context_.prepare();
-    // Another page may have the same title, and its file is not ours.
-    const auto is_taken = [&](const QString &path) {
-        return surroundings.is_taken && surroundings.is_taken(path, *this);
-    };
-    if (!is_playlist() && !finished() && is_taken(final_path())) {
-        QString path = TPath::SuggestNewFileName(final_path());
-        while (is_taken(path) || TPath::PathExists(path))
-            path = TPath::SuggestNewFileName(path, true);
-        record_.progress.final_fqpath = path;
-        record_.progress.final_name = TPath::ExtractFileNameNoExtension(path, TPath::Dot::Last);
-    }
+    const bool takes_preset = choose_format_of_page(context_, is_first);
+    if (!is_playlist() && surroundings.is_taken)
+        avoid_taken_path(record_.progress,
+                         [&](const QString &path) { return surroundings.is_taken(path, *this); });
     playlist_->take(page.titles);
     if (takes_preset)
         playlist_->hand_on_choices();
@@ -388,8 +398,7 @@ void Tvideo_downloader::give_up_target()
     happen(ItemEvent::target_given_up);
 }
 
-bool Tvideo_downloader::stop_async(std::chrono::milliseconds kill_timeout,
-                                   const std::function<void(eydl_stop_result)> &done)
+bool Tvideo_downloader::stop_async(std::chrono::milliseconds kill_timeout, const Stopped &done)
 {
     const auto tell = [done](eydl_stop_result result) {
         if (done)
@@ -439,8 +448,8 @@ bool Tvideo_downloader::reset_error_state(bool restart, bool remove_subs)
     resumes_ = restart && state() == yst_download_failed;
     context_.options.browser_cookies.reset();
     error_ = {};
-    if (remove_subs)
-        drop_lacking_subtitles();
+    if (remove_subs && lacks_subtitles())
+        set_subtitle_languages(fetched_languages(record_.progress));
     take_present_folders();
     return happen(ItemEvent::error_forgotten, facts(restart));
 }
@@ -452,7 +461,7 @@ void Tvideo_downloader::take_present_folders()
     const QString old_target = std::exchange(context_.storage.target_folder, present.target_folder);
     if (old_target != present.target_folder && QDir(target_folder()) == QDir(old_target))
         set_target_folder(present.target_folder);
-    if (!owner() && entry_count() == 0 && working_folder() != present.working_folder)
+    if (!owner() || owner()->set_working_folder(present.working_folder))
         set_working_folder(present.working_folder);
 }
 
@@ -483,17 +492,6 @@ void Tvideo_downloader::set_user_wanted(bool value)
     emit OnYdlUserWantedChange(value);
 }
 
-void Tvideo_downloader::set_prefer_playlist(bool value)
-{
-    if (value == prefer_playlist())
-        return;
-    if (in_temporary_state(state()) && !queued())
-        return log().AddLog(LK_WARNING, u"Change prefer_playlist to %d while in state %s has been ignored"_s,
-                            value ? -1 : 0, ydl_state_name(state()));
-    record_.progress.prefer_playlist = value;
-    save();
-}
-
 // While a download runs, the choice is for the next one.
 void Tvideo_downloader::apply_choices()
 {
@@ -510,28 +508,13 @@ void Tvideo_downloader::take_choices(const TProgressBloc &playlist)
 {
     if (in_temporary_state(state()) && !in_info_queue())
         return;
-    TProgressBloc &progress = record_.progress;
-    const QString languages = progress.subtitles_wanted;
-    hand_choices(playlist, progress);
-    if (record_.has_information() && !progress.user_format.isEmpty())
-        progress.user_format = format_ids(progress.user_format);
-    if (progress.subtitles_wanted != languages)
-        progress.subtitles = context_.storage.subtitles(record_, progress.subtitles_wanted);
+    take_playlist_choices(context_, playlist);
     apply_choices();
-}
-
-// Empty where the page has nothing like it.
-QString Tvideo_downloader::format_ids(const QString &format_text) const
-{
-    QStringList ids;
-    for (const Tydl_stream_spec &stream : GetSelectedStreams(metainfo(), format_text))
-        ids += stream.format_id;
-    return ids.size() > 2 ? QString() : ids.join(u'+');
 }
 
 bool Tvideo_downloader::select_download_ids(const QString &format_text, bool auto_start_download)
 {
-    const QString chosen = is_playlist() ? format_text : format_ids(format_text);
+    const QString chosen = is_playlist() ? format_text : format_ids(metainfo(), format_text);
     if (chosen.isEmpty())
         return false;
     const bool is_changed = chosen != record_.progress.user_format;
@@ -576,25 +559,10 @@ void Tvideo_downloader::set_subtitle_languages(const QString &value)
 {
     if (std::exchange(record_.progress.subtitles_wanted, value) == value)
         return;
-    choose_subtitles();
+    choose_subtitles(context_);
+    save();
     side_files_->fetch_subtitles(QList(record_.progress.subtitles));
     playlist_->hand_on_choices();
-}
-
-void Tvideo_downloader::choose_subtitles()
-{
-    record_.progress.subtitles = context_.storage.subtitles(record_, subtitle_languages());
-    save();
-}
-
-void Tvideo_downloader::drop_lacking_subtitles()
-{
-    if (!lacks_subtitles())
-        return;
-    QStringList languages;
-    for (const TSubtitleFile &subtitle : subtitle_list_available(record_.progress, false))
-        languages += (subtitle.is_automatic ? u"auto-"_s : QString()) + subtitle.lang_code;
-    set_subtitle_languages(languages.join(u' '));
 }
 
 bool Tvideo_downloader::start_get_thumbnail(int index)
@@ -609,32 +577,16 @@ int Tvideo_downloader::start_download_subs(const QString &languages)
 
 void Tvideo_downloader::set_final_name(const QString &value)
 {
-    TProgressBloc &progress = record_.progress;
-    const bool is_name = std::ranges::any_of(value, [](QChar sign) { return sign != u' ' && sign != u'.'; });
-    if (value == progress.final_name || !is_name)
+    if (!choose_final_name(context_, value))
         return;
-    progress.final_name = value;
-    const QString old_path = final_path();
-    const QString folder = TPath::ExtractDirectory(old_path);
-    const QString extension = TPath::ExtractExtension(old_path, TPath::Dot::Last);
-    if (!folder.isEmpty())
-        progress.final_fqpath = TPath::media_file_path(folder, value, extension.mid(1));
-    const bool is_at_rest = state() == yst_info_avail || state() == yst_done;
-    if (is_at_rest && final_path() != old_path && QFileInfo(final_path()).isFile())
-        note_final_file(progress);
     save();
     happen(ItemEvent::final_name_changed);
 }
 
 void Tvideo_downloader::set_target_folder(const QString &value)
 {
-    TProgressBloc &progress = record_.progress;
-    const QString folder = TPath::IncludeTrailingPathDelimiter(TPath::ResolveEnvVarReferences(value, true));
-    if (std::exchange(progress.final_folder, folder) == folder)
+    if (!choose_target_folder(context_, value))
         return;
-    if (record_.has_information())
-        progress.final_fqpath =
-            compute_final_path(progress, context_.storage.place(record_, context_.playlist_title()));
     save();
     playlist_->hand_on_choices();
 }
@@ -643,88 +595,40 @@ bool Tvideo_downloader::write_final_path(const QString &path)
 {
     if (!QFileInfo(path).isFile())
         return false;
-    record_.progress.final_fqpath = path;
-    record_.progress.final_name = TPath::ExtractFileNameNoExtension(path, TPath::Dot::Last);
+    choose_final_path(record_.progress, path);
     note_final_file(record_.progress);
     save();
     happen(ItemEvent::final_file_named);
     return true;
 }
 
-QString Tvideo_downloader::suggest_new_name(bool update)
-{
-    const QString path = TPath::SuggestNewFileName(final_path());
-    const QString name = TPath::ExtractFileNameNoExtension(path, TPath::Dot::Last);
-    if (update) {
-        record_.progress.final_fqpath = path;
-        record_.progress.final_name = name;
-        save();
-    }
-    return name;
-}
-
 // How its page is asked for, and where its files are.
-
-bool Tvideo_downloader::guard_parameter(const QString &name) const
-{
-    const bool is_running = in_temporary_state(state()) && !queued();
-    if (is_running)
-        log().AddLog(LK_WARNING,
-                     u"Cannot set parameter %s while a download or conversion operation is in progress"_s,
-                     name);
-    return !is_running;
-}
-
-bool Tvideo_downloader::set_referer(const QString &value)
-{
-    if (!guard_parameter(u"referer"_s))
-        return false;
-    context_.options.referer = value;
-    return true;
-}
-
-bool Tvideo_downloader::set_user_agent(const QString &value)
-{
-    if (!guard_parameter(u"user agent"_s))
-        return false;
-    context_.options.user_agent = value;
-    return true;
-}
 
 bool Tvideo_downloader::set_working_folder(const QString &value)
 {
     const QString folder = QDir::cleanPath(value.trimmed());
-    if (!guard_parameter(u"working folder"_s) || queued() || !list_temp_file(record_.progress).isEmpty())
-        return false;
-    if (QDir(folder) == QDir(working_folder()))
+    if (folder == working_folder() || QDir(folder) == QDir(working_folder()))
         return true;
-    const ItemStorage old = context_.storage;
-    context_.storage.working_folder = folder;
-    if (parent()) {
-        TFile::Copy(old.info_path(record_.id), context_.storage.info_path(record_.id));
-        context_.surroundings.trash.add(old.working_folder, {record_.id});
-    }
-    record_.progress.thumbnail_fqpath.clear();
-    if (record_.has_information())
-        context_.prepare();
-    choose_subtitles();
+    const bool is_left_to_titles = is_playlist() && !in_info_queue();
+    const bool is_at_rest = is_left_to_titles || (guard_parameter(u"working folder"_s) && !queued());
+    if (!is_at_rest || !change_working_folder(context_, folder, playlist_->entries()))
+        return false;
+    playlist_->hand_on_working_folder();
     return true;
 }
 
 bool Tvideo_downloader::update_url(const QString &value)
 {
-    if ((state() != yst_ready && !in_error_state(state())) || has_recording())
+    if ((state() != yst_ready && !in_error_state(state())) || keeps_recording())
         return false;
-    TFullRequest request = this->request();
-    request.url = value;
-    ItemRecord record = std::move(*context_.storage.open(request));
+    ItemRecord record = record_of_address(context_, value);
     if (record.id == record_.id)
         return true;
-    if (parent())
+    if (parent()) {
+        if (context_.surroundings.is_listed && context_.surroundings.is_listed(record.id))
+            return false;
         context_.surroundings.trash.add(working_folder(), {record_.id});
-    if (!record.has_information()) {
-        hand_choices(record_.progress, record.progress);
-        record.progress.prefer_playlist = prefer_playlist();
+        log().AddLog(LK_INFO, u"Disk hash %s"_s, record.id);
     }
     playlist_->delete_titles(parent() != nullptr, false);
     record.state = state();
@@ -738,57 +642,32 @@ bool Tvideo_downloader::update_url(const QString &value)
 
 bool Tvideo_downloader::update_headers(const QString &value)
 {
-    if (in_temporary_state(state()) || entry_count() > 0)
+    const QString old_id = record_.id;
+    if (in_temporary_state(state()) || entry_count() > 0 || !change_headers(context_, value))
         return false;
-    TFullRequest request = this->request();
-    request.headers = value;
-    // By its id the playlist finds the title again.
-    const QString id = owner() ? record_.id : request.build_url_hash();
-    if (id != record_.id) {
-        if (parent() && !context_.storage.rename_files(record_.id, id))
-            return false;
-        record_.progress.thumbnail_fqpath.replace(record_.id, id);
-        emit id_changed(std::exchange(record_.id, id));
-    }
-    record_.progress.request = request;
-    if (record_.has_information())
-        context_.prepare();
-    choose_subtitles();
+    if (record_.id != old_id)
+        emit id_changed(old_id);
     happen(ItemEvent::request_changed);
     return true;
 }
 
-bool Tvideo_downloader::update_credentials(const TCredential &value)
-{
-    if (state() != yst_ready && state() != yst_done && !in_error_state(state()))
-        return false;
-    record_.progress.request.credential = value;
-    save();
-    return true;
-}
-
-bool Tvideo_downloader::cleanup_workfiles()
-{
-    if (in_temporary_state(state()) || !discard_work_files(record_.progress))
-        return false;
-    save();
-    return true;
-}
-
-void Tvideo_downloader::delete_item(bool delete_workfiles, bool delete_final)
+bool Tvideo_downloader::delete_item(bool delete_workfiles, bool delete_final)
 {
     if (std::exchange(context_.is_removed, true))
-        return;
+        return true;
     runner_->drop();
     delivery_->cancel();
     playlist_->delete_titles(delete_workfiles, delete_final);
     if (delete_workfiles && parent())
         context_.surroundings.trash.add(working_folder(), {record_.id});
     // Any other file of that name is someone else's.
-    if (delete_final && have_final_file(record_.progress) && !TFile::Delete(final_path(), 0))
+    const bool has_failed =
+        delete_final && have_final_file(record_.progress) && !TFile::Delete(final_path(), 0);
+    if (has_failed)
         log().AddLog(LK_WARNING, u"Can't delete \"%s\"."_s, final_path());
     emit removed();
     deleteLater();
+    return !has_failed;
 }
 
 void Tvideo_downloader::glow(quint32 argb)

@@ -50,7 +50,8 @@ bool takes_the_place_of(const Tvideo_downloader &file, const Tvideo_downloader &
     const bool is_at_rest = page.state() == yst_info_avail || page.state() == yst_download_failed;
     return is_file && !cookies_of(file).isEmpty() && cookies_of(file) != cookies_of(page) &&
            page.request().origin == request_origin_radar && !page.owner() &&
-           page.metainfo().extractor_key == "HTML5MediaEmbed"_L1 && is_at_rest && page.percent() <= 0;
+           page.metainfo().extractor_key == "HTML5MediaEmbed"_L1 && is_at_rest && page.percent() <= 0 &&
+           !page.has_recording();
 }
 
 } // namespace
@@ -61,6 +62,8 @@ TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const 
     surroundings_.storage.working_folder = TPath::Combine(Tknown_folder::KF_USER_APPDATA, u"FETCHORA");
     surroundings_.storage.encrypt = encrypt;
     surroundings_.storage.decrypt = decrypt;
+    surroundings_.is_listed = [this](const QString &id) { return by_id_.contains(id); };
+    surroundings_.have_duplicate_id = std::bind_front(&TDownloadRepo::have_duplicate_id, this);
     surroundings_.is_taken = [this](const QString &path, const Tvideo_downloader &item) {
         return std::ranges::any_of(getlist(true), [&](const Tvideo_downloader *other) {
             return other != &item && !other->is_playlist() && other->final_path() == path;
@@ -108,10 +111,8 @@ Tvideo_downloader *TDownloadRepo::add(Tvideo_downloader *item)
 
 TDownloadRepo::Added TDownloadRepo::create_downloader(const TFullRequest &request)
 {
-    if (Tvideo_downloader *known = find_id(request.build_url_hash()))
-        return {known, false};
-    const ItemRecordPtr record = surroundings_.storage.open(request);
-    if (Tvideo_downloader *known = find_id(record->id)) // under a name of an older version
+    const ItemRecordPtr record = surroundings_.storage.open(request, surroundings_.is_listed);
+    if (Tvideo_downloader *known = find_id(record->id))
         return {known, false};
     Tvideo_downloader *item = add(new Tvideo_downloader(surroundings_, record, nullptr));
     item->save();
@@ -121,12 +122,7 @@ TDownloadRepo::Added TDownloadRepo::create_downloader(const TFullRequest &reques
 
 std::unique_ptr<Tvideo_downloader> TDownloadRepo::create_unreferenced_downloader(const QString &address)
 {
-    const TFullRequest request{.url = address};
-    auto record = std::make_shared<ItemRecord>(ItemRecord{.id = request.build_url_hash()});
-    record->progress.request = request;
-    // The files of one in the list may be in use, and opening them clears up as after a crash.
-    if (!find_id(record->id))
-        record = surroundings_.storage.open(request);
+    const ItemRecordPtr record = surroundings_.storage.open({.url = address}, surroundings_.is_listed);
     return std::make_unique<Tvideo_downloader>(surroundings_, record, nullptr);
 }
 
@@ -140,7 +136,7 @@ TDownloadRepo::Added TDownloadRepo::unreferenced_add(std::unique_ptr<Tvideo_down
     return {added, true};
 }
 
-bool TDownloadRepo::drop_duplicate(Tvideo_downloader &item)
+Tvideo_downloader *TDownloadRepo::have_duplicate_id(const Tvideo_downloader &item) const
 {
     const QList<Tvideo_downloader *> all = getlist(true);
     const auto same = std::ranges::find_if(all, [&](const Tvideo_downloader *other) {
@@ -148,9 +144,15 @@ bool TDownloadRepo::drop_duplicate(Tvideo_downloader &item)
                (is_same_medium(*other, item) || (item.request().origin == request_origin_radar &&
                                                  share_a_stream(item.metainfo(), other->metainfo())));
     });
-    if (same == all.end())
+    return same == all.end() ? nullptr : *same;
+}
+
+bool TDownloadRepo::drop_duplicate(Tvideo_downloader &item)
+{
+    Tvideo_downloader *same = item.is_duplicate();
+    if (!same)
         return false;
-    Tvideo_downloader &known = **same;
+    Tvideo_downloader &known = *same;
     if (takes_the_place_of(item, known)) {
         known.log().AddLog(LK_INFO, u"Replaced by %s"_s, item.download_id());
         known.delete_item(true, false);

@@ -34,7 +34,8 @@ public:
     // In the order in which they came; titles of playlists only in the flat list.
     QList<Tvideo_downloader *> getlist(bool flat = false) const;
     QList<Tvideo_downloader *> list_with_states(eydl_states states) const;
-    Tvideo_downloader *find_id(const QString &download_id) const; // null where there is none
+    Tvideo_downloader *find_id(const QString &download_id) const;              // null where there is none
+    Tvideo_downloader *have_duplicate_id(const Tvideo_downloader &item) const; // another of the same medium
 
     // Brings back what the working folder holds. False where there is no such folder; otherwise OnCachedBegin
     // and OnCachedEnd follow.

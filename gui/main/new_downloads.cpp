@@ -200,7 +200,7 @@ void NewDownloads::take_playlist_answer(Tvideo_downloader &item, const TAnswer &
 {
     const bool is_playlist = answer.modal_result == answer::Yes;
     if (!is_playlist && answer.modal_result != answer::No)
-        return item.delete_item(true, false);
+        return void(item.delete_item(true, false));
     if (answer.remember_checked)
         settings_.commit_value(setting::prefer_playlist, is_playlist ? EPlaylistPolicy::prefer_playlist
                                                                      : EPlaylistPolicy::prefer_video);

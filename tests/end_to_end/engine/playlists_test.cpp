@@ -1,3 +1,4 @@
+#include "core/files/file_content.h"
 #include "tests/end_to_end/engine/site_test.h"
 
 namespace {
@@ -78,6 +79,31 @@ TEST_F(Playlists, ADeadTitleIsToldAndCanBeTriedAgain)
     playlist.set_autostart(true);
     ASSERT_TRUE(reaches(playlist, yst_done));
     EXPECT_TRUE(is_same(target(u"Course/dead.mp4"_s), u"clip.mp4"_s));
+}
+
+TEST_F(Playlists, RetryTakesAWorkingFolderThatWasMended)
+{
+    serve(u"first"_s, {{u"formats"_s, formats({u"small.mp4"_s})}});
+    serve(u"second"_s, {{u"formats"_s, formats({u"clip.mp4"_s})}});
+    Tvideo_downloader &playlist = playlist_of(u"list"_s, {u"first"_s, u"second"_s});
+    ASSERT_TRUE(eventually([&] { return playlist.list_states({yst_info_avail}).size() == 2; }));
+    // As a drive that is pulled out.
+    ItemStorage &storage = repo.surroundings().storage;
+    ASSERT_TRUE(QDir(storage.working_folder).removeRecursively());
+    ASSERT_TRUE(TFile::WriteBytes(storage.working_folder, "in the way"));
+    playlist.set_autostart(true);
+    ASSERT_TRUE(reaches(playlist, yst_download_stopped));
+    ASSERT_EQ(playlist.list_states({yst_access_error}).size(), 2);
+
+    storage.working_folder = folder.filePath(u"mended"_s);
+    playlist.set_autostart(true);
+    ASSERT_TRUE(reaches(playlist, yst_done));
+    EXPECT_TRUE(is_same(target(u"Course/first.mp4"_s), u"small.mp4"_s));
+    EXPECT_TRUE(is_same(target(u"Course/second.mp4"_s), u"clip.mp4"_s));
+    const ItemRecordPtr stored = storage.load(playlist.download_id());
+    ASSERT_TRUE(stored);
+    EXPECT_EQ(stored->titles.size(), 2);
+    EXPECT_EQ(stored->state, yst_done);
 }
 
 TEST_F(Playlists, ANewAddressDoesNotWaitForAllTitles)

@@ -141,7 +141,7 @@ TEST_F(TargetTest, ARecordingOutlivesAnotherChoiceOfContainer)
     repo.surroundings().storage.target_folder = u"/proc/nowhere"_s;
     const ItemRecordPtr cut_off = repo.surroundings().storage.open(request);
     note_download_begun(cut_off->progress);
-    ASSERT_TRUE(repo.surroundings().storage.save(*cut_off));
+    ASSERT_TRUE(repo.surroundings().storage.save_progress(*cut_off));
     ASSERT_TRUE(QFile::copy(media() + "/clip.mp4"_L1, cut_off->progress.workfile_path));
     Tvideo_downloader &item = *repo.create_downloader(request).item;
     repo.surroundings().ask_target = [this](Tvideo_downloader &, const TargetProblem &asked) {

@@ -63,7 +63,7 @@ TEST_F(Storage, AnItemComesBackWithItsChoices)
     record.progress.streams.first().expected_size = 2000; // yt-dlp learned it
     storage.prepare(record, {});
     EXPECT_EQ(global_progress_percent(record.progress), 25);
-    ASSERT_TRUE(storage.save(record));
+    ASSERT_TRUE(storage.save_progress(record));
 
     const ItemRecord again = *storage.open(request);
     EXPECT_EQ(again.id, record.id);
@@ -95,7 +95,7 @@ TEST_F(Storage, ATitleKeepsItsStateWhenThePlaylistChanges)
     ItemRecord chosen = *titles(first + ',' + second).at(1);
     EXPECT_EQ(chosen.progress.final_name, u"Y"_s);
     chosen.progress.user_wanted = true;
-    ASSERT_TRUE(storage.save(chosen));
+    ASSERT_TRUE(storage.save_progress(chosen));
 
     const QList<ItemRecordPtr> later = titles(second + ',' + second + R"(, {"_type": "url"}, )" + first);
     ASSERT_EQ(later.size(), 2);
@@ -119,14 +119,14 @@ TEST_F(Storage, APlaylistIsDoneWhenItsChosenTitlesAre)
     chosen.information = take(chosen, one_format).information;
     chosen.progress.user_wanted = true;
     storage.prepare(chosen, {});
-    ASSERT_TRUE(storage.save(chosen));
+    ASSERT_TRUE(storage.save_progress(chosen));
     EXPECT_EQ(storage.load(playlist.id)->state, yst_info_avail);
 
     ASSERT_TRUE(QDir().mkpath(storage.target_folder));
     write(QDir(folder.path()).relativeFilePath(chosen.progress.final_fqpath), QByteArray(500, 'x'));
     EXPECT_EQ(storage.load(playlist.id)->state, yst_info_avail) << "that file is somebody else's";
     note_final_file(chosen.progress);
-    ASSERT_TRUE(storage.save(chosen));
+    ASSERT_TRUE(storage.save_progress(chosen));
     EXPECT_EQ(storage.load(playlist.id)->state, yst_done);
 }
 
@@ -157,7 +157,7 @@ TEST_F(Storage, AMoveThatWasCutOffHasArrivedOrLeftNothing)
     ASSERT_TRUE(note_download(record.progress, record.progress.workfile_path));
     record.progress.work_files.moving_to = record.progress.final_fqpath;
     record.progress.work_files.moving_size = 5;
-    ASSERT_TRUE(storage.save(record));
+    ASSERT_TRUE(storage.save_progress(record));
 
     ASSERT_TRUE(QDir().mkpath(storage.target_folder + "/.fetchora-"_L1 + record.id));
     write(u"target/.fetchora-%1/copy"_s.arg(record.id), "who");
@@ -175,7 +175,7 @@ TEST_F(Storage, TitlesAreNamedAfterTheirListsOrLeftToTheirPages)
         {"_type": "playlist", "title": "Outer", "entries": [
             {"_type": "url", "url": "http://a/x", "title": "X"}, {"_type": "url", "id": "8841", "url": "http://a/y"}]}])");
     ASSERT_EQ(page.titles.size(), 2);
-    ASSERT_TRUE(storage.save_entries(playlist, {*page.titles[0]->entry, *page.titles[1]->entry}));
+    ASSERT_TRUE(storage.save_metainfo_playlist(playlist, {*page.titles[0]->entry, *page.titles[1]->entry}));
     for (const QList<ItemRecordPtr> &titles : {page.titles, storage.load(playlist.id)->titles}) {
         EXPECT_EQ(titles.at(0)->progress.final_name, u"Outer - X"_s);
         ItemRecord unnamed = *titles.at(1);
@@ -210,7 +210,7 @@ TEST_F(Storage, ALargeDocumentIsReadAtOneStartOnly)
         "subtitles": {"de": [{"ext": "vtt", "url": "http://a/de"}], "fr": [{"ext": "vtt", "url": "http://a/fr"}]})";
     record.information = take(record, page).information;
     record.progress.subtitles_wanted = u"fr"_s;
-    ASSERT_TRUE(storage.save(record));
+    ASSERT_TRUE(storage.save_progress(record));
     const ItemRecord first = *storage.load(record.id);
 
     // A start that read the document would miss its id.
@@ -233,7 +233,7 @@ TEST_F(Storage, ALargeDocumentIsReadAtOneStartOnly)
     take(record, QByteArray(page).replace("Ann", "Berta"));
     EXPECT_EQ(storage.load(record.id)->information.uploader, u"Berta"_s);
     record.progress.subtitles_wanted = u"de"_s;
-    ASSERT_TRUE(storage.save(record));
+    ASSERT_TRUE(storage.save_progress(record));
     EXPECT_EQ(storage.load(record.id)->progress.subtitles.value(0).sub_url, u"http://a/de"_s);
 }
 
@@ -256,7 +256,7 @@ TEST_F(Storage, OnlyTheUsersAddressesComeBackWithoutInformation)
 {
     for (const erequest_origin origin : {request_origin_user, request_origin_radar}) {
         const ItemRecord record = *storage.open({.url = u"http://a/%1"_s.arg(int(origin)), .origin = origin});
-        ASSERT_TRUE(storage.save(record));
+        ASSERT_TRUE(storage.save_progress(record));
         EXPECT_EQ(storage.load(record.id) != nullptr, origin == request_origin_user);
     }
 }
@@ -268,7 +268,7 @@ TEST_F(Storage, APathFromAFileLeadsNowhereElse)
     storage.prepare(record, {});
     record.progress.workfile_path = u"/home/user/letters.doc"_s;
     record.progress.streams.first().local_basepath = u"/home/user/letters"_s;
-    ASSERT_TRUE(storage.save(record));
+    ASSERT_TRUE(storage.save_progress(record));
     const ItemRecord again = *storage.load(record.id);
     EXPECT_EQ(again.progress.workfile_path, folder.filePath(record.id + ".mp4"_L1));
     EXPECT_EQ(again.progress.streams.first().local_basepath, folder.filePath(record.id));

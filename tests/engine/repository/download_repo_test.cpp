@@ -60,13 +60,59 @@ TEST_F(Repo, ARecordingIsLeftAloneWhenItsAddressIsPreparedAgain)
     Tvideo_downloader *item = repo.create_downloader(request).item;
     const ItemRecordPtr running = storage.open(request);
     note_download_begun(running->progress);
-    ASSERT_TRUE(running->progress.work_files.is_recording && storage.save(*running));
+    ASSERT_TRUE(running->progress.work_files.is_recording && storage.save_progress(*running));
     ASSERT_TRUE(TFile::WriteBytes(running->progress.workfile_path, QByteArray(5000, 'x')));
 
     auto again = repo.create_unreferenced_downloader(request.url);
     EXPECT_FALSE(again->has_recording()) << "it would deliver what the other is writing";
+    auto edited = repo.create_unreferenced_downloader(u"http://a/other"_s);
+    EXPECT_TRUE(edited->update_url(request.url));
+    EXPECT_FALSE(edited->has_recording());
     EXPECT_EQ(repo.unreferenced_add(std::move(again)).item, item);
     EXPECT_TRUE(QFile::exists(running->progress.workfile_path));
+}
+
+TEST_F(Repo, ATitleThatRecordsIsLeftAloneWhenItsPlaylistIsReadAgain)
+{
+    const ItemStorage &storage = repo.surroundings().storage;
+    const QByteArray page = R"({"id": "a", "_type": "playlist", "entries": [
+        {"id": "x", "ext": "mp4", "is_live": true, "formats": [{"format_id": "1", "ext": "mp4"}]}]})";
+    const ItemRecordPtr playlist = storage.open({.url = u"http://a/list"_s});
+    const ItemRecordPtr title = storage.take_document(*playlist, page)->titles.first();
+    note_download_begun(title->progress);
+    ASSERT_TRUE(storage.save_progress(*title));
+    const QString growing = folder.filePath(title->id + ".mp4.part"_L1);
+    ASSERT_TRUE(TFile::WriteBytes(growing, QByteArray(5000, 'x')));
+
+    storage.take_document(*playlist, page, {title->id});
+    EXPECT_TRUE(QFile::exists(growing));
+    storage.take_document(*playlist, page);
+    EXPECT_FALSE(QFile::exists(growing)) << "what nobody uses was cut off, and is taken as it is";
+}
+
+TEST_F(Repo, TitlesLeaveTheirPlaylistOrGiveTheirPlaceToAnother)
+{
+    const ItemStorage &storage = repo.surroundings().storage;
+    const TFullRequest request{.url = u"http://a/list"_s};
+    ASSERT_TRUE(storage.take_document(*storage.open(request), R"({"id": "a", "_type": "playlist", "entries": [
+        {"_type": "url", "id": "x", "url": "http://a/x"}, {"_type": "url", "id": "y", "url": "http://a/y"},
+        {"_type": "url", "id": "z", "url": "http://a/z"}]})"));
+    Tvideo_downloader &playlist = *repo.create_downloader(request).item;
+    const QList<Tvideo_downloader *> titles = playlist.list_children();
+
+    const auto pulled = titles[1]->pull_me_from_owner(repo.create_unreferenced_downloader(u"http://b/y"_s));
+    ASSERT_EQ(pulled.get(), titles[1]);
+    EXPECT_FALSE(pulled->is_owned() || pulled->pull_me_from_owner() ||
+                 playlist.delete_children(*pulled, true));
+    EXPECT_EQ(playlist.list_children()[1]->url(), u"http://b/y"_s);
+    EXPECT_EQ(playlist.list_children()[1]->owner(), &playlist);
+
+    EXPECT_TRUE(playlist.delete_children(*titles[0], true));
+    EXPECT_TRUE(wait_for([&] { return storage.load(playlist.download_id())->titles.size() == 2; }));
+    for (Tvideo_downloader *title : playlist.list_children())
+        EXPECT_TRUE(playlist.delete_children(*title, false));
+    EXPECT_EQ(repo.getlist(true), QList{&playlist});
+    EXPECT_EQ(storage.load(playlist.download_id())->titles.size(), 2);
 }
 
 TEST_F(Repo, WithoutEnginesADownloadSaysSo)
@@ -176,7 +222,7 @@ TEST_F(Repo, AListOfTitlesIsStoredAsItWasLast)
     ItemStorage &storage = repo.surroundings().storage;
     const TFullRequest request{.url = u"http://me:secret@a/list"_s};
     const ItemRecordPtr playlist = storage.open(request);
-    ASSERT_TRUE(storage.save(*playlist));
+    ASSERT_TRUE(storage.save_progress(*playlist));
     ASSERT_TRUE(storage.take_document(*playlist, R"({"id": "a", "_type": "playlist", "entries": [
         {"_type": "url", "id": "x", "url": "http://a/x"}, {"_type": "url", "id": "y", "url": "http://a/y"},
         {"_type": "url", "id": "z", "url": "http://a/z"}]})"));

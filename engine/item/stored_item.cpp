@@ -1,0 +1,137 @@
+#include "engine/item/stored_item.h"
+
+#include "core/paths/new_names.h"
+#include "core/paths/path_parts.h"
+#include "engine/item/item_choices.h"
+#include "engine/item/work_state.h"
+#include "engine/model/format_selection.h"
+#include "engine/model/item_files.h"
+
+#include <QFileInfo>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+StoredItem::StoredItem(ItemSurroundings &surroundings, const ItemRecordPtr &record, QObject *parent)
+    : QObject(parent), context_(surroundings, std::move(*record), *this)
+{
+}
+
+QString StoredItem::title() const
+{
+    if (!record_.progress.final_name.isEmpty())
+        return record_.progress.final_name;
+    return metainfo().title.isEmpty() && entry() ? url() : metainfo().title;
+}
+
+QString StoredItem::format() const
+{
+    const QString &chosen = record_.progress.user_format;
+    return chosen.isEmpty() ? metainfo().preset_format_id : chosen;
+}
+
+QString StoredItem::target_folder() const
+{
+    return context_.storage.place(record_, {}).target_folder;
+}
+
+std::optional<Tydl_stream_spec> StoredItem::selected_stream(bool TStreamState::*has_it) const
+{
+    const auto &streams = record_.progress.streams;
+    const auto chosen = std::ranges::find(streams, true, has_it);
+    const Tydl_stream_spec *stream =
+        chosen == streams.end() ? nullptr : stream_spec(metainfo(), chosen->stream_id);
+    return stream ? std::optional(*stream) : std::nullopt;
+}
+
+QString StoredItem::metainfo_path() const
+{
+    const QString path = context_.storage.info_path(record_.id);
+    return QFileInfo(path).isFile() ? path : QString();
+}
+
+qsizetype StoredItem::find_format(const QString &format_id) const
+{
+    const Tydl_stream_spec *stream = stream_spec(metainfo(), format_id);
+    return stream ? stream - formats().constData() : -1;
+}
+
+bool StoredItem::needs_postprocess() const
+{
+    return needs_conversion(record_.progress);
+}
+
+bool StoredItem::lacks_subtitles() const
+{
+    return !std::ranges::all_of(subtitles_to_embed(record_.progress), is_available);
+}
+
+QStringList StoredItem::rawlog_files() const
+{
+    return context_.storage.rawlog_files(record_.id);
+}
+
+void StoredItem::set_prefer_playlist(bool value)
+{
+    if (value == prefer_playlist())
+        return;
+    if (in_temporary_state(state()) && !queued())
+        return log().AddLog(LK_WARNING, u"Change prefer_playlist to %d while in state %s has been ignored"_s,
+                            value ? -1 : 0, ydl_state_name(state()));
+    record_.progress.prefer_playlist = value;
+    save();
+}
+
+QString StoredItem::suggest_new_name(bool update)
+{
+    const QString path = TPath::SuggestNewFileName(final_path());
+    if (update) {
+        choose_final_path(record_.progress, path);
+        save();
+    }
+    return TPath::ExtractFileNameNoExtension(path, TPath::Dot::Last);
+}
+
+bool StoredItem::guard_parameter(const QString &name) const
+{
+    const bool is_running = in_temporary_state(state()) && !queued();
+    if (is_running)
+        log().AddLog(LK_WARNING,
+                     u"Cannot set parameter %s while a download or conversion operation is in progress"_s,
+                     name);
+    return !is_running;
+}
+
+bool StoredItem::set_referer(const QString &value)
+{
+    if (!guard_parameter(u"referer"_s))
+        return false;
+    context_.options.referer = value;
+    return true;
+}
+
+bool StoredItem::set_user_agent(const QString &value)
+{
+    if (!guard_parameter(u"user agent"_s))
+        return false;
+    context_.options.user_agent = value;
+    return true;
+}
+
+bool StoredItem::update_credentials(const TCredential &value)
+{
+    if (state() != yst_ready && state() != yst_done && !in_error_state(state()))
+        return false;
+    record_.progress.request.credential = value;
+    save();
+    return true;
+}
+
+bool StoredItem::cleanup_workfiles()
+{
+    if (in_temporary_state(state()) || !discard_work_files(record_.progress))
+        return false;
+    save();
+    return true;
+}

@@ -1,0 +1,96 @@
+#pragma once
+
+#include "engine/item/item_context.h"
+
+// The record of a download: what can be read from it, and the settings that set nothing in motion.
+class StoredItem : public QObject {
+public:
+    StoredItem(ItemSurroundings &surroundings, const ItemRecordPtr &record, QObject *parent);
+
+    // What was asked for.
+    const QString &download_id() const { return record_.id; }
+    const TFullRequest &request() const { return record_.progress.request; }
+    const QString &url() const { return request().url; }
+    const QString &headers() const { return request().headers; }
+    const TCredential &credential() const { return request().credential; }
+    const std::optional<Tydl_playlist_entry> &entry() const { return record_.entry; } // of a title
+
+    // What its page has said.
+    const Tydl_meta_information &metainfo() const { return record_.information; }
+    QString metainfo_path() const; // empty until the page's document is stored
+    const QList<Tydl_stream_spec> &formats() const { return metainfo().streams; }
+    qsizetype find_format(const QString &format_id) const; // or -1
+    bool is_playlist() const { return record_.information.is_playlist() && record_.has_information(); }
+    bool is_live() const { return record_.information.is_live; }
+    bool is_from_cache() const { return context_.is_from_cache; }
+
+    // What is chosen.
+    QString title() const;
+    QString format() const; // a format text
+    std::optional<Tydl_stream_spec> selected_video_stream() const
+    {
+        return selected_stream(&TStreamState::have_video);
+    }
+    std::optional<Tydl_stream_spec> selected_audio_stream() const
+    {
+        return selected_stream(&TStreamState::have_audio);
+    }
+    const TConvertBloc &conversion() const { return record_.progress.conversion; }
+    etarget_container target_container() const { return conversion().target_container; }
+    bool is_mp3() const { return target_container() == tgc_mp3; }
+    bool audio_normalize() const { return !conversion().audio_loudness.isEmpty(); }
+    const QString &subtitle_languages() const { return record_.progress.subtitles_wanted; }
+    bool user_wanted() const { return record_.progress.user_wanted; } // a title of a playlist
+    QString final_path() const { return record_.progress.final_fqpath; }
+    QString target_folder() const;
+    const QString &working_folder() const { return context_.storage.working_folder; }
+
+    // Where it stands.
+    eydl_state state() const { return record_.state; }
+    bool queued() const { return in_queue_state(state()); }
+    bool in_info_queue() const { return state() == yst_info_queue || state() == yst_info_fetching; }
+    bool in_download_queue() const { return state() == yst_download_queue || state() == yst_downloading; }
+    bool in_postprocess_queue() const
+    {
+        return state() == yst_postprocess_queue || state() == yst_postprocessing;
+    }
+    float percent() const { return global_progress_percent(record_.progress); } // of no playlist
+    bool needs_postprocess() const;
+    bool has_recording() const { return record_.progress.work_files.is_recording; } // and not delivered
+    bool lacks_subtitles() const; // that were chosen, and are not there
+    QStringList rawlog_files() const;
+
+    // Where an address names a playlist and one video of it.
+    bool prefer_playlist() const { return record_.progress.prefer_playlist; }
+    void set_prefer_playlist(bool value);
+    const QString &limit_rate() const { return context_.options.limit_rate; } // "500K", for yt-dlp
+    void set_limit_rate(const QString &value) { context_.options.limit_rate = value; }
+    const QString &referer() const { return context_.options.referer; }
+    const QString &user_agent() const { return context_.options.user_agent; }
+    // False where the present state doesn't allow it.
+    bool set_referer(const QString &value);
+    bool set_user_agent(const QString &value);
+    bool update_credentials(const TCredential &value);
+    QString suggest_new_name(bool update); // one that no file in the target folder has
+
+    // Choices do it by themselves. An item without a parent is in no list yet, and has no files.
+    void save() { context_.save(); }
+    // Deletes its media in the working folder. False where it has none, or is at work.
+    bool cleanup_workfiles();
+
+    const ObjectLog &log() const { return context_.log(); }
+    void set_log(const ObjectLog &log) { context_.set_log(log); }
+    void *opaque() const { return opaque_; } // a caller's own
+    void set_opaque(void *value) { opaque_ = value; }
+
+protected:
+    bool guard_parameter(const QString &name) const; // false while a program runs for it
+
+    ItemContext context_;
+    ItemRecord &record_ = context_.record;
+
+private:
+    std::optional<Tydl_stream_spec> selected_stream(bool TStreamState::*has_it) const;
+
+    void *opaque_ = nullptr;
+};
