@@ -8,13 +8,9 @@ class BrowserQuestions : public IcookiesExtractorClient {
 public:
     explicit BrowserQuestions(TnotificationService &questions) : questions_(questions) {}
 
-    void OnBrowserStartRequest(TCookieExtractor &extractor) override
-    {
-        OnBrowserStartRequest(extractor, {}, {});
-    }
     // Where a running browser keeps the one for the login from starting, the question offers to swap them.
     void OnBrowserStartRequest(TCookieExtractor &extractor, const std::shared_ptr<TRunApp> &browser_to_kill,
-                               const std::shared_ptr<TRunApp> &browser_to_start);
+                               const std::shared_ptr<TRunApp> &browser_to_start) override;
     void OnBrowserShutdownRequest(TCookieExtractor &extractor,
                                   const std::shared_ptr<TRunApp> &browser) override;
 

@@ -94,8 +94,21 @@ protected:
         return extractor.fetch_state();
     }
 
-    void OnBrowserStartRequest(TCookieExtractor &extractor) override
+    void close(TRunApp &browser)
     {
+        browser.GenerateCtrlC();
+        EXPECT_TRUE(wait_for([&] { return browser.is_finished(); }, limit_));
+    }
+    void OnBrowserStartRequest(TCookieExtractor &extractor, const std::shared_ptr<TRunApp> &browser_to_kill,
+                               const std::shared_ptr<TRunApp> &browser_to_start) override
+    {
+        if (browser_to_kill) {
+            questions_.append(u"close"_s);
+            close(*browser_to_kill);
+            if (closes_by_hand_)
+                return extractor.start_fetch();
+            EXPECT_TRUE(browser_to_start->run());
+        }
         questions_.append(u"start"_s);
         extractor.start_fetch([this](TCookieExtractor &) { questions_.append(u"waited"_s); });
         EXPECT_EQ(extractor.fetch_state(), cookiefetch_idle) << "nobody takes the window from the user";
@@ -106,8 +119,7 @@ protected:
                                   const std::shared_ptr<TRunApp> &browser) override
     {
         questions_.append(u"shutdown"_s);
-        browser->GenerateCtrlC();
-        EXPECT_TRUE(wait_for([&] { return browser->is_finished(); }, limit_));
+        close(*browser);
         extractor.start_fetch();
     }
 
@@ -117,6 +129,7 @@ protected:
     const QString profile_ = path(u"new/profile"_s);
     HttpServer server_{[this](const HttpRequest &request) { return answer(request); }};
     QStringList questions_;
+    bool closes_by_hand_ = false;
     TCookiesDict dict_;
 };
 
@@ -154,13 +167,31 @@ TEST_F(CookieFetch, AnOpenBrowserIsAskedAndLeftAlone)
     EXPECT_TRUE(open->is_running());
 }
 
-TEST_F(CookieFetch, AClosedBrowserComesBack)
+TEST_F(CookieFetch, ABrowserInOurProfileGivesWayToOneThatCanBeAsked)
+{
+    for (const bool by_hand : {false, true}) {
+        closes_by_hand_ = by_hand;
+        questions_.clear();
+        ASSERT_TRUE(run_args_detached({launcher_, u"--user-data-dir="_s + profile_, u"about:blank"_s}));
+        ASSERT_TRUE(wait_for([&] { return running(); }, limit_));
+        TCookiesDict dict;
+        TCookieExtractor extractor(dict, browser({launcher_, chromium}));
+        extractor.init(server_.url(), this);
+        EXPECT_EQ(fetch(extractor), cookiefetch_success);
+        EXPECT_EQ(questions_.join(u' '), by_hand ? "close"_L1 : "close start waited"_L1);
+        EXPECT_FALSE(running());
+    }
+}
+
+TEST_F(CookieFetch, TheUsersClosedBrowserComesBack)
 {
     TRunWait *users =
         run_args_detached({launcher_, u"--user-data-dir="_s + profile_, server_.url().toString()});
     ASSERT_TRUE(users);
     ASSERT_TRUE(wait_for_login());
-    TCookieExtractor extractor(dict_, browser({launcher_, chromium}));
+    Tydl_browser_item row = browser({launcher_, chromium});
+    row.default_data_dir = std::exchange(row.user_data_dir, {});
+    TCookieExtractor extractor(dict_, row);
     extractor.init(server_.url(), nullptr);
     EXPECT_EQ(fetch(extractor), cookiefetch_failed) << "nobody may close it";
     EXPECT_TRUE(running());

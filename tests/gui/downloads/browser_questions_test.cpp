@@ -41,11 +41,11 @@ TEST_F(BrowserQuestion, ABrowserIsClosedOnlyWithConsent)
 
 TEST_F(BrowserQuestion, ALoginEndsWithTheUsersWord)
 {
-    browser_questions_.OnBrowserStartRequest(extractor_);
+    browser_questions_.OnBrowserStartRequest(extractor_, nullptr, nullptr);
     click(*window(), u"I'm authenticated"_s);
     EXPECT_TRUE(wait_for([&] { return extractor_.fetch_state() == cookiefetch_failed; }));
 
-    browser_questions_.OnBrowserStartRequest(extractor_);
+    browser_questions_.OnBrowserStartRequest(extractor_, nullptr, nullptr);
     window()->close();
     EXPECT_TRUE(wait_for([&] { return extractor_.fetch_state() == cookiefetch_canceled; }));
 }

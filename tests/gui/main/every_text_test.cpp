@@ -539,7 +539,7 @@ TEST_F(EveryText, OfLogins)
     TCookiesDict cookies;
     TCookieExtractor extractor(cookies, {.browser_name = u"β"_s, .remote_debug_port = 1});
     BrowserQuestions browser(questions_);
-    check_question([&] { browser.OnBrowserStartRequest(extractor); });
+    check_question([&] { browser.OnBrowserStartRequest(extractor, nullptr, nullptr); });
     check_question([&] { browser.OnBrowserShutdownRequest(extractor, nullptr); });
 }
 
