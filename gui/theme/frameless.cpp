@@ -50,6 +50,13 @@ bool Frameless::eventFilter(QObject *, QEvent *event)
         if (!event->spontaneous())
             window_->resize(window_->size().boundedTo(window_->screen()->availableSize()));
         return false;
+    case QEvent::WindowActivate:
+        // Under Openbox the handle of a new window may believe that it lies in the screen's corner. Lists and
+        // menus would open there.
+        if (QWindow *handle = window_->windowHandle();
+            handle->position().isNull() && !window_->pos().isNull())
+            handle->setPosition(window_->pos());
+        return false;
     case QEvent::HoverMove:
         window_->setCursor(cursor_for(edges_at(static_cast<QHoverEvent *>(event)->position().toPoint())));
         return false;
