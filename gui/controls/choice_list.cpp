@@ -3,10 +3,14 @@
 #include "gui/controls/window_parts.h"
 
 #include <QBoxLayout>
+#include <QScreen>
 
 using namespace Qt::StringLiterals;
 
 namespace {
+
+constexpr int least_height_for_one_column = 520; // of the screen
+constexpr int width_of_pair = 560;
 
 class ChoiceButton : public QPushButton {
 public:
@@ -18,7 +22,7 @@ public:
         lines->setContentsMargins(14, 9, 14, 9);
         lines->setSpacing(2);
         lines->addWidget(make_paragraph(caption, u"title"_s));
-        lines->addWidget(make_paragraph(hint, u"second"_s));
+        lines->addWidget(make_paragraph(hint, u"second"_s), 1, Qt::AlignTop);
         QSizePolicy policy(QSizePolicy::Preferred, QSizePolicy::Minimum);
         policy.setHeightForWidth(true);
         setSizePolicy(policy);
@@ -30,9 +34,11 @@ public:
 
 } // namespace
 
-ChoiceList::ChoiceList()
+ChoiceList::ChoiceList() : columns_(screen()->availableSize().height() < least_height_for_one_column ? 2 : 1)
 {
-    auto *layout = new QVBoxLayout(this);
+    if (columns_ > 1)
+        setFixedWidth(width_of_pair);
+    auto *layout = new QGridLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setSpacing(8);
 }
@@ -45,5 +51,8 @@ void ChoiceList::add(const QString &caption, const QString &hint, const std::fun
         button->setProperty("role", u"primary"_s);
         setFocusProxy(button);
     }
-    layout()->addWidget(button);
+    auto *grid = static_cast<QGridLayout *>(layout());
+    const int place = grid->count();
+    grid->addWidget(button, place / columns_, place % columns_);
+    grid->setColumnStretch(place % columns_, 1);
 }
