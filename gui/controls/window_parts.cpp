@@ -56,9 +56,14 @@ private:
 
 QBoxLayout *frame_window(QDialog &window, const QString &heading, Frameless::Edges edges, QWidget *picture)
 {
+    window.setWindowTitle(heading);
+    return frame_window(window, make_paragraph(heading, u"heading"_s), edges, picture);
+}
+
+QBoxLayout *frame_window(QDialog &window, QLabel *heading, Frameless::Edges edges, QWidget *picture)
+{
     new Frameless(&window, edges);
     new RoomForPrompts(window);
-    window.setWindowTitle(heading);
 
     auto *close = icon_button(u"close"_s, translate(u"Close"_s));
     QObject::connect(close, &QToolButton::clicked, &window, &QDialog::reject);
@@ -66,7 +71,7 @@ QBoxLayout *frame_window(QDialog &window, const QString &heading, Frameless::Edg
     top->setSpacing(14);
     if (picture)
         top->addWidget(picture);
-    top->addWidget(make_paragraph(heading, u"heading"_s), 1);
+    top->addWidget(heading, 1);
     top->addWidget(close, 0, Qt::AlignTop);
 
     auto *layout = new QVBoxLayout(&window);

@@ -15,6 +15,8 @@ class QDialog;
 // goes into the layout.
 QBoxLayout *frame_window(QDialog &window, const QString &heading, Frameless::Edges edges,
                          QWidget *picture = nullptr);
+QBoxLayout *frame_window(QDialog &window, QLabel *heading, Frameless::Edges edges,
+                         QWidget *picture = nullptr);
 
 QPushButton *make_button(const QString &caption, const QString &role = {});
 

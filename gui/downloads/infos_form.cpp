@@ -30,6 +30,7 @@
 #include <QFileDialog>
 #include <QPainter>
 #include <QPainterPath>
+#include <QTabBar>
 #include <QTabWidget>
 #include <QUrl>
 
@@ -41,6 +42,8 @@ constexpr QSize picture_size(144, 81);
 constexpr int name_width = 130;
 constexpr int longest_heading = 200;
 constexpr int longest_error = 600; // the log tab has all of it
+
+enum Tab { general_tab, details_tab, credential_tab, headers_tab, log_tab };
 
 QImage read_picture(const QString &path, const QSize &size)
 {
@@ -60,21 +63,33 @@ QImage read_picture(const QString &path, const QSize &size)
 
 QString heading(const Tvideo_downloader &item)
 {
-    return one_line(without_login(item.title().isEmpty() ? item.url() : item.title())).left(longest_heading);
+    return discreet(one_line(item.title().isEmpty() ? item.url() : shown_title(item))).left(longest_heading);
 }
 
 // What yt-dlp or ffmpeg said, to read and to copy.
-QWidget *make_error(const QString &error)
+QWidget *make_error_card(Note *note)
 {
-    auto *note = new Note;
     note->setTextInteractionFlags(Qt::TextSelectableByMouse);
     note->setMinimumWidth(1); // a long address is cut rather than widening the window
     auto *layout = new QVBoxLayout;
     layout->addWidget(note);
     QWidget *group = make_group({}, layout);
-    note->tell(Severity::error, without_secrets(error).trimmed().right(longest_error));
     layout->parentWidget()->setProperty("state", u"error"_s);
     return group;
+}
+
+QWidget *make_page()
+{
+    auto *page = new QWidget;
+    (new QVBoxLayout(page))->setContentsMargins(0, 0, 0, 0);
+    return page;
+}
+
+void fill_page(QWidget &page, QWidget *content)
+{
+    if (const std::unique_ptr<QLayoutItem> former{page.layout()->takeAt(0)})
+        delete former->widget();
+    page.layout()->addWidget(content);
 }
 
 } // namespace
@@ -86,27 +101,29 @@ TInfosForm::TInfosForm(Tvideo_downloader &item, TDownloadRepo &repo, TAppSetting
       repo_(repo),
       settings_(settings),
       questions_(questions),
+      picture_(make_picture()),
+      heading_(make_paragraph({}, u"heading"_s)),
+      error_(new Note),
+      error_card_(make_error_card(error_)),
+      tabs_(new QTabWidget),
       message_(new Note)
 {
     setAttribute(Qt::WA_DeleteOnClose);
-    QBoxLayout *layout = frame_window(*this, heading(item), Frameless::Edges::resizable, make_picture());
+    QBoxLayout *layout = frame_window(*this, heading_, Frameless::Edges::resizable, picture_);
     setWindowTitle(translate(u"MEDIA INFO"_s));
     connect(&item, &Tvideo_downloader::removed, this, [this] { done(Rejected); });
+    connect(&item, &Tvideo_downloader::OnYdlThumbnailReceived, this, &TInfosForm::show_picture);
+    connect(&item, &Tvideo_downloader::OnYdlOperation, this, &TInfosForm::show_item);
 
-    if (in_error_state(item.state()) && !item.error().isEmpty())
-        layout->addWidget(make_error(item.error()));
-    if (item.is_playlist()) {
-        layout->addWidget(make_scrolled(make_facts(general_facts(item))), 1);
-    } else {
-        auto *tabs = new QTabWidget;
-        tabs->addTab(make_scrolled(make_facts(general_facts(item))), translate(u"General"_s));
-        tabs->addTab(make_scrolled(make_facts(detail_facts(item))), translate(u"Details"_s));
-        tabs->addTab(make_credential(), translate(u"Credential"_s));
-        tabs->addTab(make_headers(), translate(u"Headers"_s));
-        if (!item.raw_log().isEmpty())
-            tabs->addTab(make_log(), translate(u"Log"_s));
-        layout->addWidget(tabs, 1);
-    }
+    layout->addWidget(error_card_);
+    tabs_->addTab(make_page(), translate(u"General"_s));
+    tabs_->addTab(make_page(), translate(u"Details"_s));
+    tabs_->addTab(make_credential(), translate(u"Credential"_s));
+    tabs_->addTab(make_headers(), translate(u"Headers"_s));
+    tabs_->addTab(make_page(), translate(u"Log"_s));
+    layout->addWidget(tabs_, 1);
+    show_item();
+    show_picture();
 
     auto *close = make_button(translate(u"Close"_s));
     close->setDefault(true);
@@ -120,10 +137,40 @@ TInfosForm::TInfosForm(Tvideo_downloader &item, TDownloadRepo &repo, TAppSetting
     resize(620, 680);
 }
 
-QWidget *TInfosForm::make_picture()
+// What the user is changing, the credential and the headers, stays as it is.
+void TInfosForm::show_item()
 {
-    if (item_.thumbnail_path().isEmpty())
-        return nullptr;
+    heading_->setText(heading(item_));
+    const QString error = in_error_state(item_.state()) ? item_.error() : QString();
+    error_->tell(Severity::error, without_secrets(error).trimmed().right(longest_error));
+    error_card_->setVisible(!error.isEmpty());
+
+    fill_page(*tabs_->widget(general_tab), make_scrolled(make_facts(general_facts(item_))));
+    tabs_->tabBar()->setVisible(!item_.is_playlist());
+    if (item_.is_playlist())
+        return tabs_->setCurrentIndex(general_tab);
+    fill_page(*tabs_->widget(details_tab), make_scrolled(make_facts(detail_facts(item_))));
+    fill_page(*tabs_->widget(log_tab), make_log());
+    tabs_->setTabVisible(log_tab, !item_.raw_log().isEmpty());
+}
+
+void TInfosForm::show_picture()
+{
+    picture_->setVisible(!item_.thumbnail_path().isEmpty());
+    if (picture_->isHidden())
+        return;
+    const qreal ratio = qMax(2.0, devicePixelRatio()); // an icon is made smaller, but never larger
+    const auto read = [path = item_.thumbnail_path(), size = picture_size * ratio] {
+        return read_picture(path, size);
+    };
+    run_on_worker(this, read, [this, ratio](QImage image) {
+        image.setDevicePixelRatio(ratio);
+        picture_->setIcon(QPixmap::fromImage(image));
+    });
+}
+
+QToolButton *TInfosForm::make_picture()
+{
     auto *picture = new QToolButton;
     picture->setProperty("role", u"picture"_s);
     picture->setToolTip(translate(u"Open the picture in the browser"_s));
@@ -133,14 +180,6 @@ QWidget *TInfosForm::make_picture()
     connect(picture, &QToolButton::clicked, this, [this] {
         if (const auto &pictures = item_.metainfo().thumbnails; !pictures.isEmpty())
             open_web_address(pictures.first().url);
-    });
-    const qreal ratio = qMax(2.0, devicePixelRatio()); // an icon is made smaller, but never larger
-    const auto read = [path = item_.thumbnail_path(), size = picture_size * ratio] {
-        return read_picture(path, size);
-    };
-    run_on_worker(picture, read, [picture, ratio](QImage image) {
-        image.setDevicePixelRatio(ratio);
-        picture->setIcon(QPixmap::fromImage(image));
     });
 
     auto *save = icon_button(u"save"_s, translate(u"Save the picture"_s));
@@ -183,7 +222,7 @@ QWidget *TInfosForm::make_facts(const QList<MediaFacts> &groups)
                 grid->addWidget(new HeightGrip(text, 34, 1000), row + 1, 1, 1, 2);
                 continue;
             }
-            grid->addWidget(make_value(one_line(fact.value), fact.name), row, 1);
+            grid->addWidget(make_value(discreet(one_line(fact.value)), fact.name), row, 1);
             if (fact.kind == MediaFact::Kind::web_address) {
                 auto *open = icon_button(u"globe"_s, translate(u"Open in the browser"_s));
                 connect(open, &QToolButton::clicked, this,
@@ -231,7 +270,7 @@ void TInfosForm::edit_as_setting()
 {
     const QString address = without_login(item_.url());
     GlobalCredential edited{.list = settings_.value(setting::auth_credentials),
-                            .test_address = address,
+                            .test_address = discreet(address),
                             .draft = item_.request().credential};
     QString &name = edited.draft.friendly_name;
     edited.index = name.isEmpty() ? edited.list.size() : credential_index(edited.list, name);
@@ -308,9 +347,9 @@ QWidget *TInfosForm::make_log()
     auto *save = make_button(translate(u"Save"_s));
     auto *log =
         new RawLogView(entries, [save] { show_bubble(translate(u"Raw log copied to clipboard."_s), *save); });
-    connect(save, &QPushButton::clicked, this, [this, entries, save] {
+    connect(save, &QPushButton::clicked, this, [this, entries] {
         save_file(
-            *save, translate(u"Select location to save the raw log file"_s),
+            *tabs_->tabBar(), translate(u"Select location to save the raw log file"_s),
             TPath::ChangeExtension(item_.final_path(), u".rawlog.txt", TPath::Dot::Last),
             [entries](const QString &path) { return TFile::WriteTextFile(path, raw_log_text(entries)); },
             translatable(u"Raw log saved to disk in \"%s\"."_s),
@@ -348,7 +387,7 @@ void TInfosForm::save_file(QWidget &source, const QString &title, const QString 
 
 void TInfosForm::reject()
 {
-    if (credential_ && (credential_->has_unsaved_changes() || headers_->is_changed()))
+    if (credential_->has_unsaved_changes() || headers_->is_changed())
         ask_to_save();
     else
         QDialog::reject();

@@ -8,14 +8,16 @@
 
 class HeaderEdit;
 class Note;
+class QLabel;
 class QPushButton;
 class QTabWidget;
+class QToolButton;
 class Tframe_credential_edit;
 struct MediaFacts;
 
 // All that is known of a download. Its credential and its request headers can be changed here.
 //
-// It stays beside the main window, and closes with its download.
+// It stays beside the main window, follows its download, and closes with it.
 class TInfosForm : public QDialog {
 public:
     TInfosForm(Tvideo_downloader &item, TDownloadRepo &repo, TAppSettings &settings,
@@ -24,12 +26,14 @@ public:
     void reject() override; // asks first if something isn't saved
 
 private:
-    QWidget *make_picture();
+    QToolButton *make_picture();
     QWidget *make_facts(const QList<MediaFacts> &groups);
     QWidget *make_credential();
     QWidget *make_headers();
     QWidget *make_log();
 
+    void show_item();
+    void show_picture();
     void edit_as_setting();
     bool apply_headers();
     void refresh_headers();
@@ -45,8 +49,13 @@ private:
     TAppSettings &settings_;
     TnotificationService &questions_;
 
+    QToolButton *const picture_;
+    QLabel *const heading_;
+    Note *const error_;
+    QWidget *const error_card_;
+    QTabWidget *const tabs_;
     Note *const message_;
-    Tframe_credential_edit *credential_ = nullptr; // a playlist has neither
+    Tframe_credential_edit *credential_ = nullptr;
     HeaderEdit *headers_ = nullptr;
     Note *headers_warning_ = nullptr;
     QPushButton *revert_headers_ = nullptr;

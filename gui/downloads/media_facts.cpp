@@ -4,6 +4,7 @@
 #include "core/paths/file_system.h"
 #include "core/paths/path_parts.h"
 #include "core/text/addresses.h"
+#include "engine/item/item_names.h"
 
 using namespace Qt::StringLiterals;
 
@@ -77,6 +78,17 @@ QList<MediaFacts> playlist_facts(const Tvideo_downloader &item)
 }
 
 } // namespace
+
+QString shown_title(const Tvideo_downloader &item)
+{
+    const QString name = item.title();
+    if (const Tydl_meta_information &page = item.metainfo();
+        !page.title.isEmpty() && name == name_from_page(page))
+        return page.title;
+    Tydl_meta_information listed;
+    listed.title = item.entry() ? item.entry()->title : QString();
+    return !listed.title.isEmpty() && name == name_from_page(listed) ? listed.title : name;
+}
 
 QList<MediaFacts> general_facts(const Tvideo_downloader &item)
 {

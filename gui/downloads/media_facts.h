@@ -16,5 +16,9 @@ struct MediaFacts {
     QList<MediaFact> facts;
 };
 
+// What its page or its playlist calls it, until the user gives it another name. File names leave out some
+// signs.
+QString shown_title(const Tvideo_downloader &item);
+
 QList<MediaFacts> general_facts(const Tvideo_downloader &item); // of a playlist too
 QList<MediaFacts> detail_facts(const Tvideo_downloader &item);

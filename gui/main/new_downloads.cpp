@@ -6,6 +6,7 @@
 #include "core/text/addresses.h"
 #include "core/text/html.h"
 #include "engine/model/credential.h"
+#include "gui/controls/one_line.h"
 #include "gui/main/status_line.h"
 #include "gui/rows/download_list.h"
 
@@ -143,7 +144,7 @@ void NewDownloads::tell_without_list(const Tvideo_downloader &item)
 {
     if (!list_.isHidden())
         return;
-    const QString title = without_login(item.title()).simplified();
+    const QString title = discreet(one_line(item.title()));
     if (item.state() == yst_ready)
         status_.show_message(translate(u"Added to the list."_s));
     else if (item.state() == yst_info_avail && !item.autostart())
@@ -176,7 +177,7 @@ void NewDownloads::start(Tvideo_downloader &item)
 
 void NewDownloads::ask_playlist(Tvideo_downloader &item)
 {
-    const QString address = html_encode(without_login(item.url()));
+    const QString address = html_encode(discreet(item.url()));
     questions_.PushNotification({
         .uid = u"ask_playlist"_s,
         .title = translate(u"download playlist or video ?"_s),

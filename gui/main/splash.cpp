@@ -1,11 +1,11 @@
 #include "gui/main/splash.h"
 
 #include "core/locale/translation.h"
-#include "core/text/addresses.h"
 #include "core/text/html.h"
 #include "engine/item/video_downloader.h"
 #include "gui/controls/html_label.h"
 #include "gui/controls/label.h"
+#include "gui/controls/one_line.h"
 #include "gui/controls/window_parts.h"
 #include "gui/main/logo.h"
 #include "gui/theme/frameless.h"
@@ -135,7 +135,7 @@ QString loading_caption(const Tvideo_downloader &item)
 {
     constexpr size_t longest_title = 42;
     constexpr size_t cut_title = 36;
-    const QString name = without_login(item.title().isEmpty() ? item.url() : item.title());
+    const QString name = discreet(item.title().isEmpty() ? item.url() : item.title());
     const std::u32string characters = name.toStdU32String();
     const QString title =
         html_encode(characters.size() > longest_title

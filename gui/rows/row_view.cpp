@@ -2,12 +2,11 @@
 
 #include "core/locale/international.h"
 #include "core/locale/translation.h"
-#include "core/text/addresses.h"
 #include "core/text/format.h"
-#include "engine/item/item_names.h"
 #include "engine/item/video_downloader.h"
 #include "engine/model/credential.h"
 #include "gui/controls/one_line.h"
+#include "gui/downloads/media_facts.h"
 
 #include <QLocale>
 
@@ -195,7 +194,7 @@ QString conversion_text(const RowFacts &facts)
 
 QString shown_address(const RowFacts &facts)
 {
-    return one_line(without_login(facts.progress.request.url));
+    return discreet(one_line(facts.progress.request.url));
 }
 
 QString status_text(const RowFacts &facts, float percent)
@@ -263,14 +262,6 @@ QLatin1StringView kind_icon(const RowFacts &facts)
     return "film"_L1;
 }
 
-// What the page calls it, until the user gives it another name. File names leave out some signs.
-QString shown_title(const Tvideo_downloader &item)
-{
-    const Tydl_meta_information &page = item.metainfo();
-    const QString title = item.title();
-    return !page.title.isEmpty() && title == name_from_page(page) ? page.title : title;
-}
-
 // A live stream has no end to compare with.
 float shown_percent(const RowFacts &facts)
 {
@@ -310,7 +301,7 @@ RowView row_view(const RowFacts &facts)
 {
     const bool is_stable = in_stable_state(facts.state);
     RowView view{
-        .title = one_line(without_login(facts.title)),
+        .title = discreet(one_line(facts.title)),
         .address = shown_address(facts),
         .facts = facts_text(facts),
         .icon = kind_icon(facts),

@@ -38,7 +38,7 @@ using RowHelps = EnumSet<RowHelp>;
 
 struct RowView {
     QString title = {};
-    QString address = {}; // without a password
+    QString address = {}; // without a password or token
     QString facts = {};   // duration, number of titles
     QString status = {};
     bool is_pending = false;     // nothing is known yet, so there is only the status

@@ -7,6 +7,7 @@
 #include "gui/controls/icon_button.h"
 #include "gui/controls/icon_label.h"
 #include "gui/controls/note.h"
+#include "gui/controls/scroll_anchor.h"
 #include "gui/controls/window_parts.h"
 #include "gui/language/translation_engine.h"
 #include "gui/settings/language_choice.h"
@@ -94,6 +95,8 @@ TSettingsForm::TSettingsForm(TAppSettings &settings, const QList<TOptionChoice> 
     splitter->setSizes({side_width, width() - side_width});
 
     make_sections(browsers, edit_credential);
+    const QList<SettingRow *> all = rows();
+    new ScrollAnchor(scroll_, {all.begin(), all.end()});
     if (languages_)
         hook_languages();
     // After the settings, where the Tab key looks for them.

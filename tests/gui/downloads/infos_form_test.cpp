@@ -59,15 +59,15 @@ TEST_F(InfosForm, ClosesWithItsDownload)
     EXPECT_TRUE(wait_for([&] { return !form; }));
 }
 
-TEST_F(DownloadWindows, TheInformationOfAFailedDownloadTellsWhyAndNoPassword)
+TEST_F(DownloadWindows, AnOpenInformationWindowTellsOfAFailureAndNoSecret)
 {
     Tvideo_downloader &item =
-        add({.id = u"abc"_s, .progress = {.request = {.url = u"https://jo:secret@x.org/v"_s}}});
+        add({.id = u"abc"_s, .progress = {.request = {.url = u"https://jo:secret@x.org/v?token=secret"_s}}});
+    const TInfosForm form(item, repo_, settings_, questions_, nullptr);
     item.start_get_infos(); // there is no yt-dlp here
     ASSERT_TRUE(wait_for([&] { return in_error_state(item.state()); }));
-    const TInfosForm form(item, repo_, settings_, questions_, nullptr);
-    EXPECT_TRUE(
-        child<Note>(form, [&](const Note &note) { return !note.isHidden() && note.text() == item.error(); }));
+    EXPECT_TRUE(child<Note>(
+        form, [&](const Note &note) { return note.isVisibleTo(&form) && note.text() == item.error(); }));
     EXPECT_FALSE(child<QWidget>(form, [](const QWidget &widget) {
         return widget.property("text").toString().contains("secret"_L1);
     }));

@@ -1,3 +1,4 @@
+#include "engine/item/item_names.h"
 #include "gui/downloads/media_facts.h"
 #include "tests/gui/download_fixture.h"
 
@@ -30,6 +31,20 @@ protected:
         return record;
     }
 };
+
+TEST_F(MediaFactsTest, ATitleKeepsTheSignsThatItsFileNameLeavesOut)
+{
+    ItemRecord title = record({});
+    title.information.title = u"Lesson 1: The plane - Learn"_s;
+    title.entry = Tydl_playlist_entry{.title = u"Lesson 1: The plane"_s};
+    const std::pair<QString, QString> cases[] = {{name_from_page(title.information), title.information.title},
+                                                 {u"Lesson 1 The plane"_s, title.entry->title},
+                                                 {u"My own name"_s, u"My own name"_s}};
+    for (const auto &[file_name, shown] : cases) {
+        title.progress.final_name = file_name;
+        EXPECT_EQ(shown_title(add(title)), shown);
+    }
+}
 
 TEST_F(MediaFactsTest, TellsOfPageAndStreams)
 {

@@ -137,6 +137,11 @@ TEST(RowView, ShowsNoPasswordAndNothingThatWouldGarbleItsLine)
     EXPECT_EQ(view.address, "https://x.org/v"_L1);
     EXPECT_EQ(view.status, "Analysing \"https://x.org/v\", please wait..."_L1);
     EXPECT_EQ(view.title, u"two lines \u05D0"_s);
+
+    item.progress.request.url = u"https://x.org/v?id=7&access_token=abc"_s;
+    item.title = u"Top secret: https://x.org/?token=abc"_s;
+    EXPECT_EQ(row_view(item).address, "https://x.org/v?id=7&access_token=********"_L1);
+    EXPECT_EQ(row_view(item).title, "Top secret: https://x.org/?token=********"_L1);
 }
 
 // A download of two streams, of which the second one runs.
