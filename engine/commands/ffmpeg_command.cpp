@@ -253,7 +253,7 @@ QStringList convert_arguments(const Tydl_meta_information &information, const TP
     add_cover(command, extras.cover, muxer);
     if (has_video)
         command.map(source + ":V?"_L1); // pictures that move
-    command.map(source + ":a?"_L1);
+    command.map((extras.sound.isEmpty() ? source : command.add_input(file_input(extras.sound))) + ":a?"_L1);
     add_subtitles(command, extras, progress);
     if (keeps_subtitles)
         command.map(source + ":s?"_L1);

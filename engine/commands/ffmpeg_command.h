@@ -26,6 +26,7 @@ bool can_embed(const TSubtitleFile &subtitle, const TProgressBloc &progress);
 struct ConversionExtras {
     QList<TSubtitleFile> subtitles = {}; // their files are there
     QString cover = {};                  // the path of a PNG picture
+    QString sound = {};                  // a file to take it from, in place of the working file
 };
 
 QStringList convert_arguments(const Tydl_meta_information &information, const TProgressBloc &progress,

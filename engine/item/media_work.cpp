@@ -2,6 +2,7 @@
 
 #include "core/files/file_operations.h"
 #include "core/locale/translation.h"
+#include "core/tasks/worker.h"
 #include "engine/commands/ffmpeg_command.h"
 #include "engine/diagnosis/stop_reason.h"
 #include "engine/item/stream_pieces.h"
@@ -39,6 +40,21 @@ MediaWork::MediaWork(ItemContext &context, ItemRunner &runner)
 void MediaWork::download()
 {
     context_.prepare();
+    if (!give_up_other_streams(progress_))
+        return queue_download();
+    // Their pieces may be thousands; the few other files go when the run begins.
+    context_.save();
+    run_on_worker(
+        this,
+        [folder = context_.storage.working_folder, id = context_.record.id] {
+            remove_pieces(folder, id);
+            return true;
+        },
+        runner_.unless_stopped([this](bool) { queue_download(); }), &context_.surroundings.document_worker);
+}
+
+void MediaWork::queue_download()
+{
     const bool is_direct = check_live(context_.record.information, progress_).direct_ffmpeg &&
                            context_.surroundings.engines.conversion_engine().available();
     const auto launch = is_direct ? &MediaWork::launch_recorder : &MediaWork::launch_downloader;
@@ -225,8 +241,8 @@ void MediaWork::convert(const QString &cover)
     const Engines &engines = context_.surroundings.engines;
     QStringList command{engines.conversion_engine().fq_path()};
     try {
-        command += convert_arguments(context_.record.information, progress_, {subtitles, cover},
-                                     engines.abilities());
+        command += convert_arguments(context_.record.information, progress_,
+                                     {subtitles, cover, sound_apart(progress_)}, engines.abilities());
     } catch (const std::invalid_argument &error) {
         return fail({u"%s"_s, {QString::fromUtf8(error.what())}});
     }

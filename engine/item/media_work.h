@@ -18,6 +18,7 @@ signals:
     void ended(const StepResult &result);
 
 private:
+    void queue_download();
     void begin_download();
     EngineRun::Launch launch_recorder();
     EngineRun::Launch launch_downloader();

@@ -67,6 +67,11 @@ bool StoredItem::lacks_subtitles() const
     return !std::ranges::all_of(subtitles_to_embed(record_.progress), is_available);
 }
 
+bool StoredItem::omits_subtitles() const
+{
+    return has_unfit_subtitles(record_.progress);
+}
+
 QStringList StoredItem::rawlog_files() const
 {
     return context_.storage.rawlog_files(record_.id);

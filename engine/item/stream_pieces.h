@@ -11,5 +11,5 @@
 // Before a run: leaves only whole pieces and finished streams. False where something can't be removed.
 bool forget_joined_pieces(const QString &folder, const QString &id);
 
-// After a run that ended well.
+// After a run that ended well, and before one for other streams.
 void remove_pieces(const QString &folder, const QString &id);

@@ -29,6 +29,12 @@ QString conversion_choices(const TProgressBloc &progress)
     return QString::fromUtf8(QJsonDocument(choices).toJson(QJsonDocument::Compact));
 }
 
+bool ends_as_sound(const TProgressBloc &progress)
+{
+    const bool is_sound = progress.video_type.isEmpty() && !progress.audio_type.isEmpty();
+    return is_sound || progress.conversion.target_container == tgc_mp3;
+}
+
 // An address may end in anything, like "get.php".
 QString fitting_extension(const QString &path)
 {
@@ -53,6 +59,18 @@ bool take_as_workfile(TProgressBloc &progress, const QString &path, const QStrin
     return true;
 }
 
+// Two streams that ffmpeg can't fetch come one after the other, each into a file of its own.
+QString file_of_sound(const TProgressBloc &progress)
+{
+    for (const TStreamState &stream : progress.streams) {
+        const QFileInfo file(download_file(stream));
+        if (progress.streams.size() > 1 && !stream.have_video && file.size() >= smallest_recording &&
+            file.fileName().contains(".f"_L1 + stream.stream_id + u'.'))
+            return file.filePath();
+    }
+    return {};
+}
+
 void forget_final_file(TProgressBloc &progress)
 {
     progress.work_files.delivered.removeIf(
@@ -70,14 +88,21 @@ void delete_media(const QStringList &files)
 
 QList<TSubtitleFile> subtitles_to_embed(const TProgressBloc &progress)
 {
-    const bool is_sound = progress.video_type.isEmpty() && !progress.audio_type.isEmpty();
-    if (is_sound || progress.conversion.target_container == tgc_mp3)
+    if (ends_as_sound(progress))
         return {};
     QList<TSubtitleFile> subtitles = progress.subtitles;
     subtitles.removeIf([](const TSubtitleFile &subtitle) {
         return !subtitle.is_selected || subtitle.extension == "ttml"_L1; // ffmpeg can't read that one
     });
     return subtitles;
+}
+
+bool has_unfit_subtitles(const TProgressBloc &progress)
+{
+    return !ends_as_sound(progress) &&
+           std::ranges::any_of(progress.subtitles, [&](const TSubtitleFile &subtitle) {
+               return subtitle.is_selected && !can_embed(subtitle, progress);
+           });
 }
 
 bool needs_conversion(const TProgressBloc &progress)
@@ -104,6 +129,20 @@ QString file_to_deliver(const TProgressBloc &progress)
 bool holds_recording(const TProgressBloc &progress)
 {
     return progress.work_files.is_recording && !obtain_temp(progress).isEmpty();
+}
+
+QString sound_apart(const TProgressBloc &progress)
+{
+    return progress.work_files.has_sound_apart ? file_of_sound(progress) : QString();
+}
+
+bool give_up_other_streams(TProgressBloc &progress)
+{
+    QString &streams = progress.work_files.streams;
+    if (streams.isEmpty() || streams == progress.stream_ids())
+        return false;
+    streams = u"(given up)"_s;
+    return true;
 }
 
 bool discard_work_files(TProgressBloc &progress)
@@ -136,13 +175,25 @@ bool note_download(TProgressBloc &progress, const QString &path)
 
 bool note_cut_recording(TProgressBloc &progress)
 {
-    const QStringList files = list_temp_file(progress);
     const auto size = [](const QString &path) { return QFileInfo(path).size(); };
+    QStringList files = list_temp_file(progress);
+    const QString sound = file_of_sound(progress);
+    // What yt-dlp has merged of the two so far is less than they have.
+    QStringList pictures = files;
+    pictures.removeIf([&](const QString &path) {
+        const QFileInfo file(path);
+        return file == QFileInfo(sound) || file.fileName().contains(".temp."_L1) ||
+               file.size() < smallest_recording;
+    });
+    const bool is_apart = !sound.isEmpty() && !pictures.isEmpty();
+    if (is_apart)
+        files = pictures;
     const auto largest = std::ranges::max_element(files, {}, size);
     WorkFiles &known = progress.work_files;
     known.is_recording = largest != files.end() && size(*largest) >= smallest_recording;
     // Matroska takes whatever it holds, and is what the repacking makes of it.
     known.is_cut = known.is_recording && take_as_workfile(progress, *largest, u"mkv"_s);
+    known.has_sound_apart = known.is_cut && is_apart;
     return known.is_cut;
 }
 
@@ -170,7 +221,7 @@ void note_delivery(TProgressBloc &progress, const QString &path)
     // Other working files stay for another conversion; this one would pass for the next recording.
     if (std::exchange(files.is_recording, false))
         delete_media(list_temp_file(progress));
-    files.is_cut = false;
+    files.is_cut = files.has_sound_apart = false;
 }
 
 void settle_move(TProgressBloc &progress, const QString &item_id)

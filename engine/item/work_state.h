@@ -6,6 +6,8 @@
 
 // The chosen subtitles that the final file can hold, fetched or not.
 QList<TSubtitleFile> subtitles_to_embed(const TProgressBloc &progress);
+// Whether a video can't hold some that are chosen: TTML, or any in a container like avi.
+bool has_unfit_subtitles(const TProgressBloc &progress);
 bool needs_conversion(const TProgressBloc &progress);
 // The result of a conversion with the present choices; empty where there is none.
 QString converted_file(const TProgressBloc &progress);
@@ -13,9 +15,13 @@ QString converted_file(const TProgressBloc &progress);
 QString file_to_deliver(const TProgressBloc &progress);
 // One that has ended and is not delivered.
 bool holds_recording(const TProgressBloc &progress);
+// The sound that belongs to a cut recording and is not in its working file; mostly empty.
+QString sound_apart(const TProgressBloc &progress);
 
 // Deletes the media in the working folder and forgets them. False where there were none.
 bool discard_work_files(TProgressBloc &progress);
+// Where the working files are of other streams than the chosen, they are of none from now on.
+bool give_up_other_streams(TProgressBloc &progress);
 
 // A run begins. It goes on with what an unfinished one for the same streams has left, and with nothing else.
 void note_download_begun(TProgressBloc &progress);

@@ -217,11 +217,16 @@ QBoxLayout *MainWindow::make_foot()
 
 void MainWindow::ask_purge()
 {
+    const bool loses_recording = std::ranges::any_of(repo_.getlist(), &Tvideo_downloader::keeps_recording);
     questions_.PushNotification({
         .uid = u"purge_all"_s,
         .title = translate(u"Purge All Downloads"_s),
-        .body = translate(u"Remove all downloads from the list, also those that are not finished? "
-                          "Files that have arrived stay where they are."_s),
+        .body = loses_recording
+                    ? translate(u"Remove all downloads from the list? A recording that is not saved yet "
+                                "will be deleted, and can't be made again. "
+                                "Files that have arrived stay where they are."_s)
+                    : translate(u"Remove all downloads from the list, also those that are not finished? "
+                                "Files that have arrived stay where they are."_s),
         .dialog_buttons = {standard_button(answer::Yes), standard_button(answer::No)},
         .completed =
             [this](const TAnswer &given) {

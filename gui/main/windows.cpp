@@ -5,6 +5,7 @@
 #include "gui/credentials/credentials_form.h"
 #include "gui/downloads/advanced_add.h"
 #include "gui/downloads/infos_form.h"
+#include "gui/downloads/removal.h"
 #include "gui/main/about_box.h"
 #include "gui/main/translation_button.h"
 #include "gui/settings/settings_window.h"
@@ -45,7 +46,8 @@ Windows::Windows(TAppSettings &settings, const Services &services, TDownloadRepo
             .open_settings = [this] { open_settings(); },
             .show_information = [this](Tvideo_downloader &item) { show_information(item); },
             .edit_credentials = [this](Tvideo_downloader &item) { edit_credentials(item); },
-            .report = [this](Tvideo_downloader &item) { log_.DoInvokeTechSupport(&item); }},
+            .report = [this](Tvideo_downloader &item) { log_.DoInvokeTechSupport(&item); },
+            .remove = [this](Tvideo_downloader &item) { remove_download(questions_, item); }},
       main_(settings, services, repo, questions, rows_,
             {.open_settings = rows_.open_settings,
              .add_in_detail = [this] { add_in_detail(); },

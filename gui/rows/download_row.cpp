@@ -168,7 +168,7 @@ void DownloadRow::make_actions()
         switch_to(true);
     });
     connect(information, &QToolButton::clicked, this, [this] { host_.show_information(item_); });
-    connect(remove_, &QToolButton::clicked, this, [this] { item_.delete_item(true, false); });
+    connect(remove_, &QToolButton::clicked, this, [this] { host_.remove(item_); });
 
     actions_->setSpacing(6);
     for (QWidget *control : QList<QWidget *>{folder_, choose_, start_, again_, information, remove_}) {

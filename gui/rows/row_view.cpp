@@ -202,6 +202,8 @@ QString status_text(const RowFacts &facts, float percent)
     const bool is_at_rest = in_stable_state(facts.state) && facts.state != yst_done;
     if (is_at_rest && facts.has_recording)
         return translate(recording_kept.toString());
+    if (facts.state == yst_done && facts.omits_subtitles)
+        return translate(u"Download complete, without the subtitles: they don't fit this kind of file."_s);
     if (is_at_rest && facts.failed_count > 0)
         return translate_fmt(u"%d of %d title(s) failed"_s, {facts.failed_count, facts.wanted_count});
     const bool awaits_place = facts.state == yst_download_success || facts.state == yst_postprocess_success;
@@ -287,6 +289,9 @@ RowFacts row_facts(const Tvideo_downloader &item)
         .is_playlist = item.is_playlist(),
         .has_recording = item.has_recording(),
         .lacks_subtitles = item.state() == yst_postprocess_failed && item.lacks_subtitles(),
+        .omits_subtitles = item.state() == yst_done &&
+                           (item.omits_subtitles() ||
+                            std::ranges::any_of(item.list_wanted(true), &StoredItem::omits_subtitles)),
     };
     if (facts.is_playlist) {
         facts.title_count = item.entry_count();

@@ -108,8 +108,8 @@ void TitlePanel::show_actions(const QModelIndex &index)
                         list_->edit(row);
                     }};
     if (view.can_remove)
-        actions += {{}, translate(u"Remove from the playlist"_s), u"close"_s, [title] {
-                        title->delete_item(true, false);
+        actions += {{}, translate(u"Remove from the playlist"_s), u"close"_s, [this, title] {
+                        host_.remove(*title);
                     }};
     for (const HelpAction &action : actions) {
         QToolButton *button = icon_button(action.icon, action.caption);

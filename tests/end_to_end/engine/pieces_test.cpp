@@ -37,6 +37,23 @@ TEST_F(Pieces, AShortOutageLosesNone)
     EXPECT_EQ(QDir(folder.filePath(u"work"_s)).entryList({u"*Frag*"_s}), QStringList());
 }
 
+TEST_F(Pieces, AShortOutageLosesNoneOfDash)
+{
+    run_ffmpeg(media(),
+               u"-i clip.mp4 -an -c copy -seg_duration 1 -media_seg_name dash$Number$.m4s dash.mpd"_s);
+    QElapsedTimer outage;
+    server.special["/dash2.m4s"] = [&](const HttpRequest &request) {
+        if (!outage.isValid())
+            outage.start();
+        return outage.hasExpired(3000) ? server.file(request) : unavailable();
+    };
+    Tvideo_downloader &item = add(u"dash.mpd"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_TRUE(outage.isValid());
+    EXPECT_EQ(count_frames(item.final_path()), frames_of_clip);
+}
+
 // With many of them, as those behind the gap arrive while those before it are joined.
 TEST_F(Pieces, OneThatIsGoneFailsTheDownloadUntilItIsBack)
 {

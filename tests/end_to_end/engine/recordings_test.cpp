@@ -1,4 +1,5 @@
 #include "core/files/file_content.h"
+#include "engine/item/work_state.h"
 #include "tests/end_to_end/engine/site_test.h"
 
 #include <csignal>
@@ -16,10 +17,10 @@ protected:
         return std::ranges::count_if(server.requests,
                                      [](const HttpRequest &request) { return request.path.endsWith(".ts"); });
     }
-    bool records_a_while()
+    bool records_a_while(int pieces = 12)
     {
         const qsizetype before = served_pieces();
-        return eventually([&] { return served_pieces() >= before + 12; });
+        return eventually([&] { return served_pieces() >= before + pieces; });
     }
     // A kill takes the seconds along that ffmpeg has not written yet.
     void expect_recording(const QString &path, int pieces) const
@@ -36,15 +37,38 @@ TEST_F(Recordings, TheSecondIsAnotherThanTheFirst)
     ASSERT_TRUE(TFile::WriteBytes(target(u"First.mkv"_s), QByteArray(5000, 'x')));
     Tvideo_downloader &item = analysed(u"live"_s);
     item.set_target_container(tgc_mp4);
+    int pieces_before = 0; // the second is made longer, so that the first can't pass for it
     for (const QString &name : {u"First"_s, u"Second"_s}) {
         item.set_final_name(name);
         item.set_autostart(true);
-        ASSERT_TRUE(records_a_while()) << story(item);
+        ASSERT_TRUE(records_a_while(pieces_before + 12)) << story(item);
         item.set_autostart(false);
         ASSERT_TRUE(reaches(item, yst_done));
-        expect_recording(target(name + ".mp4"_L1), 8);
+        expect_recording(target(name + ".mp4"_L1), pieces_before + 8);
+        pieces_before = count_frames(item.final_path()) / frames_of_piece;
     }
     EXPECT_EQ(all_in(target()), (QStringList{u"First.mkv"_s, u"First.mp4"_s, u"Second.mp4"_s}));
+}
+
+TEST_F(Recordings, OneThatWasCutWithItsSoundInAnotherFileHasBoth)
+{
+    run_ffmpeg(media(), u"-i clip.mp4 -an -c copy video.ts -vn -c copy sound.ts"_s);
+    serve(u"live"_s, {{u"is_live"_s, true}, {u"formats"_s, formats({u"sound.ts"_s, u"video.ts"_s})}});
+    const ItemStorage &storage = repo.surroundings().storage;
+    const ItemRecordPtr cut = storage.load(analysed(u"live"_s).download_id());
+    note_download_begun(cut->progress);
+    ASSERT_TRUE(storage.save_progress(*cut));
+    // As yt-dlp leaves streams that it fetches by itself.
+    const QString base = storage.working_folder + u'/' + cut->id;
+    ASSERT_TRUE(QFile::copy(media() + "/video.ts"_L1, base + ".fvideo.ts.ts"_L1));
+    ASSERT_TRUE(QFile::copy(media() + "/sound.ts"_L1, base + ".fsound.ts.ts.part"_L1));
+
+    ASSERT_TRUE(ends(*start_driver(u"live"_s, {u"wait"_s})));
+    ASSERT_EQ(all_in(target()).size(), 1);
+    const QString path = target(all_in(target()).first());
+    EXPECT_EQ(count_frames(path), clip_frames);
+    const QJsonObject facts = probe(path);
+    EXPECT_EQ(facts["streams"_L1][1]["codec_name"_L1].toString(), u"aac"_s);
 }
 
 TEST_F(Recordings, AStreamGetsTheCookiesThatItWasFoundWith)

@@ -32,6 +32,29 @@ TEST_F(RightFile, AnotherQualityDoesNotGoOnWithThePartOfTheFirst)
     EXPECT_TRUE(is_same(target(u"Clip.mp4"_s), u"small.mp4"_s));
 }
 
+TEST_F(RightFile, AnotherQualityDoesNotTakeThePiecesOfTheFirst)
+{
+    run_ffmpeg(media(),
+               u"-stream_loop 1 -i clip.mp4 -c copy -hls_time 1 -hls_playlist_type vod twice.m3u8"_s);
+    serve(u"Clip"_s, {{u"formats"_s, formats({u"clip.m3u8"_s, u"twice.m3u8"_s})}});
+    server.special["/twice5.ts"] = [](const HttpRequest &) { return HttpAnswer{{}, false}; };
+    Tvideo_downloader &item = analysed(u"Clip"_s);
+    item.select_download_ids(u"twice.m3u8"_s, true);
+    const QString piece = item.progress().workfile_path + ".part-Frag1"_L1;
+    ASSERT_TRUE(eventually([&] { return QFile::exists(piece); }));
+    item.stop_async();
+    ASSERT_TRUE(reaches(item, yst_download_stopped));
+    ASSERT_TRUE(TFile::WriteBytes(piece, content(piece) + content(piece))); // so that it would show
+
+    repo.surroundings().download_queue.set_blocked(true);
+    item.select_download_ids(u"clip.m3u8"_s, true);
+    EXPECT_TRUE(eventually([&] { return !QFile::exists(piece); }))
+        << "not by the run's start, on this thread";
+    repo.surroundings().download_queue.set_blocked(false);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(count_frames(item.final_path()), clip_frames);
+}
+
 TEST_F(RightFile, EachChoiceGivesItsOwnFile)
 {
     Tvideo_downloader &item = analysed(u"Clip"_s);
@@ -126,17 +149,20 @@ TEST_F(RightFile, ASubtitleIsWaitedForOrMissedAloud)
     EXPECT_EQ(count_frames(item.final_path()), clip_frames);
 }
 
-TEST_F(RightFile, ASubtitleThatTheFileCannotHoldIsNamedInTheLog)
+TEST_F(RightFile, ASubtitleThatTheFileCannotHoldIsMissedAloud)
 {
-    const QJsonArray files{QJsonObject{{u"ext"_s, u"ttml"_s}, {u"url"_s, address(u"en.vtt"_s)}}};
-    serve(u"Talk"_s,
-          {{u"formats"_s, formats({u"clip.mp4"_s})}, {u"subtitles"_s, QJsonObject{{u"en"_s, files}}}});
-    Tvideo_downloader &item = open(u"Talk"_s);
-    item.set_subtitle_languages(u"en"_s);
-    item.set_autostart(true);
-    ASSERT_TRUE(reaches(item, yst_done));
-    EXPECT_TRUE(is_same(item.final_path(), u"clip.mp4"_s));
-    EXPECT_TRUE(item.log().log_generate_report(false).contains("(ttml) can't be put"_L1));
+    run_ffmpeg(media(), u"-i clip.mp4 -c copy clip.flv"_s);
+    for (const auto &[file, kind] : {std::pair{u"clip.mp4"_s, u"ttml"_s}, {u"clip.flv"_s, u"vtt"_s}}) {
+        const QJsonArray files{QJsonObject{{u"ext"_s, kind}, {u"url"_s, address(u"en.vtt"_s)}}};
+        serve(kind, {{u"formats"_s, formats({file})}, {u"subtitles"_s, QJsonObject{{u"en"_s, files}}}});
+        Tvideo_downloader &item = open(kind);
+        item.set_subtitle_languages(u"en"_s);
+        item.set_autostart(true);
+        ASSERT_TRUE(reaches(item, yst_done));
+        EXPECT_EQ(count_frames(item.final_path()), clip_frames);
+        EXPECT_TRUE(item.omits_subtitles());
+        EXPECT_TRUE(item.log().log_generate_report(false).contains(kind + ") can't be put"_L1));
+    }
 }
 
 TEST_F(RightFile, ASubtitleThatTakesLongerThanTheVideoIsInIt)
@@ -152,11 +178,17 @@ TEST_F(RightFile, ASubtitleThatTakesLongerThanTheVideoIsInIt)
     ASSERT_TRUE(reaches(item, yst_done));
     const QJsonObject facts = probe(item.final_path());
     EXPECT_EQ(facts["streams"_L1][2]["codec_name"_L1].toString(), u"mov_text"_s);
+    EXPECT_EQ(count_frames(item.final_path()), clip_frames);
+    EXPECT_FALSE(item.omits_subtitles());
 }
 
 TEST_F(RightFile, EvenLoudnessKeepsTheKindAndTheRateOfASound)
 {
     run_ffmpeg(media(), u"-i clip.mp4 -vn wave.wav -vn -c:a libvorbis song.ogg"_s);
+    const auto samples = [this](const QString &path) {
+        run_ffmpeg(folder.path(), u"-i %1 -ac 1 -f u8 samples"_s.arg(path));
+        return int(content(folder.filePath(u"samples"_s)).size());
+    };
     for (const auto &[file, codec] :
          {std::pair{u"wave.wav"_s, u"pcm_s16le"_s}, {u"song.ogg"_s, u"vorbis"_s}}) {
         Tvideo_downloader &item = add(file);
@@ -167,7 +199,7 @@ TEST_F(RightFile, EvenLoudnessKeepsTheKindAndTheRateOfASound)
         const QJsonObject facts = probe(target(file));
         EXPECT_EQ(facts["streams"_L1][0]["codec_name"_L1].toString(), codec);
         EXPECT_EQ(facts["streams"_L1][0]["sample_rate"_L1].toString(), u"44100"_s);
-        EXPECT_NEAR(facts["format"_L1]["duration"_L1].toString().toDouble(), 3, 0.1);
+        EXPECT_NEAR(samples(target(file)), samples(media() + u'/' + file), 2048); // a block of the codec
     }
 }
 

@@ -12,6 +12,7 @@
 #include "gui/downloads/infos_form.h"
 #include "gui/downloads/raw_log_view.h"
 #include "gui/downloads/redownload_dialog.h"
+#include "gui/downloads/removal.h"
 #include "gui/downloads/target_dialog.h"
 #include "gui/language/translation_engine.h"
 #include "gui/log/log_view.h"
@@ -381,6 +382,9 @@ TEST_F(EveryText, OfWhatOpensFromTheMainWindow)
     };
     check_question(press(u"Open Settings Panel"_s));
     check_question(press(u"Remove all downloads"_s));
+    ItemRecord recording;
+    recording.progress.work_files.is_recording = true;
+    check_question([&, &item = add(recording)] { remove_download(questions_, item); });
     check_question(
         [&] { windows.main_window().downloads().analyse_url(u"https://x.org/watch?v=1&list=2"_s); });
 }

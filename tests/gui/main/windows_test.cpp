@@ -37,6 +37,30 @@ TEST_F(WindowsTest, EveryDownloadHasOneWindowWithItsInformation)
     EXPECT_EQ(open_windows(), 2);
 }
 
+TEST_F(WindowsTest, ARowThatHoldsARecordingAsksBeforeItGoes)
+{
+    Windows windows(settings_, {}, repo_, questions_, {});
+    windows.main_window().show();
+    ItemRecord record{.id = u"live"_s, .state = yst_postprocess_failed};
+    record.progress.request.url = u"https://x.org/live"_s;
+    record.progress.work_files.is_recording = true;
+    const QString recording = write(u"work/live.mkv"_s, "pictures");
+    const QPointer item(&add(record));
+    emit repo_.OnCachedMedia(1, 1, item);
+    const auto cross = [&] { return button<QToolButton>(windows.main_window(), u"Remove from the list"_s); };
+    ASSERT_TRUE(wait_for([&] { return cross(); }));
+
+    for (const QString &answer : {u"Keep it"_s, u"Delete the recording"_s}) {
+        ASSERT_TRUE(item && read(recording) == "pictures");
+        cross()->click();
+        const QPointer question(window());
+        ASSERT_TRUE(question);
+        click(*question, answer);
+        ASSERT_TRUE(wait_for([&] { return !question; }));
+    }
+    EXPECT_TRUE(wait_for([&] { return !item && !QFile::exists(recording); }));
+}
+
 TEST_F(WindowsTest, AFailedRowOffersItsReport)
 {
     qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:");

@@ -108,7 +108,8 @@ protected:
     ItemSurroundings surroundings_{engines_};
     QObject owner_;
     TAppSettings settings_{fetchora_settings(), folder_.filePath(u"settings.json"_s), [](int) {}};
-    const RowHost host_{.settings = settings_};
+    const RowHost host_{.settings = settings_,
+                        .remove = [](Tvideo_downloader &item) { item.delete_item(true, false); }};
     DownloadList list_{host_};
 };
 

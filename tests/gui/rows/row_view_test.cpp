@@ -59,6 +59,10 @@ TEST(RowView, ARowAtRestTellsWhatItHoldsOrLacks)
     EXPECT_TRUE(row_view(recording).status.contains("recording is kept"_L1));
     EXPECT_TRUE(row_view(recording).status.contains("is full"_L1));
 
+    RowFacts done = facts(yst_done);
+    done.omits_subtitles = true;
+    EXPECT_TRUE(row_view(done).status.contains("without the subtitles"_L1));
+
     // A piece is missing, not the page.
     EXPECT_TRUE(row_view(facts(yst_download_failed, ydsr_removed_content)).help.contains(RowHelp::retry));
 
