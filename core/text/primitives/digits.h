@@ -1,10 +1,24 @@
 #pragma once
 
 #include <QByteArrayView>
+#include <QStringView>
 
-#include <charconv>
 #include <limits>
 #include <type_traits>
+
+// 0 to 9, then 10 to 35 for the letters; what is no digit is too large for every base.
+constexpr int digit_value(QChar unit)
+{
+    const int code = unit.unicode(), lower = code | 0x20;
+    if (code >= '0' && code <= '9')
+        return code - '0';
+    return lower >= 'a' && lower <= 'z' ? lower - 'a' + 10 : std::numeric_limits<int>::max();
+}
+
+constexpr int digit_value(char byte)
+{
+    return digit_value(QChar::fromLatin1(byte));
+}
 
 template <class Integer>
 struct Digits {
@@ -14,15 +28,18 @@ struct Digits {
 };
 
 // The digits at the front of a text. Blanks, signs and prefixes are the caller's matter.
-template <class Integer>
-Digits<Integer> read_digits(QByteArrayView text, int base, bool negative = false)
+template <class Integer, class Text>
+Digits<Integer> read_digits(Text text, int base, bool negative = false)
 {
     using Magnitude = std::make_unsigned_t<Integer>;
     const Magnitude limit = Magnitude(std::numeric_limits<Integer>::max()) + (negative ? 1 : 0);
     Magnitude magnitude = 0;
-    const auto [end, error] = std::from_chars(text.begin(), text.end(), magnitude, base);
-    const bool fits = error != std::errc::result_out_of_range && magnitude <= limit;
-    if (!fits)
-        magnitude = limit;
-    return {Integer(negative ? Magnitude(0) - magnitude : magnitude), end - text.begin(), fits};
+    qsizetype count = 0;
+    bool fits = true;
+    for (; count < text.size() && digit_value(text[count]) < base; ++count) {
+        const auto digit = Magnitude(digit_value(text[count]));
+        fits = fits && magnitude <= (limit - digit) / Magnitude(base);
+        magnitude = fits ? magnitude * Magnitude(base) + digit : limit;
+    }
+    return {Integer(negative ? Magnitude(0) - magnitude : magnitude), count, fits};
 }

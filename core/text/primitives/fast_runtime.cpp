@@ -19,10 +19,10 @@ bool starts(Text text, Text prefix)
     return text.size() >= prefix.size() && compare<ignore_case>(text.first(prefix.size()), prefix) == 0;
 }
 
-template <bool ignore_case, class Text>
-qsizetype find(Text pattern, Text text, qsizetype start)
+template <bool ignore_case, class Pattern, class Text>
+qsizetype find(Pattern pattern, Text text, qsizetype start)
 {
-    return Primitive<FirstOccurrence<ignore_case, Text>>::call(pattern, text, start);
+    return Primitive<FirstOccurrence<ignore_case, Text, Pattern>>::call(pattern, text, start);
 }
 
 template <bool in_set, class Text>
@@ -65,7 +65,7 @@ qsizetype str_len_w(const char16_t *text)
 
 qsizetype raw_utf8_len(QByteArrayView text)
 {
-    return std::ranges::count_if(text, [](char byte) { return (byte & 0xC0) != 0x80; });
+    return Primitive<CharacterCount>::call(text);
 }
 
 int str_comp_a(QByteArrayView a, QByteArrayView b)
@@ -80,7 +80,7 @@ int str_comp_w(QStringView a, QStringView b)
 
 int str_comp_aw(QByteArrayView a, QStringView b)
 {
-    return str_comp_w(QString::fromLatin1(a), b);
+    return Comparison<false, QByteArrayView, QStringView>::reference(a, b);
 }
 
 int str_icomp_a(QByteArrayView a, QByteArrayView b)
@@ -95,7 +95,7 @@ int str_icomp_w(QStringView a, QStringView b)
 
 int str_icomp_aw(QByteArrayView a, QStringView b)
 {
-    return str_icomp_w(QString::fromLatin1(a), b);
+    return Comparison<true, QByteArrayView, QStringView>::reference(a, b);
 }
 
 bool str_starts_a(QByteArrayView text, QByteArrayView prefix)
@@ -130,13 +130,13 @@ qsizetype str_find_w(QStringView pattern, QStringView text, qsizetype start)
 
 qsizetype str_find_a_in_w(QByteArrayView pattern, QStringView text, qsizetype start)
 {
-    return str_find_w(QString::fromLatin1(pattern), text, start);
+    return find<false>(pattern, text, start);
 }
 
 qsizetype str_find_w_in_a(QStringView pattern, QByteArrayView text, qsizetype start)
 {
-    const QByteArray bytes = pattern.toLatin1();
-    return pattern == QLatin1StringView(bytes) ? str_find_a(bytes, text, start) : 0;
+    const bool fits_bytes = std::ranges::all_of(units(pattern), [](char16_t unit) { return unit <= 0xFF; });
+    return fits_bytes ? find<false>(pattern, text, start) : 0;
 }
 
 qsizetype str_ifind_a(QByteArrayView pattern, QByteArrayView text, qsizetype start)

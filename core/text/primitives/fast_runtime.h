@@ -72,7 +72,7 @@ struct NumberAtFront {
     qsizetype end = 0;
 };
 
-// Skips blanks, reads a sign and the digits of the base (2 to 36). Base 16 may be marked by 0x or $, and
+// Skips blanks, reads a sign and the digits of the base. Base 16 may be marked by 0x or $, and
 // base 0 takes its base from the text: 0x or $ for 16, 0 for 8, else 10. What exceeds the type becomes its
 // nearest value.
 NumberAtFront<qint32> str_to_int_w(QStringView text, int base);

@@ -71,9 +71,10 @@ KERNEL inline qsizetype first_hit(qsizetype size, Hits hits)
 }
 
 // 0 for equal texts, else a[i] - b[i] at the first difference, where the end of a text counts as 0.
-template <bool ignore_case, class Text>
+// Blocks need two texts of one kind.
+template <bool ignore_case, class Text, class Other = Text>
 struct Comparison {
-    static int reference(Text a, Text b)
+    static int reference(Text a, Other b)
     {
         const auto at = std::ranges::mismatch(units(a), units(b), same<ignore_case>).in1 - units(a).begin();
         return difference_at(at, a, b);
@@ -91,9 +92,9 @@ struct Comparison {
     }
 
 private:
-    KERNEL static int difference_at(qsizetype at, Text a, Text b)
+    KERNEL static int difference_at(qsizetype at, Text a, Other b)
     {
-        const auto value = [at](Text text) KERNEL {
+        const auto value = [at](auto text) KERNEL {
             return at < text.size() ? int(fold<ignore_case>(units(text)[size_t(at)])) : 0;
         };
         const int difference = value(a) - value(b);
@@ -104,10 +105,10 @@ private:
 };
 
 // The position, counted from 1, of the first occurrence of the pattern that begins at `from` or later; 0 when
-// there is none, as for an empty pattern.
-template <bool ignore_case, class Text>
+// there is none, as for an empty pattern. The text's units must be able to hold those of the pattern.
+template <bool ignore_case, class Text, class Pattern = Text>
 struct FirstOccurrence {
-    static qsizetype reference(Text pattern, Text text, qsizetype from)
+    static qsizetype reference(Pattern pattern, Text text, qsizetype from)
     {
         if (places(pattern, text, from) == 0)
             return 0;
@@ -117,7 +118,7 @@ struct FirstOccurrence {
     }
 
     template <template <class> class Block>
-    KERNEL static qsizetype run(Text pattern, Text text, qsizetype from)
+    KERNEL static qsizetype run(Pattern pattern, Text text, qsizetype from)
     {
         using Units = Block<UnitOf<Text>>;
         const qsizetype count = places(pattern, text, from);
@@ -131,7 +132,7 @@ struct FirstOccurrence {
 
 private:
     // How many places, from that position on, have room for the pattern.
-    KERNEL static qsizetype places(Text pattern, Text text, qsizetype from)
+    KERNEL static qsizetype places(Pattern pattern, Text text, qsizetype from)
     {
         const qsizetype last = text.size() - pattern.size() + 1;
         return pattern.empty() || from < 1 || from > last ? 0 : last - from + 1;
@@ -139,7 +140,7 @@ private:
 
     // A place stays in the mask as long as unit after unit of the pattern fits there.
     template <template <class> class Block>
-    KERNEL static qsizetype place_of(Text pattern, Text text, qsizetype from, qsizetype count)
+    KERNEL static qsizetype place_of(Pattern pattern, Text text, qsizetype from, qsizetype count)
     {
         const auto *start = units(text).data() + from - 1;
         const auto *wanted = units(pattern).data();
@@ -185,5 +186,25 @@ struct FirstMember {
             return (in_set ? members : ~members).mask();
         });
         return found < text.size() ? found : -1;
+    }
+};
+
+// The bytes that continue no UTF-8 character.
+struct CharacterCount {
+    static qsizetype reference(QByteArrayView text)
+    {
+        return std::ranges::count_if(text, [](char byte) { return (byte & 0xC0) != 0x80; });
+    }
+
+    template <template <class> class Block>
+    KERNEL static qsizetype run(QByteArrayView text)
+    {
+        using Bytes = Block<quint8>;
+        qsizetype count = 0;
+        for (; text.size() >= Bytes::size; text = text.sliced(Bytes::size)) {
+            const auto continuing = (Bytes::load(units(text).data()) | Bytes::all(0x3F)) == Bytes::all(0xBF);
+            count += Bytes::size - std::popcount(continuing.mask());
+        }
+        return count + reference(text);
     }
 };

@@ -4,16 +4,14 @@
 
 #include <cstring>
 
-void mem_move(void *target, const void *source, std::size_t size)
+void *mem_move(void *target, const void *source, std::size_t size)
 {
-    if (size > 0)
-        std::memmove(target, source, size);
+    return size > 0 ? std::memmove(target, source, size) : target;
 }
 
-void mem_fill(void *target, unsigned char value, std::size_t size)
+void *mem_fill(void *target, unsigned char value, std::size_t size)
 {
-    if (size > 0)
-        std::memset(target, value, size);
+    return size > 0 ? std::memset(target, value, size) : target;
 }
 
 int mem_compare(const void *a, const void *b, std::size_t size)

@@ -1,8 +1,6 @@
 #include "core/text/primitives/digits.h"
 #include "core/text/primitives/fast_runtime.h"
 
-#include <algorithm>
-
 namespace {
 
 template <class Integer>
@@ -28,12 +26,7 @@ NumberAtFront<Integer> number_at_front(QStringView text, int base)
             base = next_is(u'0') ? 8 : 10;
     }
 
-    if (base < 2 || base > 36)
-        return {0, at};
-    const QStringView word(text.begin() + at, std::find_if_not(text.begin() + at, text.end(), [](QChar unit) {
-                               return unit.isLetterOrNumber();
-                           }));
-    const Digits<Integer> digits = read_digits<Integer>(word.toLatin1(), base, negative);
+    const Digits<Integer> digits = read_digits<Integer>(text.sliced(at), base, negative);
     return {digits.value, at + digits.count};
 }
 

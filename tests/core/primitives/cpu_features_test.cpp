@@ -43,6 +43,13 @@ TEST(DataCacheSize, OfLevelZeroIsTheLargest)
     EXPECT_EQ(data_cache_size(5), 0);
 }
 
+TEST(CpuProbes, LoadSixteenBytesFromAnOffset)
+{
+    alignas(16) const char bytes[] = "0123456789abcdefghijklmnopqrstuv";
+    EXPECT_EQ(char(_mm_cvtsi128_si32(load_unaligned_128(bytes, 3))), '3');
+    EXPECT_EQ(char(_mm_cvtsi128_si32(load_aligned_128(bytes, 16))), 'g');
+}
+
 TEST(CpuProbes, SaveAndResetTheFloatingPointUnit)
 {
     FxState clean;

@@ -94,6 +94,7 @@ TEST(Find, CountsFromOneAndBeginsAtTheStart)
         {"[", "{", 1, 0, 0},
         {"@", "`", 1, 0, 0},
         {"\xC9", "\xE9", 1, 0, 0},
+        {"\xE9", "i\xE9", 1, 2, 2},
         {"\0b"_ba, "a\0b"_ba, 1, 2, 2},
         {"RC", "privatealphabetarcrelease", 1, 0, 17},
     };

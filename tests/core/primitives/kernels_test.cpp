@@ -120,6 +120,26 @@ TEST_P(Body, FindsTheFirstOccurrence)
     });
 }
 
+TEST_P(Body, FindsBytesInUtf16AndTheReverse)
+{
+    for_texts([this]<class Unit>(std::vector<Unit> text) {
+        const auto edge = at_the_edge(text);
+        const std::vector bytes{'a', '\xE1', 'a'};
+        const std::vector wide{u'a', u'\xE1', u'a'};
+        if constexpr (sizeof(Unit) == 1)
+            expect_reference<FirstOccurrence<false, QByteArrayView, QStringView>>(view(wide), edge, 1);
+        else
+            expect_reference<FirstOccurrence<false, QStringView, QByteArrayView>>(view(bytes), edge, 1);
+    });
+}
+
+TEST_P(Body, CountsCharacters)
+{
+    std::vector<char> text;
+    for (; text.size() < 300; text.push_back(char(below(256))))
+        expect_reference<CharacterCount>(at_the_edge(text));
+}
+
 TEST_P(Body, FindsTheFirstMemberOfASet)
 {
     for_texts([this]<class Unit>(std::vector<Unit> text) {

@@ -22,7 +22,7 @@ TEST(Memory, MovesFillsAndComparesWhateverOverlaps)
     }
 
     std::string text = "abcdefg";
-    mem_fill(&text[1], 'x', 3);
+    EXPECT_EQ(mem_fill(&text[1], 'x', 3), &text[1]);
     EXPECT_EQ(text, "axxxefg");
     EXPECT_EQ(mem_compare("ab\xFF", "ab\x01", 3), 0xFE);
     EXPECT_EQ(mem_compare("ab\xFF", "ab\x01", 2), 0);
