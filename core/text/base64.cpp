@@ -64,18 +64,20 @@ bool ends_with_one_of(QByteArrayView ends, const Decoded &decoded, QByteArrayVie
 
 } // namespace
 
-std::optional<QByteArray> base64_decode(QByteArrayView text)
+std::optional<QByteArray> base64_decode(QByteArrayView text, QByteArray *so_far)
 {
     text = text.trimmed();
     const Decoded decoded = decode(text);
+    if (so_far)
+        *so_far = decoded.bytes;
     if (!ends_with_one_of(QByteArrayView("=-\0", 3), decoded, text))
         return std::nullopt;
     return decoded.bytes;
 }
 
-std::optional<QByteArray> base64_decode(QStringView text)
+std::optional<QByteArray> base64_decode(QStringView text, QByteArray *so_far)
 {
-    return base64_decode(text.toLatin1());
+    return base64_decode(text.toLatin1(), so_far);
 }
 
 std::optional<QByteArray> base64_decode_at(QStringView text, qsizetype offset, qsizetype length)

@@ -119,6 +119,16 @@ QByteArray EnsureEndWith(const QByteArray &text, char last)
     return text.endsWith(last) ? text : text + last;
 }
 
+QByteArray tolower(QByteArrayView text)
+{
+    return QString::fromLocal8Bit(text).toLower().toLocal8Bit();
+}
+
+QByteArray toupper(QByteArrayView text)
+{
+    return QString::fromLocal8Bit(text).toUpper().toLocal8Bit();
+}
+
 QByteArray Cut(QByteArrayView text, qsizetype size)
 {
     const qsizetype kept = size > 0 ? size : text.size() + size;
@@ -163,15 +173,21 @@ QByteArrayList Split(QByteArrayView text, QByteArrayView separators, ESplitOpts 
     return pieces;
 }
 
-NameValue GetNameValue(QByteArrayView text, QByteArrayView separator, bool do_trimming)
+std::pair<QByteArray, QByteArray> Separate(QByteArrayView text, qsizetype index, qsizetype skip_chars,
+                                           bool do_trimming)
 {
+    const auto within = [&](qsizetype at) { return std::clamp<qsizetype>(at, 0, text.size()); };
     const auto part = [&](QByteArrayView bytes) {
         return (do_trimming ? trimmed(bytes) : bytes).toByteArray();
     };
+    return {part(text.first(within(index))), part(text.sliced(within(index + skip_chars)))};
+}
+
+NameValue GetNameValue(QByteArrayView text, QByteArrayView separator, bool do_trimming)
+{
     const qsizetype at = IndexOf(text, separator);
-    if (at < 0)
-        return {QByteArray(), part(text), false};
-    return {part(text.first(at)), part(text.sliced(at + separator.size())), true};
+    const auto [name, value] = Separate(text, at, at < 0 ? 0 : separator.size(), do_trimming);
+    return {name, value, at >= 0};
 }
 
 qint32 ToInt(QByteArrayView text)
@@ -200,3 +216,31 @@ std::optional<qint64> TryInt64(QByteArrayView text, bool hex)
 }
 
 } // namespace TRawByteStringHelper
+
+namespace {
+
+int compare_then_by_length(int (*compare)(QByteArrayView, QByteArrayView), QByteArrayView a, QByteArrayView b)
+{
+    const qsizetype shared = std::min(a.size(), b.size());
+    const int difference = compare(a.first(shared), b.first(shared));
+    return difference != 0 ? difference : TRawByteStringHelper::nearest_int(a.size() - b.size());
+}
+
+} // namespace
+
+int compare_ansi(QByteArrayView a, QByteArrayView b)
+{
+    return compare_then_by_length(str_comp_a, a, b);
+}
+
+int compare_ansi_nocase(QByteArrayView a, QByteArrayView b)
+{
+    return compare_then_by_length(str_icomp_a, a, b);
+}
+
+QByteArray int_to_hex_ansi(quint64 value, int width, bool lower_case, bool pad_with_spaces)
+{
+    const QByteArray digits =
+        QByteArray::number(value, 16).rightJustified(width, pad_with_spaces ? ' ' : '0');
+    return lower_case ? digits : digits.toUpper();
+}

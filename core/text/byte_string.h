@@ -6,6 +6,7 @@
 
 #include <limits>
 #include <optional>
+#include <utility>
 
 // What HTTP heads, certificate names and the output of tools need beyond QByteArray. Texts are compared
 // whole, zeros included. Ignoring case means that of the 26 ASCII letters, a blank is any byte up to 0x20,
@@ -35,6 +36,10 @@ QByteArray Trim(QByteArrayView text);
 QByteArray TrimLeft(QByteArrayView text, char unwanted);
 QByteArray EnsureEndWith(const QByteArray &text, char last);
 
+// Every letter of the system's encoding, not only those of ASCII.
+QByteArray tolower(QByteArrayView text);
+QByteArray toupper(QByteArrayView text);
+
 // The first `size` bytes; below 0, all but the last -size bytes.
 QByteArray Cut(QByteArrayView text, qsizetype size);
 
@@ -54,6 +59,10 @@ Q_DECLARE_OPERATORS_FOR_FLAGS(ESplitOpts)
 QByteArrayList Split(QByteArrayView text, QByteArrayView separators, ESplitOpts options = {},
                      qsizetype max_split = std::numeric_limits<qsizetype>::max());
 
+// What stands before the index, and what follows once `skip_chars` bytes are skipped.
+std::pair<QByteArray, QByteArray> Separate(QByteArrayView text, qsizetype index, qsizetype skip_chars,
+                                           bool do_trimming);
+
 struct NameValue {
     QByteArray name;
     QByteArray value; // the whole text where there is no separator
@@ -71,3 +80,12 @@ std::optional<qint32> TryInt(QByteArrayView text);
 std::optional<qint64> TryInt64(QByteArrayView text, bool hex = false);
 
 } // namespace TRawByteStringHelper
+
+// The difference of the first bytes that differ, else that of the lengths. Without case, it is that of
+// capitals.
+int compare_ansi(QByteArrayView a, QByteArrayView b);
+int compare_ansi_nocase(QByteArrayView a, QByteArrayView b);
+
+// All digits, and at least `width` bytes.
+QByteArray int_to_hex_ansi(quint64 value, int width = 0, bool lower_case = false,
+                           bool pad_with_spaces = false);

@@ -2,17 +2,19 @@
 
 using namespace Qt::StringLiterals;
 
-std::optional<QByteArray> hex_decode(QStringView text)
+std::optional<QByteArray> hex_decode(QStringView text, QByteArray *so_far)
 {
     QByteArray bytes;
     bytes.reserve(text.size() / 2);
     int first = -1;
+    bool is_hex = true;
     for (const QChar unit : text) {
         if (u" \t\r\n"_s.contains(unit))
             continue;
         const int digit = hex_digit(unit.unicode());
-        if (digit < 0)
-            return std::nullopt;
+        is_hex = digit >= 0;
+        if (!is_hex)
+            break;
         if (first < 0) {
             first = digit;
         } else {
@@ -20,7 +22,9 @@ std::optional<QByteArray> hex_decode(QStringView text)
             first = -1;
         }
     }
-    if (first >= 0 && bytes.isEmpty())
+    if (so_far)
+        *so_far = bytes;
+    if (!is_hex || (first >= 0 && bytes.isEmpty()))
         return std::nullopt;
     return bytes;
 }

@@ -2,6 +2,7 @@
 
 #include "core/text/hex.h"
 #include "core/text/html_entities.h"
+#include "core/text/split.h"
 
 #include <QRegularExpression>
 
@@ -9,17 +10,11 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-struct Reference {
-    char32_t character = 0;
-    qsizetype length = 0;
-    const char *error = nullptr;
-};
-
 // The number behind "&#" or "&#x", as far as its digits go.
-Reference read_number(QStringView digits, bool hex)
+HtmlReference read_number(QStringView digits, bool hex)
 {
     const char32_t base = hex ? 16 : 10;
-    Reference number;
+    HtmlReference number;
     for (const QChar unit : digits) {
         const int digit = hex_digit(unit.unicode());
         if (digit < 0 || char32_t(digit) >= base) {
@@ -39,7 +34,7 @@ Reference read_number(QStringView digits, bool hex)
 }
 
 // The character reference at the front of a text.
-Reference read_reference(QStringView text)
+HtmlReference read_reference(QStringView text)
 {
     constexpr qsizetype longest = 10; // "&thetasym;"
     const qsizetype end = text.first(std::min(text.size(), longest)).indexOf(u';');
@@ -47,7 +42,7 @@ Reference read_reference(QStringView text)
         return {0, 0, "unterminated entity. \";\" expected"};
 
     const QStringView name = text.sliced(1, end - 1);
-    Reference reference;
+    HtmlReference reference;
     if (name.startsWith("#x"_L1, Qt::CaseInsensitive))
         reference = read_number(name.sliced(2), true);
     else if (name.startsWith(u'#'))
@@ -91,6 +86,16 @@ int count_matches(const QRegularExpression &expression, const QString &text)
 
 } // namespace
 
+HtmlReference html_decode_char(QStringView text, EHTmlEntityErrorHandling mode)
+{
+    const HtmlReference reference = read_reference(text);
+    if (reference.error && mode == EHTmlEntityErrorHandling::ENTERROR_raise)
+        throw EHtmlException(reference.error);
+    if (reference.error && (mode == EHTmlEntityErrorHandling::ENTERROR_ignore || !reference.character))
+        return {U'&', 1, reference.error};
+    return reference;
+}
+
 QString html_decode(QStringView text, EHTmlEntityErrorHandling mode, bool *ok)
 {
     bool is_all_read = true;
@@ -107,13 +112,8 @@ QString html_decode(QStringView text, EHTmlEntityErrorHandling mode, bool *ok)
             taken = escape_length;
             decoded += *escaped;
         } else if (unit == u'&') {
-            Reference reference = read_reference(text);
-            if (reference.error && mode == EHTmlEntityErrorHandling::ENTERROR_raise)
-                throw EHtmlException(reference.error);
+            const HtmlReference reference = html_decode_char(text, mode);
             is_all_read &= !reference.error;
-            if (reference.error &&
-                (mode == EHTmlEntityErrorHandling::ENTERROR_ignore || !reference.character))
-                reference = {U'&', 1, nullptr};
             taken = reference.length;
             decoded += QChar::fromUcs4(reference.character);
         } else {
@@ -177,7 +177,7 @@ QString html_to_text(const QString &html, const QString &line_break)
     text = html_replace_tag(text, u"style"_s, false);
     text = html_replace_tag(text, u"title"_s, true);
     text = html_decode(text, EHTmlEntityErrorHandling::ENTERROR_skip);
-    return html_br_to_text(text, line_break).trimmed();
+    return trim_text(html_br_to_text(text, line_break)).toString();
 }
 
 QString html_element(const QString &tag, const QString &content, const QList<TKeyValue> &attributes)

@@ -16,6 +16,16 @@ public:
     using std::runtime_error::runtime_error;
 };
 
+struct HtmlReference {
+    char32_t character = 0;
+    qsizetype length = 0;        // of its text
+    const char *error = nullptr; // why it could not be read
+};
+
+// The character reference at the front of a text, which begins with "&". One that stays as it is gives that
+// "&" alone.
+HtmlReference html_decode_char(QStringView text, EHTmlEntityErrorHandling mode);
+
 // Character references and \u escapes become their characters, and every line break a line feed. The mode
 // says what becomes of a reference that cannot be read; `ok` tells that there was none, and no such escape.
 QString html_decode(QStringView text, EHTmlEntityErrorHandling mode, bool *ok = nullptr);

@@ -77,3 +77,17 @@ char16_t html_entity(QStringView name)
                                           });
     return entity != std::end(entities) && QLatin1StringView(entity->name) == name ? entity->character : 0;
 }
+
+EXHTMLStandard html_entity_standard(QStringView name)
+{
+    using enum EXHTMLStandard;
+    const QChar character = html_entity(name);
+    if (character.isNull())
+        return HTML_NONSTANDARD;
+    if (character == u'\'')
+        return XML_1;
+    if (character > u'ÿ')
+        return character == u'⋮' ? HTML_5_0 : HTML_4_0;
+    const bool is_sign = character >= u'\xA0' && (character < u'À' || !character.isLetter());
+    return is_sign ? HTML_3_2 : HTML_2_0;
+}

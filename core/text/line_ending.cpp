@@ -26,7 +26,11 @@ TLineEnding find_ending(QByteArrayView text, int enough)
 std::optional<QByteArray> convert_line_ending(const QByteArray &text, TLineEnding wanted,
                                               LineEndingCounts *counts)
 {
-    const TTextEncoding encoding = detect_text_encoding(text).encoding;
+    // A byte order mark doesn't vouch for what follows it.
+    const DetectedEncoding marked = detect_text_encoding(text);
+    const TTextEncoding encoding = marked.encoding == TTextEncoding::tf_utf8 && marked.bom_length > 0
+                                       ? detect_text_encoding(text.sliced(marked.bom_length)).encoding
+                                       : marked.encoding;
     if (encoding == TTextEncoding::tf_binary || encoding == TTextEncoding::tf_utf16be ||
         encoding == TTextEncoding::tf_utf16le)
         return std::nullopt;

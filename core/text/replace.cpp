@@ -1,5 +1,6 @@
 #include "core/text/replace.h"
 
+#include "core/text/key_dictionary.h"
 #include "core/text/primitives/fast_runtime.h"
 
 #include <algorithm>
@@ -26,9 +27,18 @@ std::vector<TStrReplaceRecW> find_all(QStringView text, const QStringList &patte
     return matches;
 }
 
-// `decide` sets the replacement of a match; once it returns false it is not asked again.
-QString replace(const QString &text, const QStringList &patterns, Qt::CaseSensitivity case_sensitivity,
-                const std::function<bool(TStrReplaceRecW &)> &decide)
+bool ask(const TStrReplaceWCallback &callback, TStrReplaceRecW &match)
+try {
+    callback(match);
+    return true;
+} catch (...) {
+    return false;
+}
+
+} // namespace
+
+QString str_replace_multi(const QString &text, const QStringList &patterns,
+                          const TStrReplaceWCallback &callback, Qt::CaseSensitivity case_sensitivity)
 {
     std::vector<std::optional<QString>> settled(std::size_t(patterns.size()));
     bool deciding = true;
@@ -45,7 +55,7 @@ QString replace(const QString &text, const QStringList &patterns, Qt::CaseSensit
         if (shared)
             decided.replacement = *shared;
         else if (deciding)
-            deciding = decide(decided);
+            deciding = ask(callback, decided);
         if (!shared && !deciding)
             continue;
         if (decided.forall)
@@ -56,21 +66,6 @@ QString replace(const QString &text, const QStringList &patterns, Qt::CaseSensit
         copied = end_of_match;
     }
     return result.append(QStringView(text).sliced(copied));
-}
-
-} // namespace
-
-QString str_replace_multi(const QString &text, const QStringList &patterns,
-                          const TStrReplaceWCallback &callback, Qt::CaseSensitivity case_sensitivity)
-{
-    return replace(text, patterns, case_sensitivity, [&](TStrReplaceRecW &match) {
-        try {
-            callback(match);
-            return true;
-        } catch (...) {
-            return false;
-        }
-    });
 }
 
 QString str_replace_in_turn(QString text, const QStringList &patterns, const TStrReplaceWCallback &callback,
@@ -89,9 +84,10 @@ QString str_replace_in_turn(QString text, const QStringList &patterns, const TSt
 QString str_replace_keys(const QString &text, const QStringList &keys,
                          const std::function<QString(qsizetype index)> &value)
 {
-    return replace(text, keys, Qt::CaseSensitive, [&](TStrReplaceRecW &match) {
-        match.replacement = value(match.index);
-        match.forall = false;
-        return true;
-    });
+    TKvDictionnary dictionary;
+    for (const QString &key : keys)
+        dictionary.add_key(key);
+    // Its own index would not count a key that is listed twice.
+    return dictionary.replace_in(text,
+                                 [&](qsizetype, const QString &key) { return value(keys.indexOf(key)); });
 }

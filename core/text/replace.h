@@ -27,6 +27,7 @@ QString str_replace_multi(const QString &text, const QStringList &patterns,
 QString str_replace_in_turn(QString text, const QStringList &patterns, const TStrReplaceWCallback &callback,
                             Qt::CaseSensitivity case_sensitivity = Qt::CaseSensitive);
 
-// Replaces each key by its value, which is asked for at every occurrence by the key's index. Exceptions pass.
+// Replaces each key by its value, which is asked for at every occurrence by the key's index. Where two begin
+// at one place, the longer wins. Exceptions pass.
 QString str_replace_keys(const QString &text, const QStringList &keys,
                          const std::function<QString(qsizetype index)> &value);

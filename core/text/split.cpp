@@ -6,7 +6,7 @@ namespace {
 
 QString without_quotes(QStringView text)
 {
-    text = text.trimmed();
+    text = trim_text(text);
     if (text.size() < 2 || !text.startsWith(u'"') || !text.endsWith(u'"'))
         return text.toString();
     return text.sliced(1, text.size() - 2).toString().replace(u"\"\""_s, u"\""_s);
@@ -14,11 +14,21 @@ QString without_quotes(QStringView text)
 
 } // namespace
 
+QStringView trim_text(QStringView text)
+{
+    const auto is_blank = [](QChar unit) { return unit < u' ' || unit.isSpace(); };
+    while (!text.isEmpty() && is_blank(text.front()))
+        text = text.sliced(1);
+    while (!text.isEmpty() && is_blank(text.back()))
+        text.chop(1);
+    return text;
+}
+
 SplitText split_at_char(QStringView text, QChar separator, bool dequote)
 {
     const qsizetype at = text.indexOf(separator);
     if (at < 0)
         return {QString(), text.toString(), false};
     const QStringView right = text.sliced(at + 1);
-    return {text.first(at).trimmed().toString(), dequote ? without_quotes(right) : right.toString(), true};
+    return {trim_text(text.first(at)).toString(), dequote ? without_quotes(right) : right.toString(), true};
 }

@@ -2,6 +2,9 @@
 
 #include <QString>
 
+// Without the blanks and control characters at its ends.
+QStringView trim_text(QStringView text);
+
 struct SplitText {
     QString left;  // trimmed
     QString right; // the whole text where the separator does not occur

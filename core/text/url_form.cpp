@@ -36,11 +36,11 @@ QString url_form_decode(QByteArrayView bytes)
     return QString::fromUtf8(decoded);
 }
 
-QByteArray form_body(const TUTF8NameValueList &fields)
+QByteArray form_body(const TUTF8NameValueList &fields, const TValueStringConvertProc &convert)
 {
     QByteArrayList pairs;
     for (const TUTF8NameValue &field : fields)
-        pairs += field.name + '=' + url_form_encode(field.value);
+        pairs += field.name + '=' + convert(field.value);
     return pairs.join('&');
 }
 

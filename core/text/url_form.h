@@ -5,6 +5,8 @@
 #include <QList>
 #include <QString>
 
+#include <functional>
+
 // The form in which a web form is posted: letters, digits, "-", "_" and "." stand as they are, "+" is a
 // blank, and "%c3" any other byte of the UTF-8 text. Signatures are made over these bytes, so the digits stay
 // small.
@@ -19,8 +21,10 @@ struct TUTF8NameValue {
 };
 using TUTF8NameValueList = QList<TUTF8NameValue>;
 
-// "name=value&name=value", with the values in URL form.
-QByteArray form_body(const TUTF8NameValueList &fields);
+// "name=value&name=value", with each value as `convert` writes it.
+using TValueStringConvertProc = std::function<QByteArray(QStringView value)>;
+QByteArray form_body(const TUTF8NameValueList &fields,
+                     const TValueStringConvertProc &convert = url_form_encode);
 
 // "name=value" and a line feed for each, with the values as they are.
 QByteArray form_lines(const TUTF8NameValueList &fields);

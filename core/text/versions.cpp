@@ -1,5 +1,7 @@
 #include "core/text/versions.h"
 
+#include "core/text/parse_int.h"
+
 #include <QRegularExpression>
 #include <QStringList>
 
@@ -17,13 +19,11 @@ constexpr Word words[] = {
     {"rc"_L1, 2, "0"_L1},       {"release"_L1, 2, "1"_L1},
 };
 
-QString version_word_value(const QString &part)
+// Decimal, or hexadecimal behind "$" or "0x".
+std::optional<qint64> number_of(const QString &part)
 {
-    for (const Word &word : words) {
-        if (part.size() >= word.shortest && word.name.startsWith(part, Qt::CaseInsensitive))
-            return word.rank;
-    }
-    return part;
+    const auto [value, end] = parse_int_wide(part);
+    return end == part.size() ? std::optional(value) : std::nullopt;
 }
 
 QStringList parts_of(QStringView version)
@@ -47,6 +47,15 @@ QStringList parts_of(QStringView version)
 
 } // namespace
 
+QString version_word_value(const QString &part)
+{
+    for (const Word &word : words) {
+        if (part.size() >= word.shortest && word.name.startsWith(part, Qt::CaseInsensitive))
+            return word.rank;
+    }
+    return part;
+}
+
 int compare_versions(QStringView a, QStringView b)
 {
     const QStringList parts_a = parts_of(a);
@@ -54,12 +63,9 @@ int compare_versions(QStringView a, QStringView b)
     for (qsizetype index = 0; index < std::max(parts_a.size(), parts_b.size()); ++index) {
         const QString part_a = parts_a.value(index, u"0"_s);
         const QString part_b = parts_b.value(index, u"0"_s);
-        bool a_is_number = false;
-        bool b_is_number = false;
-        const qint64 number_a = part_a.toLongLong(&a_is_number);
-        const qint64 number_b = part_b.toLongLong(&b_is_number);
-        const int order = a_is_number && b_is_number ? (number_a > number_b) - (number_a < number_b)
-                                                     : part_a.compare(part_b, Qt::CaseInsensitive);
+        const std::optional<qint64> number_a = number_of(part_a), number_b = number_of(part_b);
+        const int order = number_a && number_b ? (number_a > number_b) - (number_a < number_b)
+                                               : str_icomp_w(part_a, part_b);
         if (order != 0)
             return order;
     }

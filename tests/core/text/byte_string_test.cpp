@@ -162,3 +162,31 @@ TEST(ByteString, FindInArrayTakesTheLastMatch)
     EXPECT_EQ(FindInArray("B", list, Qt::CaseInsensitive), 4);
     EXPECT_EQ(FindInArray("", list), std::nullopt);
 }
+
+TEST(ByteString, IsSeparatedWithinItsBounds)
+{
+    EXPECT_EQ(Separate(" a := b ", 3, 2, true), std::pair("a"_ba, "b"_ba));
+    EXPECT_EQ(Separate("ab", 1, 9, false), std::pair("a"_ba, ""_ba));
+    EXPECT_EQ(Separate("ab", 9, 1, false), std::pair("ab"_ba, ""_ba));
+}
+
+TEST(ByteString, ChangesTheCaseOfEveryLetter)
+{
+    EXPECT_EQ(TRawByteStringHelper::toupper("été"), "ÉTÉ"_ba);
+    EXPECT_EQ(TRawByteStringHelper::tolower("ÉTÉ"), "été"_ba);
+}
+
+TEST(CompareAnsi, GoesByBytesAndThenByLength)
+{
+    EXPECT_EQ(compare_ansi("ab", "abcd"), -2);
+    EXPECT_EQ(compare_ansi("\xE9", "abc"), 0xE9 - 'a');
+    EXPECT_EQ(compare_ansi_nocase("ABC", "abc"), 0);
+    EXPECT_EQ(compare_ansi_nocase("_", "a"), '_' - 'A');
+}
+
+TEST(IntToHex, PadsButNeverCuts)
+{
+    EXPECT_EQ(int_to_hex_ansi(0x1A, 4), "001A"_ba);
+    EXPECT_EQ(int_to_hex_ansi(0x1A, 4, true, true), "  1a"_ba);
+    EXPECT_EQ(int_to_hex_ansi(~quint64(0), 2), QByteArray(16, 'F'));
+}

@@ -99,7 +99,9 @@ TEST(Base64, EndsCleanlyOrGivesNothing)
         EXPECT_EQ(base64_decode(c.text), c.bytes) << c.text.toStdString();
         EXPECT_EQ(base64_decode(QString::fromLatin1(c.text)), c.bytes) << c.text.toStdString();
     }
-    EXPECT_EQ(base64_decode(u"TQ\u0154x"_s), std::nullopt);
+    QByteArray so_far;
+    EXPECT_EQ(base64_decode(u"TQ\u0154x"_s, &so_far), std::nullopt);
+    EXPECT_EQ(so_far, "M"_ba);
 }
 
 TEST(Base64, ATextOfKnownLengthIsReadWhereItStands)
@@ -118,6 +120,9 @@ TEST(Hex, TakesBlanksAndNothingElse)
     EXPECT_EQ(hex_decode(u" \t"), ""_ba);
     for (const QStringView text : {u"A", u"zz", u"0A:0B", u"0A\u0130F"})
         EXPECT_EQ(hex_decode(text), std::nullopt) << text.toString().toStdString();
+    QByteArray so_far;
+    hex_decode(u"0A:0B", &so_far);
+    EXPECT_EQ(so_far, "\x0A"_ba);
 }
 
 TEST(Hex, ASourceArrayHoldsSixteenBytesALine)
@@ -161,6 +166,7 @@ TEST(UrlForm, JoinsNamesAndValues)
 {
     const TUTF8NameValueList fields = {{"a"_ba, u"1 2"_s}, {"b"_ba, u"&"_s}};
     EXPECT_EQ(form_body(fields), "a=1+2&b=%26"_ba);
+    EXPECT_EQ(form_body(fields, &QStringView::toUtf8), "a=1 2&b=&"_ba);
     EXPECT_EQ(form_lines(fields), "a=1 2\nb=&\n"_ba);
     EXPECT_EQ(form_body({}), ""_ba);
 }

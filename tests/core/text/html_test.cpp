@@ -54,6 +54,18 @@ TEST(HtmlDecode, WhatCannotBeReadStaysOrRaises)
     }
 }
 
+TEST(HtmlEntity, KnowsItsStandard)
+{
+    using enum EXHTMLStandard;
+    const std::pair<QStringView, EXHTMLStandard> cases[] = {
+        {u"apos", XML_1},     {u"amp", HTML_2_0},    {u"yuml", HTML_2_0},
+        {u"nbsp", HTML_3_2},  {u"micro", HTML_3_2},  {u"times", HTML_3_2},
+        {u"OElig", HTML_4_0}, {u"vellip", HTML_5_0}, {u"foo", HTML_NONSTANDARD},
+    };
+    for (const auto &[name, standard] : cases)
+        EXPECT_EQ(html_entity_standard(name), standard) << name.toString().toStdString();
+}
+
 TEST(HtmlDecode, JsonEscapesLeaveTheRestAlone)
 {
     EXPECT_EQ(json_unescape_unicode(u"\\u00e9&amp;\\n\\u12"), u"é&amp;\\n\\u12"_s);

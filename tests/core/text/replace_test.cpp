@@ -1,3 +1,4 @@
+#include "core/text/key_dictionary.h"
 #include "core/text/replace.h"
 #include "tests/print.h"
 
@@ -75,4 +76,33 @@ TEST(ReplaceKeys, AsksAtEveryOccurrence)
     EXPECT_THROW(
         str_replace_keys(u"{x}"_s, {u"{x}"_s}, [](qsizetype) -> QString { throw std::runtime_error("x"); }),
         std::runtime_error);
+}
+
+TEST(ReplaceKeys, TakesTheLongestKeyAtEachPlace)
+{
+    const std::tuple<QString, QStringList, QString> cases[] = {
+        {u"%xy%xz%"_s, {u"%x"_s, u"%xy"_s, u"%xa"_s}, u"10z%"_s},
+        {u"%xy%x"_s, {u"%xy"_s, u"%x"_s}, u"01"_s},
+        {u"abbb"_s, {u"ab"_s, u"bb"_s}, u"01"_s}, // the second "bb" overlaps one that lost
+        {u"aA\u0161"_s, {QString(), u"a"_s}, u"1A\u0161"_s},
+        {u"x"_s, {}, u"x"_s},
+    };
+    for (const auto &[text, keys, result] : cases)
+        EXPECT_EQ(str_replace_keys(text, keys, [](qsizetype index) { return QString::number(index); }),
+                  result);
+}
+
+TEST(KeyDictionary, KeepsTheFirstOfEqualKeysAndAsksOnlyForMissingValues)
+{
+    TKvDictionnary keys(Qt::CaseInsensitive);
+    EXPECT_EQ(keys.add_keyval(u"title"_s, u"all"_s), 0);
+    EXPECT_EQ(keys.add_key(u"all"_s), 1);
+    EXPECT_EQ(keys.add_keyval(u"TITLE"_s, u"other"_s), 0);
+    EXPECT_EQ(keys.find_key(u"ALL")->index, 1);
+    EXPECT_EQ(keys.find_key(u"al"), nullptr);
+
+    const auto value = [](qsizetype index, const QString &key) { return u"<%1 %2>"_s.arg(index).arg(key); };
+    EXPECT_EQ(keys.replace_in(u"Title, All", value), u"all, <1 all>"_s);
+    keys.clear();
+    EXPECT_EQ(keys.find_repl(u"all"), nullptr);
 }

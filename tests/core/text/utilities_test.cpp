@@ -1,5 +1,6 @@
 #include "core/text/align.h"
 #include "core/text/argument.h"
+#include "core/text/dictionary_dump.h"
 #include "core/text/line_ending.h"
 #include "core/text/rect_text.h"
 #include "core/text/split.h"
@@ -7,6 +8,9 @@
 #include "core/text/text_encoding.h"
 #include "core/text/versions.h"
 #include "tests/print.h"
+
+#include <QDateTime>
+#include <QRect>
 
 #include <gtest/gtest.h>
 
@@ -33,6 +37,7 @@ TEST(Versions, AreInOrder)
         {u"2023.03.04", u"2023.10.07"},
         {u"1.2-b", u"1.2"},
         {u"9.2", u"9.2p1"},
+        {u"1.9", u"1.0x10"},
     };
     for (const auto &pair : pairs) {
         EXPECT_LT(compare_versions(pair.older, pair.newer), 0) << pair.older.toString().toStdString();
@@ -59,6 +64,7 @@ TEST(SplitAtChar, TakesOffQuotesWhenAsked)
     EXPECT_EQ(parts(split_at_char(text, u'=', true)), QStringList({u"key"_s, u"x \"=\" y"_s}));
     EXPECT_EQ(parts(split_at_char(text, u'=')), QStringList({u"key"_s, text.mid(6)}));
     EXPECT_EQ(parts(split_at_char(u"=\"", u'=', true)), QStringList({QString(), u"\""_s}));
+    EXPECT_EQ(split_at_char(u"\x01key\x1F=x", u'=').left, u"key"_s);
     EXPECT_TRUE(split_at_char(u"=x", u'=').found);
     EXPECT_FALSE(split_at_char(text, u';').found);
     EXPECT_EQ(parts(split_at_char(text, u';')), QStringList({QString(), text}));
@@ -117,6 +123,8 @@ TEST(LineEnding, IsFoundAndConverted)
     convert_line_ending("a\r\nb\rc\nd\n"_ba, Unix_lf, &counts);
     EXPECT_EQ(counts, (LineEndingCounts{.nb_crlf = 1, .nb_cr = 1, .nb_lf = 2, .nb_changed = 2}));
     EXPECT_EQ(convert_line_ending("a\x01\n"_ba, Unix_lf), std::nullopt);
+    EXPECT_EQ(convert_line_ending("\xEF\xBB\xBF\x01\r"_ba, Unix_lf), std::nullopt);
+    EXPECT_EQ(convert_line_ending("\xEF\xBB\xBF\r"_ba, Unix_lf), "\xEF\xBB\xBF\n"_ba);
     EXPECT_EQ(convert_line_ending("\xFF\xFE\n\0"_ba, Unix_lf), std::nullopt);
 }
 
@@ -160,4 +168,23 @@ TEST(RectText, NamesTheFourEdges)
     EXPECT_EQ(TRectHelper::FromString(u"1, 2 ,3,4", u','), QRect(1, 2, 2, 2));
     for (const QStringView broken : {u"1,2,3", u"1,2,3,x", u"1,2,3,4,5"})
         EXPECT_FALSE(TRectHelper::FromString(broken, u','));
+}
+
+TEST(DictionaryDump, TellsTheKindOfEachValue)
+{
+    const QVariantMap dictionary = {
+        {u"a"_s, u"%1"_s},
+        {u"b"_s, 7},
+        {u"c"_s, true},
+        {u"d"_s, "\x0A\xFF"_ba},
+        {u"e"_s, QDateTime({2024, 5, 1}, {12, 0}, Qt::OffsetFromUTC, 7200)},
+        {u"f"_s, QVariantList{1, 2}},
+        {u"g"_s, QVariantMap{{u"x"_s, 1}}},
+        {u"h"_s, QRect()},
+    };
+    EXPECT_EQ(nsdictionary_dump(dictionary),
+              QStringList({u"NSDictionary (8 keys) to follow :"_s, u"a <string> = %1"_s,
+                           u"b <number> = 7.00"_s, u"c <boolean> = -1"_s, u"d <data> = 0aff"_s,
+                           u"e <date> = 2024-05-01 10:00:00 (UTC)"_s, u"f <array> of 2 int item(s)"_s,
+                           u"g <dictionary> with 1 key(s)"_s, u"h<TypeID 19 - QRect>"_s}));
 }
