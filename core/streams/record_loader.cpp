@@ -5,6 +5,7 @@
 
 #include <QBuffer>
 #include <QCryptographicHash>
+#include <QVariant>
 
 #include <algorithm>
 
@@ -19,6 +20,8 @@ void check_enumerations(const TypeInfo &type, const void *data)
     if (type.kind == TTypeKind::tkEnumeration && enum_value_to_name(type, type.ordinal(data)).isEmpty())
         throw ERecordLoaderError(type.name.toStdString() + " has no value " +
                                  std::to_string(type.ordinal(data)));
+    if (type.is_address() && type.ordinal(data) != 0)
+        throw ERecordLoaderError("A stored address points nowhere");
     for (const FieldInfo &field : type.fields)
         check_enumerations(*field.type, field.in(data));
     if (type.is_array())
@@ -110,6 +113,9 @@ private:
             return;
         case TTypeKind::tkUString:
             *static_cast<QString *>(data) = read_text(in_);
+            return;
+        case TTypeKind::tkVariant:
+            *static_cast<QVariant *>(data) = read_text(in_);
             return;
         case TTypeKind::tkArray:
         case TTypeKind::tkDynArray: {

@@ -4,6 +4,7 @@
 
 #include <QBuffer>
 #include <QCryptographicHash>
+#include <QVariant>
 
 #include <algorithm>
 
@@ -94,6 +95,8 @@ private:
             return write_ebml_rbs(out_, *static_cast<const QByteArray *>(data));
         case TTypeKind::tkUString:
             return text(*static_cast<const QString *>(data));
+        case TTypeKind::tkVariant:
+            return text(static_cast<const QVariant *>(data)->toString());
         case TTypeKind::tkArray:
         case TTypeKind::tkDynArray: {
             const qint64 start = mark_start<quint32>(out_);

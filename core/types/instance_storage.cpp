@@ -45,12 +45,15 @@ void TGPStorage::set_storage_event(const TInstanceStorageEvent &event)
     storage_event_ = event;
 }
 
+TGPStorage::TInstanceStorageEvent TGPStorage::storage_event() const
+{
+    const std::scoped_lock lock(mutex_);
+    return storage_event_;
+}
+
 void TGPStorage::notify(const Entry &entry, EStorageOperation operation, void *old_value,
                         void *new_value) const
 {
-    std::unique_lock lock(mutex_);
-    const TInstanceStorageEvent event = entry.event ? entry.event : storage_event_;
-    lock.unlock();
-    if (event)
+    if (const TInstanceStorageEvent event = entry.event ? entry.event : storage_event())
         event(operation, old_value, new_value);
 }

@@ -35,6 +35,7 @@ public:
 
     // For the objects that have no event of their own.
     void set_storage_event(const TInstanceStorageEvent &event);
+    TInstanceStorageEvent storage_event() const;
 
 private:
     struct Entry {

@@ -1,5 +1,8 @@
 #include "core/types/records.h"
 
+#include <QObject>
+#include <QVariant>
+
 #include <algorithm>
 #include <stdexcept>
 
@@ -33,18 +36,40 @@ bool records_equal(const TValue &left, const TValue &right)
     return record_diff(left, right, 1).isEmpty();
 }
 
-std::optional<QString> value_at_path(const TValue &record, QStringView path)
+namespace {
+
+// The first name of a path, and what follows its separator.
+std::pair<QStringView, std::optional<QStringView>> split_path(QStringView path)
 {
-    if (record.is_empty() || !record.type()->is_record())
-        return std::nullopt;
     const auto end = std::ranges::find_if(path, [](QChar c) { return c == u'.' || c == u'-'; });
-    const QStringView name(path.begin(), end);
-    for (const FieldInfo &field : record.type()->fields) {
+    if (end == path.end())
+        return {path, std::nullopt};
+    return {QStringView(path.begin(), end), QStringView(end + 1, path.end())};
+}
+
+std::optional<QString> property_at_path(const QObject *object, QStringView path)
+{
+    const auto [name, rest] = split_path(path);
+    const QVariant property = object ? object->property(name.toUtf8().constData()) : QVariant();
+    if (!property.isValid())
+        return std::nullopt;
+    return rest ? property_at_path(property.value<QObject *>(), *rest) : property.toString();
+}
+
+} // namespace
+
+std::optional<QString> value_at_path(const TValue &instance, QStringView path)
+{
+    if (instance.is_empty())
+        return std::nullopt;
+    if (instance.kind() == TTypeKind::tkClass)
+        return property_at_path(instance.type()->object(instance.data()), path);
+    const auto [name, rest] = split_path(path);
+    for (const FieldInfo &field : instance.type()->fields) {
         if (field.name != name)
             continue;
-        const TValue value(*field.type, field.in(record.data()));
-        return end == path.end() ? tvalue_to_text(value)
-                                 : value_at_path(value, QStringView(end + 1, path.end()));
+        const TValue value(*field.type, field.in(instance.data()));
+        return rest ? value_at_path(value, *rest) : tvalue_to_text(value);
     }
     return std::nullopt;
 }

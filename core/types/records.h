@@ -17,6 +17,6 @@ QList<TRttiDifference> record_diff(const TValue &left, const TValue &right, qsiz
                                    int index = -1, const QString &prefix = {});
 bool records_equal(const TValue &left, const TValue &right);
 
-// The text of a field, or of a field of a nested record: "title", "size.width", "size-width". Names are
-// exact.
-std::optional<QString> value_at_path(const TValue &record, QStringView path);
+// The text of a record's field or an object's property, or of one inside that: "title", "size.width",
+// "size-width". Names are exact.
+std::optional<QString> value_at_path(const TValue &instance, QStringView path);

@@ -39,3 +39,11 @@ void TypeInfo::set_real(void *data, long double value) const
     else
         *static_cast<long double *>(data) = value;
 }
+
+const TypeInfo *find_type_by_name(QByteArrayView name)
+{
+    for (const auto *type = type_info_detail::KnownType::last; type; type = type->previous)
+        if (name == type->name)
+            return &type->info();
+    return nullptr;
+}

@@ -29,20 +29,20 @@ enum class TTypeKind : quint8 {
     tkFloat,
     tkString,
     tkSet,
-    tkClass,
+    tkClass, // a pointer to a QObject
     tkMethod,
-    tkWChar,
+    tkWChar,   // QChar
     tkLString, // QByteArray
     tkWString,
-    tkVariant,
-    tkArray, // std::array
+    tkVariant, // QVariant
+    tkArray,   // std::array
     tkRecord,
     tkInterface,
     tkInt64,
     tkDynArray, // QList
     tkUString,  // QString
     tkClassRef,
-    tkPointer,
+    tkPointer, // any other pointer
     tkProcedure,
     tkMRecord
 };
@@ -50,6 +50,7 @@ BOOST_DESCRIBE_ENUM(TTypeKind, tkUnknown, tkInteger, tkChar, tkEnumeration, tkFl
                     tkMethod, tkWChar, tkLString, tkWString, tkVariant, tkArray, tkRecord, tkInterface,
                     tkInt64, tkDynArray, tkUString, tkClassRef, tkPointer, tkProcedure, tkMRecord)
 
+class QVariant;
 struct TypeInfo;
 
 struct FieldInfo {
@@ -83,7 +84,9 @@ struct TypeInfo {
     void (*resize)(void *array, qsizetype length) = nullptr; // of a QList
     void *(*item)(void *array, qsizetype index) = nullptr;   // of an array
     const void *(*const_item)(const void *array, qsizetype index) = nullptr;
+    const QObject *(*object)(const void *pointer) = nullptr; // of a class
 
+    bool is_address() const { return kind == TTypeKind::tkClass || kind == TTypeKind::tkPointer; }
     bool is_record() const { return kind == TTypeKind::tkRecord || kind == TTypeKind::tkMRecord; }
     bool is_array() const { return kind == TTypeKind::tkArray || kind == TTypeKind::tkDynArray; }
     bool is_ordinal() const
@@ -91,7 +94,7 @@ struct TypeInfo {
         return kind == TTypeKind::tkInteger || kind == TTypeKind::tkInt64 || kind == TTypeKind::tkEnumeration;
     }
 
-    // The value of an ordinal, or the bits of a set.
+    // The value of an ordinal, or the bits of a set or an address.
     qint64 ordinal(const void *data) const;
     // Keeps the low bytes that the type has room for. An enumeration refuses a value without a name.
     bool set_ordinal(void *data, qint64 value) const;
@@ -104,7 +107,27 @@ struct TypeInfo {
 template <class T>
 const TypeInfo &type_info();
 
+// Any type that type_info is asked for somewhere in the program, by TypeInfo::name; null for all others.
+const TypeInfo *find_type_by_name(QByteArrayView name);
+
 namespace type_info_detail {
+
+// The types chain themselves up before `main`. None is described until it is asked for.
+struct KnownType {
+    static inline constinit const KnownType *last = nullptr;
+
+    KnownType(QMetaType type, const TypeInfo &(*describe)()) : name(type.name()), info(describe)
+    {
+        last = this;
+    }
+
+    const char *name;
+    const TypeInfo &(*info)();
+    const KnownType *previous = last;
+};
+
+template <class T>
+inline const KnownType known_type(QMetaType::fromType<T>(), type_info<T>);
 
 template <class T>
 struct IsList : std::false_type {
@@ -167,6 +190,8 @@ void describe_record(TypeInfo &info)
 template <class T>
 TypeInfo describe()
 {
+    static_cast<void>(&known_type<T>); // for find_type_by_name
+
     TypeInfo info;
     info.name = QMetaType::fromType<T>().name();
     info.size = sizeof(T);
@@ -200,6 +225,16 @@ TypeInfo describe()
     } else if constexpr (std::is_same_v<T, QByteArray>) {
         info.kind = TTypeKind::tkLString;
         info.is_managed = true;
+    } else if constexpr (std::is_same_v<T, QChar>) {
+        info.kind = TTypeKind::tkWChar;
+    } else if constexpr (std::is_same_v<T, QVariant>) {
+        info.kind = TTypeKind::tkVariant;
+        info.is_managed = true;
+    } else if constexpr (std::is_pointer_v<T> && std::is_convertible_v<T, const QObject *>) {
+        info.kind = TTypeKind::tkClass;
+        info.object = [](const void *pointer) -> const QObject * { return *static_cast<const T *>(pointer); };
+    } else if constexpr (std::is_pointer_v<T>) {
+        info.kind = TTypeKind::tkPointer;
     } else if constexpr (IsSet<T>::value) {
         info.kind = TTypeKind::tkSet;
         info.element = &type_info<typename T::value_type>();

@@ -2,6 +2,8 @@
 
 #include "core/types/enum_names.h"
 
+#include <QVariant>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -31,6 +33,13 @@ QString to_text(const TypeInfo &type, const void *data, bool with_type)
         return text + QString::fromLatin1(*static_cast<const QByteArray *>(data));
     case TTypeKind::tkUString:
         return text + *static_cast<const QString *>(data);
+    case TTypeKind::tkWChar:
+        return text + *static_cast<const QChar *>(data);
+    case TTypeKind::tkVariant:
+        return text + static_cast<const QVariant *>(data)->toString();
+    case TTypeKind::tkClass:
+    case TTypeKind::tkPointer:
+        return text + QString::asprintf("$%016llX", type.ordinal(data));
     case TTypeKind::tkArray:
     case TTypeKind::tkDynArray: {
         const qsizetype length = type.length(data);
@@ -54,7 +63,7 @@ QString to_text(const TypeInfo &type, const void *data, bool with_type)
 
 std::optional<qint64> to_integer(const TypeInfo &type, const void *data)
 {
-    if (type.is_ordinal())
+    if (type.is_ordinal() || type.kind == TTypeKind::tkWChar)
         return type.ordinal(data);
     bool is_number = false;
     const qint64 number = to_text(type, data, false).toLongLong(&is_number);
@@ -70,6 +79,7 @@ bool equals(const TypeInfo &a_type, const void *a, const TypeInfo &b_type, const
     case TTypeKind::tkInteger:
     case TTypeKind::tkInt64:
     case TTypeKind::tkEnumeration:
+    case TTypeKind::tkWChar:
         return to_integer(b_type, b) == a_type.ordinal(a);
     case TTypeKind::tkFloat:
         if (b_type.is_ordinal())
@@ -77,6 +87,7 @@ bool equals(const TypeInfo &a_type, const void *a, const TypeInfo &b_type, const
         return b_type.kind == TTypeKind::tkFloat && a_type.real(a) == b_type.real(b);
     case TTypeKind::tkLString:
     case TTypeKind::tkUString:
+    case TTypeKind::tkVariant:
         return to_text(a_type, a, false) == to_text(b_type, b, false);
     case TTypeKind::tkArray:
     case TTypeKind::tkDynArray: {
@@ -117,6 +128,28 @@ QString tvalue_to_text(const TValue &value, bool with_type)
 bool tvalue_equals(const TValue &a, const TValue &b, bool strict_kind)
 {
     return !a.is_empty() && !b.is_empty() && equals(*a.type(), a.data(), *b.type(), b.data(), strict_kind);
+}
+
+bool tvalue_default_for_kind(TTypeKind kind, TValue &value)
+{
+    using enum TTypeKind;
+    static const std::pair<QList<TTypeKind>, TValue> defaults[] = {
+        {{tkInteger}, TValue(0)},
+        {{tkInt64}, TValue(qint64(0))},
+        {{tkEnumeration}, TValue(false)},
+        {{tkFloat}, TValue(0.0)},
+        {{tkChar, tkWChar}, TValue(QString(QChar()))},
+        {{tkString, tkLString, tkWString, tkUString}, TValue(QString())},
+        {{tkClass}, TValue(type_info<QObject *>(), nullptr)},
+        {{tkMethod, tkPointer}, TValue(type_info<void *>(), nullptr)},
+    };
+    for (const auto &[kinds, empty] : defaults) {
+        if (kinds.contains(kind)) {
+            value = empty;
+            return true;
+        }
+    }
+    return kind == tkUnknown;
 }
 
 QByteArray tvalue_to_bytes(const TValue &value)

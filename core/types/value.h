@@ -59,6 +59,10 @@ QString tvalue_to_text(const TValue &value, bool with_type = false);
 // empty value equals nothing.
 bool tvalue_equals(const TValue &a, const TValue &b, bool strict_kind);
 
+// Makes it the empty value of a kind; tkUnknown leaves it as it is. False where that depends on the type, as
+// for arrays and records.
+bool tvalue_default_for_kind(TTypeKind kind, TValue &value);
+
 // The bytes of a value that lies in one piece; empty for texts, lists and what contains them.
 QByteArray tvalue_to_bytes(const TValue &value);
 // The same bytes as one number, where there are 1, 2, 4 or 8 of them.

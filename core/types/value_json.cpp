@@ -1,6 +1,7 @@
 #include "core/types/value_json.h"
 
 #include <QJsonArray>
+#include <QVariant>
 
 using namespace Qt::StringLiterals;
 
@@ -27,6 +28,12 @@ QJsonObject to_json(const TypeInfo &type, const void *data, bool with_type)
         break;
     case TTypeKind::tkUString:
         json["v"_L1] = *static_cast<const QString *>(data);
+        break;
+    case TTypeKind::tkWChar:
+    case TTypeKind::tkVariant:
+    case TTypeKind::tkClass:
+    case TTypeKind::tkPointer:
+        json["v"_L1] = tvalue_to_text(TValue(type, data));
         break;
     case TTypeKind::tkArray:
     case TTypeKind::tkDynArray: {
@@ -158,6 +165,18 @@ bool from_json(const TypeInfo &type, void *data, const QJsonObject &json)
         if (v.isString())
             *static_cast<QString *>(data) = v.toString();
         return v.isString();
+    case TTypeKind::tkWChar:
+        if (v.toString().size() != 1)
+            return false;
+        *static_cast<QChar *>(data) = v.toString().front();
+        return true;
+    case TTypeKind::tkVariant:
+        if (v.isString())
+            *static_cast<QVariant *>(data) = v.toString();
+        return v.isString();
+    case TTypeKind::tkClass:
+    case TTypeKind::tkPointer: // no file may say where something lies in memory
+        return v == tvalue_to_text(TValue(type, nullptr)) && type.set_ordinal(data, 0);
     case TTypeKind::tkArray:
     case TTypeKind::tkDynArray:
         return array_from_json(type, data, json);
@@ -178,5 +197,10 @@ QJsonObject tvalue_to_json(const TValue &value, bool with_type)
 
 bool tvalue_from_json(TValue &value, const QJsonObject &json)
 {
-    return !value.is_empty() && from_json(*value.type(), value.data(), json);
+    if (!value.is_empty())
+        return from_json(*value.type(), value.data(), json);
+    if (!fits(json["tk"_L1], TTypeKind::tkUnknown) || !json["v"_L1].isString())
+        return false;
+    value = TValue(json["v"_L1].toString());
+    return true;
 }

@@ -3,6 +3,7 @@
 #include "core/types/value.h"
 
 #include <QBuffer>
+#include <QVariant>
 
 #include <gtest/gtest.h>
 
@@ -85,6 +86,18 @@ std::string failure(const QByteArray &block, ERTTISaveOptions options = {})
     } catch (const EReadError &error) {
         return error.what();
     }
+}
+
+struct Loose {
+    QVariant any = {};
+    const void *place = nullptr;
+};
+BOOST_DESCRIBE_STRUCT(Loose, (), (any, place))
+
+TEST(RecordStore, KeepsAVariantAsTextAndTakesNoAddress)
+{
+    EXPECT_EQ(loaded<Loose>(saved(Loose{.any = 12}, {})).any, QVariant(u"12"_s));
+    EXPECT_EQ(failure<Loose>(saved(Loose{.place = this}, {})), "A stored address points nowhere");
 }
 
 TEST(Lookup3, GivesThePublishedValues)

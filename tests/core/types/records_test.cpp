@@ -1,5 +1,8 @@
 #include "core/types/records.h"
 
+#include <QTimer>
+#include <QVariant>
+
 #include <gtest/gtest.h>
 
 using namespace Qt::StringLiterals;
@@ -18,6 +21,11 @@ struct Picture {
     QList<int> levels = {};
 };
 BOOST_DESCRIBE_STRUCT(Picture, (), (title, size, levels))
+
+struct Alarm {
+    QTimer *timer = nullptr;
+};
+BOOST_DESCRIBE_STRUCT(Alarm, (), (timer))
 
 QStringList names(const QList<TRttiDifference> &differences)
 {
@@ -51,6 +59,21 @@ TEST(ValueAtPath, FollowsNestedRecords)
     EXPECT_EQ(value_at_path(picture, u"size-width"), u"1"_s);
     for (const QStringView path : {u"Title"_qs, u"title.length"_qs, u"size."_qs, u""_qs})
         EXPECT_EQ(value_at_path(picture, path), std::nullopt) << qPrintable(path.toString());
+}
+
+TEST(ValueAtPath, FollowsThePropertiesOfObjects)
+{
+    QObject owner;
+    owner.setObjectName(u"kitchen"_s);
+    QTimer timer;
+    timer.setInterval(250);
+    timer.setProperty("owner", QVariant::fromValue(&owner));
+    const TValue alarm(Alarm{&timer});
+    EXPECT_EQ(value_at_path(alarm, u"timer.interval"), u"250"_s);
+    EXPECT_EQ(value_at_path(alarm, u"timer.owner-objectName"), u"kitchen"_s);
+    EXPECT_EQ(value_at_path(alarm, u"timer.interval.unit"), std::nullopt);
+    EXPECT_EQ(value_at_path(alarm, u"timer.colour"), std::nullopt);
+    EXPECT_EQ(value_at_path(TValue(Alarm{}), u"timer.interval"), std::nullopt);
 }
 
 } // namespace

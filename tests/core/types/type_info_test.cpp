@@ -4,6 +4,13 @@
 
 using namespace Qt::StringLiterals;
 
+namespace shop {
+struct Order {
+    int count = 0;
+};
+BOOST_DESCRIBE_STRUCT(Order, (), (count))
+} // namespace shop
+
 namespace {
 
 enum class Color { red, green, blue };
@@ -54,6 +61,13 @@ TEST(TypeInfo, AListGrowsByRecordsWithAValue)
     type_info<QList<Label>>().resize(&labels, 3);
     for (const Label &label : labels)
         EXPECT_EQ(label.size, 0);
+}
+
+TEST(TypeInfo, IsFoundByNameBeforeItsFirstUse)
+{
+    const TypeInfo *found = find_type_by_name("shop::Order");
+    EXPECT_EQ(found, type_info<QList<shop::Order>>().element);
+    EXPECT_EQ(find_type_by_name("Order"), nullptr);
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "core/types/value_json.h"
 
 #include <QJsonDocument>
+#include <QVariant>
 
 #include <gtest/gtest.h>
 
@@ -54,6 +55,9 @@ TEST(TValueJson, ComesBackAsItWas)
         TValue(std::numeric_limits<qint64>::min()),
         TValue(~quint64(0)),
         TValue(0.1f),
+        TValue(QChar(u'é')),
+        TValue(QVariant(u"any"_s)),
+        TValue(type_info<void *>(), nullptr),
         TValue(EnumSet{Color::green}),
         TValue("\x00\xff bytes"_qba),
         TValue(QList<QList<QString>>{{u"a"_s}, {}}),
@@ -75,6 +79,8 @@ TEST(TValueFromJson, KeepsAValueThatTheJsonDoesNotFit)
         {TValue(true), R"({"v":2})"},
         {TValue(Color::green), R"({"v":2})"},
         {TValue(u"a"_s), R"({"v":5})"},
+        {TValue(QChar(u'a')), R"({"v":"bc"})"},
+        {TValue(type_info<QObject *>(), nullptr), R"({"tk":7,"v":"$00007F0000001000"})"},
         {TValue(0.5), R"({"v":"0.5"})"},
         {TValue(QList<int>{7}), R"({"v":[{"v":1}]})"},
         {TValue(QList<int>{7}), R"({"ni":1,"itk":18,"v":[{"v":"a"}]})"},
@@ -88,6 +94,14 @@ TEST(TValueFromJson, KeepsAValueThatTheJsonDoesNotFit)
         EXPECT_FALSE(tvalue_from_json(value, json(stored))) << stored;
         EXPECT_TRUE(tvalue_equals(value, before, true)) << stored;
     }
+}
+
+TEST(TValueFromJson, GivesAValueWithoutATypeAText)
+{
+    TValue value;
+    EXPECT_FALSE(tvalue_from_json(value, json(R"({"v":5})")));
+    ASSERT_TRUE(tvalue_from_json(value, json(R"({"v":"a"})")));
+    EXPECT_EQ(*value.get<QString>(), u"a"_s);
 }
 
 TEST(TValueFromJson, AcceptsIntegersOfAnotherWidth)

@@ -1,5 +1,7 @@
 #include "core/types/value.h"
 
+#include <QVariant>
+
 #include <gtest/gtest.h>
 
 using namespace Qt::StringLiterals;
@@ -51,6 +53,9 @@ TEST(TValueToText, ShowsEveryKind)
         {TValue(0.1f + 0.2), u"0.300000001490116"_s},
         {TValue("caf\xe9"_qba), u"caf\u00e9"_s},
         {TValue(QList<QString>{u"a"_s, u"say \"b\""_s}), u"#2[@tkUString:\"a\",\"say \"\"b\"\"\"]"_s},
+        {TValue(QChar(u'é')), u"é"_s},
+        {TValue(QVariant(1.5)), u"1.5"_s},
+        {TValue(reinterpret_cast<void *>(0xAB)), u"$00000000000000AB"_s},
         {TValue(std::array<int, 0>{}), u"#0[]"_s},
         {TValue(Point{}), u"(\"x=1\",\"y=z\",)"_s},
         {TValue(Message{}), u"(\"header=?\",\"code=0\",)"_s},
@@ -74,6 +79,8 @@ TEST(TValueEquals, ComparesByTheKindOfTheFirst)
         {TValue(u"12"_s), TValue(12), true, false},
         {TValue(12), TValue(u"twelve"_s), false, false},
         {TValue(u"a"_s), TValue(u"A"_s), false, false},
+        {TValue(QChar(u'A')), TValue(65), true, false},
+        {TValue(QVariant(1)), TValue(QVariant(2)), false, false},
         {TValue(0.1), TValue(0.1L), false, false},
         {TValue(0.5f), TValue(0.5L), true, true},
         {TValue(EnumSet{Color::red}), TValue(EnumSet{Color::red}), true, true},
@@ -102,6 +109,25 @@ TEST(TValueOrdinalBits, AreTheBytesOfPlainValuesOnly)
     EXPECT_EQ(*color.get<Color>(), Color::green);
     EXPECT_FALSE(tvalue_set_ordinal_bits(color, 9));
     EXPECT_EQ(*color.get<Color>(), Color::green);
+}
+
+TEST(TValueDefault, ExistsOnlyForKindsThatNeedNoType)
+{
+    TValue value(7);
+    EXPECT_TRUE(tvalue_default_for_kind(TTypeKind::tkUnknown, value));
+    EXPECT_FALSE(tvalue_default_for_kind(TTypeKind::tkRecord, value));
+    EXPECT_EQ(*value.get<int>(), 7);
+
+    const std::pair<TTypeKind, QString> cases[] = {
+        {TTypeKind::tkInt64, u"@tkInt64:0"_s},
+        {TTypeKind::tkEnumeration, u"@tkEnumeration:0"_s},
+        {TTypeKind::tkWChar, u"@tkUString:\0"_s},
+        {TTypeKind::tkClass, u"@tkClass:$0000000000000000"_s},
+    };
+    for (const auto &[kind, text] : cases) {
+        EXPECT_TRUE(tvalue_default_for_kind(kind, value));
+        EXPECT_EQ(tvalue_to_text(value, true), text);
+    }
 }
 
 } // namespace
