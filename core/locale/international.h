@@ -42,6 +42,9 @@ enum class ELocale_list_option {
     add_unavailable,
     intl_record_in_object
 };
+BOOST_DESCRIBE_ENUM(ELocale_list_option, sort_list, add_undefined, add_available, add_unavailable,
+                    intl_record_in_object)
+using ELocale_list_option_set = EnumSet<ELocale_list_option>;
 
 using LocaleList = QList<const TLocaleItem *>;
 

@@ -19,7 +19,9 @@ QString php_text(QString text)
     return u'\'' + text.replace(u'\'', "\\'"_L1) + u'\'';
 }
 
-QString php_item(const TLocaleItem &locale)
+} // namespace
+
+QStringList BuildPhpTableItem(const TLocaleItem &locale, int indent)
 {
     const tiso639_codes language = language_of(locale);
     const std::pair<QString, QString> values[] = {
@@ -42,16 +44,14 @@ QString php_item(const TLocaleItem &locale)
         {u"country_flag"_s, php_text(locale.country_flag_id())},
         {u"lang_flag"_s, php_text(locale.lang_flag_id())},
         {u"country_emoji"_s, php_text(locale.country_emoji())},
-        {u"loc_native"_s, QString::number(language.L1)},
-        {u"loc_second"_s, QString::number(language.L2)},
+        {u"loc_native"_s, QString::number(locale.locutor_native())},
+        {u"loc_second"_s, QString::number(locale.locutor_second())},
     };
-    QString item = u"    %1 => array (\n"_s.arg(php_text(locale.language_code()));
+    QStringList lines{php_text(locale.language_code()) + " => array ("_L1};
     for (const auto &[key, value] : values)
-        item += u"        %1=> %2,\n"_s.arg(php_text(key), -16).arg(value);
-    return item + "    ),\n\n"_L1;
+        lines += QString(indent, u' ') + php_text(key).leftJustified(16) + "=> "_L1 + value + u',';
+    return lines << u"),"_s;
 }
-
-} // namespace
 
 QString locale_format(const TLocaleItem &locale, const QString &format)
 {
@@ -88,6 +88,6 @@ QString BuildPhpTable()
     constexpr int last_main_lcid = 0x7FF;
     QString table = u"$intl_table = array(\n"_s;
     for (const TLocaleItem *locale : get_international().sorted_array(last_main_lcid, false))
-        table += php_item(*locale);
+        table += "    "_L1 + BuildPhpTableItem(*locale, 4).join("\n    "_L1) + "\n\n"_L1;
     return table + ");"_L1;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 class TLocaleItem;
 
@@ -9,3 +9,4 @@ QString locale_format(const TLocaleItem &locale, const QString &format);
 
 // The main locales as the source text of a PHP array, for the web services.
 QString BuildPhpTable();
+QStringList BuildPhpTableItem(const TLocaleItem &locale, int indent); // the lines of one of them

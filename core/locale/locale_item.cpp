@@ -1,5 +1,6 @@
 #include "core/locale/locale_item.h"
 
+#include "core/locale/language_table.h"
 #include "core/text/format.h"
 #include "core/types/instance_storage.h"
 
@@ -37,14 +38,15 @@ LocaleNames names(const icu::Locale &locale, const icu::Locale &in_language)
 QString main_country(const icu::Locale &likely)
 {
     static constexpr std::pair<QLatin1StringView, QLatin1StringView> chosen[] = {
-        {"ar"_L1, "SA"_L1}, {"bn"_L1, "IN"_L1}, {"ff"_L1, "NG"_L1}, {"qu"_L1, "BO"_L1},
-        {"sd"_L1, "IN"_L1}, {"sw"_L1, "KE"_L1}, {"ti"_L1, "ER"_L1}, {"yi"_L1, "RU"_L1},
+        {"ar"_L1, "SA"_L1}, {"bn"_L1, "IN"_L1},  {"ff"_L1, "NG"_L1}, {"hmn"_L1, "CN"_L1},
+        {"kr"_L1, "NG"_L1}, {"moh"_L1, "US"_L1}, {"qu"_L1, "BO"_L1}, {"sd"_L1, "IN"_L1},
+        {"sw"_L1, "KE"_L1}, {"syr"_L1, "SY"_L1}, {"ti"_L1, "ER"_L1}, {"yi"_L1, "RU"_L1},
     };
     for (const auto &[language, country] : chosen)
         if (language == QLatin1StringView(likely.getLanguage()))
             return country;
     const QLatin1StringView country(likely.getCountry());
-    return country.size() == 2 ? country : "UN"_L1;
+    return country.size() == 2 && country != "ZZ"_L1 ? country : "UN"_L1;
 }
 
 int sort_key(const QString &language, int lcid, bool user_default)
@@ -59,7 +61,8 @@ int sort_key(const QString &language, int lcid, bool user_default)
     int variant = (lcid >> 11) & 0xFF;
     if (language == "zh"_L1 && variant < 2)
         variant = 1 - variant; // China before Taiwan
-    return variant << 16 | int(found - std::begin(first_languages)) << 8;
+    const int without_lcid = (lcid & 0x3FF) == 0 ? 0xFE0000 : 0;
+    return without_lcid + (variant << 16 | int(found - std::begin(first_languages)) << 8);
 }
 
 // Some languages have a flag of their own; elsewhere than in their main country that country's counts.
@@ -78,6 +81,13 @@ QString language_flag(int lcid, const QString &country)
         if ((lcid & ~main_country_bit) == language)
             return flag.toString();
     return country.toLower();
+}
+
+int speakers(int lcid, int tiso639_codes::*count)
+{
+    const QList<tiso639_codes> &table = iso639_conversion_table();
+    const auto row = std::ranges::find(table, lcid, &tiso639_codes::win_id);
+    return row == table.end() ? 0 : (*row).*count;
 }
 
 // The name of a weekday or a month, out of one of ICU's lists.
@@ -194,6 +204,16 @@ bool TLocaleItem::string_match(const QString &text) const
                                         &english_.country,  &user_.country,  &own_.country};
     return std::any_of(std::begin(all_names), std::end(all_names),
                        [&](const QString *name) { return text.compare(*name, Qt::CaseInsensitive) == 0; });
+}
+
+int TLocaleItem::locutor_native() const
+{
+    return speakers(windows_lcid_, &tiso639_codes::L1);
+}
+
+int TLocaleItem::locutor_second() const
+{
+    return speakers(windows_lcid_, &tiso639_codes::L2);
 }
 
 void TLocaleItem::set_flags_id(const QString &country_id, const QString &lang_id)

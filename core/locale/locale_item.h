@@ -76,6 +76,11 @@ public:
     QString display_loc() const { return own_.display(); }
     QString display(EDisplayLang language) const;
 
+    // Thousands of people who speak it as their first and as a later language; counted for its main locale
+    // only.
+    int locutor_native() const;
+    int locutor_second() const;
+
     // The pictures that stand for it.
     QString country_flag_id() const
     {

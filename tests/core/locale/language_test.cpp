@@ -28,6 +28,10 @@ TEST(Iso639Dictionary, FindsByCodeOrEnglishName)
     }
     for (QStringView text : {u"f", u"", u"xx", u"fre", u"fr_FR"})
         EXPECT_FALSE(languages.lang_code(text)) << text.toUtf8().data();
+
+    EXPECT_EQ(languages.lang_iso(u"zho", false), u"zh"_s);
+    EXPECT_EQ(languages.mac_codepage(u"ja"), 10001);
+    EXPECT_EQ(languages.win_codepage(u"xx"), -1);
 }
 
 TEST(Iso639Dictionary, TakesInOtherLanguages)
@@ -47,10 +51,25 @@ TEST(Iso639Dictionary, TakesInOtherLanguages)
     EXPECT_TRUE(languages.update_code(french));
     EXPECT_EQ(languages.lang_code(u"French")->L2, 5);
 
-    EXPECT_EQ(languages.gen_static_table(false),
-              u"{u\"tlh\"_s, u\"\"_s, u\"Klingon\"_s, 0x007, 1, 0, 2, 0, 0},\n"
-              u"{u\"fra\"_s, u\"fr\"_s, u\"French\"_s, 0x40c, 850, 1252, 10000, 79900, 5},\n"_s);
-    EXPECT_EQ(languages.gen_static_table(true).count(u'\n'), 1);
+    EXPECT_EQ(languages.lang_code(u"1036"), nullptr);
+    EXPECT_TRUE(languages.add_code({{}, {}, {}, 155}));
+    EXPECT_EQ(languages.oem_codepage(u"155"), 1);
+}
+
+TEST(Iso639Dictionary, ExportsWhatWasAdded)
+{
+    TIso639Dictionary languages;
+    const QString head = u"const\r\n  iso639_conversion_table: array[0..%1] of tiso639_codes = (\r\n"_s;
+    EXPECT_EQ(languages.gen_static_table(false), head.arg(-1));
+
+    languages.add_code({u"quc"_s, {}, u"K'iche'"_s, 0x486, 850, 1252, 10000});
+    languages.add_code({u"epo"_s, u"eo"_s, u"Esperanto"_s, 0x1F});
+    const QString kiche = u"    (iso639_2: 'quc'; iso639_1: ''   ; eng_name: 'K''iche'''             ; "
+                          u"win_id: $0486; oem_cp:   850; win_cp:  1252; mac_cp: 10000;),\r\n"_s;
+    const QString esperanto = u"    (iso639_2: 'epo'; iso639_1: 'eo' ; eng_name: 'Esperanto'             ; "
+                              u"win_id: $001F; oem_cp:     1; win_cp:     0; mac_cp:     2;));\r\n"_s;
+    EXPECT_EQ(languages.gen_static_table(false), head.arg(1) + kiche + esperanto);
+    EXPECT_EQ(languages.gen_static_table(true), head.arg(0) + esperanto);
 }
 
 TEST(Iso639Dictionary, KnowsTheLanguageOfEveryLocale)

@@ -36,7 +36,7 @@ TEST(LocaleItem, GivesALanguageTheFlagOfItsCountry)
     const std::tuple<QString, int, QString> cases[] = {
         {u"fr"_s, 0x0C, u"fr"_s}, {u"ar"_s, 0x01, u"sa"_s},         {u"sr"_s, 0x1A, u"rs"_s},
         {u"zh"_s, 0x04, u"cn"_s}, {u"eu_ES"_s, 0x42D, u"basque"_s}, {u"eo"_s, 0, u"un"_s},
-        {QString(), 0, u"un"_s},
+        {u"kr"_s, 0x71, u"ng"_s}, {u"hmn"_s, 0x96, u"cn"_s},        {QString(), 0, u"un"_s},
     };
     for (const auto &[id, lcid, flag] : cases)
         EXPECT_EQ(TLocaleItem(id, lcid).lang_flag_id(), flag) << qPrintable(id);
@@ -50,14 +50,9 @@ TEST(LocaleItem, GivesALanguageTheFlagOfItsCountry)
 TEST(LocaleItem, SortsTheUsersLocaleAndTheMainOnesFirst)
 {
     const std::tuple<QString, int, int> cases[] = {
-        {u"en_US"_s, 0x409, 0},
-        {u"fr_FR"_s, 0x40C, 0x100},
-        {u"en_GB"_s, 0x809, 0x10000},
-        {u"zh_Hans_CN"_s, 0x804, 0x800},
-        {u"zh_Hant_TW"_s, 0x404, 0x10800},
-        {u"nl_NL"_s, 0x413, 0xFF0000},
-        {u"it_IT"_s, 0x410, 0xFF},
-        {QString(), 0, 1},
+        {u"en_US"_s, 0x409, 0},          {u"fr_FR"_s, 0x40C, 0x100},        {u"en_GB"_s, 0x809, 0x10000},
+        {u"zh_Hans_CN"_s, 0x804, 0x800}, {u"zh_Hant_TW"_s, 0x404, 0x10800}, {u"fr_JP"_s, 0, 0xFE0100},
+        {u"nl_NL"_s, 0x413, 0xFF0000},   {u"it_IT"_s, 0x410, 0xFF},         {QString(), 0, 1},
     };
     for (const auto &[id, lcid, key] : cases)
         EXPECT_EQ(TLocaleItem(id, lcid, u"it_IT"_s).sort_id(), key) << qPrintable(id);
@@ -140,6 +135,7 @@ TEST(LocaleExport, WritesAPhpArray)
     EXPECT_TRUE(
         table.startsWith(u"$intl_table = array(\n    'en' => array (\n        'lcid'          => 9,\n"_s));
     EXPECT_TRUE(table.contains(u"        'display_en'    => 'Portuguese (Portugal)',\n"_s));
+    EXPECT_EQ(table.count(u"'loc_native'    => 372900,"_s), 1); // en-US
     EXPECT_TRUE(table.endsWith(u"        'loc_second'    => 0,\n    ),\n\n);"_s));
 }
 
