@@ -56,13 +56,16 @@ std::optional<TASN1Value> parse_asn1(QByteArrayView der)
     return take_element(der, 0);
 }
 
-std::optional<TASN1Value> pem_to_asn1(QByteArray text)
+std::optional<TASN1Value> pem_to_asn1(QByteArray text, QByteArray *header)
 {
-    text = text.trimmed();
-    if (text.startsWith('-'))
-        text.remove(0, text.replace('\r', '\n').indexOf('\n') + 1);
-    const std::optional<QByteArray> der = base64_decode(QByteArrayView(text.split('-').first()));
-    return der ? parse_asn1(*der) : std::nullopt;
+    text = text.trimmed().replace('\r', '\n');
+    const QByteArray first_line = text.startsWith('-') ? text.split('\n').first() : QByteArray();
+    if (header)
+        *header = first_line;
+    const std::optional<QByteArray> der =
+        base64_decode(QByteArrayView(text.sliced(first_line.size()).split('-').first()));
+    const std::optional<TASN1Value> value = der ? parse_asn1(*der) : std::nullopt;
+    return value && value->tag & V_ASN1_CONSTRUCTED ? value : std::nullopt;
 }
 
 std::optional<QByteArray> emsa_pkcs1_v15_encode(QByteArrayView message, qsizetype size, QStringView hash_name)

@@ -16,8 +16,8 @@ struct TASN1Value {
 // The element that these bytes begin with, after any zeros such as the first byte of a BIT STRING. Reads the
 // tags that keys and signatures use, and no others.
 std::optional<TASN1Value> parse_asn1(QByteArrayView der);
-// The same from Base64, bare or between the two lines of a PEM file.
-std::optional<TASN1Value> pem_to_asn1(QByteArray text);
+// The SEQUENCE or SET in Base64, bare or between the two lines of a PEM file; `header` gets the first line.
+std::optional<TASN1Value> pem_to_asn1(QByteArray text, QByteArray *header = nullptr);
 
 // What an RSA signature of that many bytes covers. Nothing for an unknown hash, or one too long for that.
 std::optional<QByteArray> emsa_pkcs1_v15_encode(QByteArrayView message, qsizetype size,

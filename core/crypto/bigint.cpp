@@ -1,5 +1,12 @@
 #include "core/crypto/bigint.h"
 
+#include <QThread>
+
+#include <atomic>
+#include <future>
+#include <optional>
+#include <vector>
+
 using namespace Qt::StringLiterals;
 using namespace std::string_literals;
 
@@ -12,6 +19,8 @@ const char *text_of(EBnError::Code code)
     switch (code) {
     case EBnError::bad_input:
         return "Bad input parameters.";
+    case EBnError::buffer_too_small:
+        return "The buffer is too small to write to.";
     case EBnError::negative:
         return "The input arguments are negative or result in illegal output.";
     case EBnError::division_by_zero:
@@ -41,10 +50,25 @@ BigInt compute(Operation operation)
     return result;
 }
 
-BigInt absolute(BigInt number)
+// Tries the odd numbers whose top bits are set, once around from a random one, until some search has found.
+std::optional<BigInt> search_prime(int bits, int top_bits, bool safe, std::atomic_bool &is_found)
 {
-    BN_set_negative(number.bignum(), 0);
-    return number;
+    BigInt start = BigInt::random(bits, top_bits);
+    start.set_bit(0, true);
+    BigInt lowest = start >> (bits - top_bits) << (bits - top_bits);
+    lowest.set_bit(0, true);
+
+    BigInt candidate = start;
+    do {
+        if ((!safe || (candidate.get_bit(1) && (candidate >> 1).is_prime())) && candidate.is_prime()) {
+            is_found = true;
+            return candidate;
+        }
+        candidate = candidate + 2;
+        if (candidate.msb() > bits)
+            candidate = lowest;
+    } while (candidate != start && !is_found);
+    return std::nullopt;
 }
 
 } // namespace
@@ -82,9 +106,15 @@ BigInt BigInt::read(QByteArrayView bytes, bool little_endian)
 
 QByteArray BigInt::write(bool little_endian) const
 {
-    QByteArray bytes(BN_num_bytes(bignum()), Qt::Uninitialized);
+    return write_binary(BN_num_bytes(bignum()), little_endian);
+}
+
+QByteArray BigInt::write_binary(int size, bool little_endian) const
+{
+    require(size >= BN_num_bytes(bignum()), EBnError::buffer_too_small);
+    QByteArray bytes(size, Qt::Uninitialized);
     auto *to = reinterpret_cast<uchar *>(bytes.data());
-    (little_endian ? BN_bn2lebinpad : BN_bn2binpad)(bignum(), to, int(bytes.size()));
+    (little_endian ? BN_bn2lebinpad : BN_bn2binpad)(bignum(), to, size);
     return bytes;
 }
 
@@ -114,7 +144,7 @@ QString BigInt::write_string(int radix) const
     if (radix == 16)
         return sign + QString::fromLatin1(write().toHex().toUpper());
     QString digits;
-    BigInt rest = absolute(*this);
+    BigInt rest = abs();
     do
         digits.prepend(u"0123456789ABCDEFGHIJKLMNOPQRSTUVWXY"[BN_div_word(rest.bignum(), radix)]);
     while (rest != 0);
@@ -136,6 +166,35 @@ void BigInt::set_bit(int position, bool value)
         BN_clear_bit(bignum(), position); // which refuses one beyond the number: it is clear already
     else
         require(position < most_bits && BN_set_bit(bignum(), position) == 1, EBnError::limit_reached);
+}
+
+void BigInt::truncate(int bits)
+{
+    require(bits >= 0, EBnError::bad_input);
+    BN_mask_bits(bignum(), bits); // which refuses a number that is shorter already
+}
+
+quint64 BigInt::get_abs() const
+{
+    BigInt low = *this;
+    low.truncate(64);
+    return BN_get_word(low.bignum());
+}
+
+qint64 BigInt::get_int() const
+{
+    return qint64(*this < 0 ? -get_abs() : get_abs());
+}
+
+BigInt BigInt::abs() const
+{
+    return *this < 0 ? -*this : *this;
+}
+
+BigInt BigInt::sub_abs(const BigInt &other) const
+{
+    require(abs() >= other.abs(), EBnError::negative);
+    return abs() - other.abs();
 }
 
 BigInt BigInt::operator-() const
@@ -190,7 +249,7 @@ BigInt BigInt::inv_mod(const BigInt &modulus) const
 bool BigInt::is_prime() const
 {
     const OpenSslPtr<BN_CTX, BN_CTX_free> context(BN_CTX_new());
-    return BN_check_prime(absolute(*this).bignum(), context.get(), nullptr) == 1;
+    return BN_check_prime(abs().bignum(), context.get(), nullptr) == 1;
 }
 
 BigInt BigInt::random(int bits, int top_bits, int bottom_bits)
@@ -209,18 +268,25 @@ BigInt BigInt::random(int bits, int top_bits, int bottom_bits)
 
 BigInt BigInt::random_range(const BigInt &range)
 {
-    require(range > 0, EBnError::bad_input);
+    require(range >= 0, EBnError::bad_input);
+    if (range == 0)
+        return 0;
     return compute([&](BIGNUM *result, BN_CTX *) { return BN_priv_rand_range(result, range.bignum()); });
 }
 
-BigInt BigInt::gen_prime(int bits, bool safe)
+BigInt BigInt::gen_prime(int bits, bool safe, int msb_set, bool multithreaded)
 {
     require(bits >= 3 && bits <= 16384, EBnError::bad_input);
-    if (safe && (bits == 4 || bits == 5)) // there is one of each, and OpenSSL finds neither
-        return bits == 4 ? 11 : 23;
-    return compute([&](BIGNUM *result, BN_CTX *context) {
-        return BN_generate_prime_ex2(result, bits, safe, nullptr, nullptr, nullptr, context);
-    });
+    std::atomic_bool is_found = false;
+    std::vector<std::future<std::optional<BigInt>>> searches(multithreaded ? QThread::idealThreadCount() : 1);
+    for (auto &search : searches)
+        search = std::async(multithreaded ? std::launch::async : std::launch::deferred, search_prime, bits,
+                            qBound(1, msb_set, bits), safe, std::ref(is_found));
+    for (auto &search : searches) {
+        if (const std::optional<BigInt> prime = search.get())
+            return *prime;
+    }
+    throw EBnError(EBnError::not_acceptable);
 }
 
 BigInt operator+(const BigInt &a, const BigInt &b)

@@ -15,9 +15,10 @@ class EBnError : public std::runtime_error {
 public:
     enum Code {
         bad_input = -4,
+        buffer_too_small = -8,
         negative = -10,
         division_by_zero = -12,
-        not_acceptable = -14, // there is no inverse
+        not_acceptable = -14, // there is no inverse, or no such prime
         limit_reached = -16,
     };
     explicit EBnError(Code code);
@@ -38,6 +39,7 @@ public:
     // Unsigned bytes, as few as the number needs; none for 0.
     static BigInt read(QByteArrayView bytes, bool little_endian = false);
     QByteArray write(bool little_endian = false) const;
+    QByteArray write_binary(int size, bool little_endian = false) const; // filled up with zeros
     // Digits in a radix of 2 to 35. Hexadecimal ones come in pairs, and 0 has none.
     static BigInt read_string(QStringView text, int radix);
     QString write_string(int radix) const;
@@ -46,8 +48,15 @@ public:
     int lsb() const;                                  // the place of its lowest set bit; 0 for 0
     bool get_bit(int position) const { return BN_is_bit_set(bignum(), position); }
     void set_bit(int position, bool value);
+    void truncate(int bits); // keeps that many low bits
+
+    // The low 64 bits, without and with the sign.
+    quint64 get_abs() const;
+    qint64 get_int() const;
 
     BigInt operator-() const;
+    BigInt abs() const;
+    BigInt sub_abs(const BigInt &other) const; // of the magnitudes; the other must not be the larger
     // The remainder that is never negative.
     BigInt mod_bn(const BigInt &modulus) const;
     BigInt pow(int exponent) const;
@@ -59,7 +68,8 @@ public:
     // Drawn so that nobody can foretell them.
     static BigInt random(int bits, int top_bits = 0, int bottom_bits = 0); // that many are set at each end
     static BigInt random_range(const BigInt &range);
-    static BigInt gen_prime(int bits, bool safe = false); // safe: half of it is prime too
+    // With its `msb_set` highest bits set. Half of a safe one is prime too.
+    static BigInt gen_prime(int bits, bool safe = false, int msb_set = 1, bool multithreaded = false);
 
     BIGNUM *bignum() const { return number_.get(); }
 

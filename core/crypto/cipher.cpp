@@ -87,7 +87,7 @@ QString make_key_file(const QString &path)
 
 TTwoFishCryptoEngine::TTwoFishCryptoEngine(QByteArrayView password, QByteArrayView salt,
                                            QByteArrayView vector)
-    : vector_(vector.toByteArray())
+    : salt_(salt.toByteArray()), vector_(vector.toByteArray())
 {
     // KDF2, whose first block is all that is needed.
     const std::unique_ptr<THash> hash = find_hash_by_name(u"sha256");

@@ -13,6 +13,8 @@ public:
 
     // With a vector of more than 16 bytes it does nothing.
     TTwoFishCryptoEngine(QByteArrayView password, QByteArrayView salt, QByteArrayView vector);
+    const QByteArray &salt() const { return salt_; }
+    const QString &prefix() const { return prefix_; }
     void set_prefix(const QString &prefix) { prefix_ = prefix; } // which marks its texts
 
     // Nothing where Twofish is not available: then the secret must not be stored.
@@ -27,6 +29,7 @@ public:
 
 private:
     QByteArray key_;
+    QByteArray salt_;
     QByteArray vector_;
     QString prefix_ = default_prefix.toString();
 };

@@ -3,6 +3,8 @@
 #include <QIODevice>
 #include <QtEndian>
 
+using enum EHashState;
+
 namespace {
 
 // Mixes the words of a digest into one.
@@ -27,24 +29,30 @@ Word fold(const QByteArray &digest, quint64 factor, int shift)
 void THash::Init()
 {
     start();
-    initialized_ = true;
+    state_ = hashstate_initialized;
+}
+
+void THash::Burn()
+{
+    start();
+    state_ = hashstate_burned;
 }
 
 void THash::Update(QByteArrayView data)
 {
-    if (!initialized_)
+    if (state_ == hashstate_burned)
         Init();
     add(data);
 }
 
-std::optional<qint64> THash::Update(QIODevice &source)
+std::optional<qint64> THash::Update(QIODevice &source, qint64 most)
 {
-    if (!initialized_)
+    if (state_ == hashstate_burned)
         Init();
     QByteArray piece(65536, Qt::Uninitialized);
     qint64 total = 0;
-    qint64 count;
-    while ((count = source.read(piece.data(), piece.size())) > 0) {
+    qint64 count = 0;
+    while (total < most && (count = source.read(piece.data(), qMin(piece.size(), most - total))) > 0) {
         add(QByteArrayView(piece).first(count));
         total += count;
     }
@@ -55,9 +63,9 @@ std::optional<qint64> THash::Update(QIODevice &source)
 
 QByteArray THash::finalize()
 {
-    if (!initialized_)
+    if (state_ == hashstate_burned)
         throw EHashException("Can't finish an uninitialized hash");
-    initialized_ = is_chained();
+    state_ = is_chained() ? hashstate_initialized : hashstate_burned;
     return finish();
 }
 

@@ -3,6 +3,7 @@
 #include <QByteArray>
 #include <QString>
 
+#include <limits>
 #include <optional>
 #include <stdexcept>
 
@@ -15,7 +16,9 @@ struct THashDescription {
     int Tag = 0; // HAVAL: the number of passes
 };
 
-// A digest was finished before it had a message, or OpenSSL was told to refuse the algorithm.
+enum class EHashState { hashstate_burned, hashstate_initialized };
+
+// A digest was finished before it had a message, or the algorithm is not to be had.
 class EHashException : public std::logic_error {
     using std::logic_error::logic_error;
 };
@@ -26,12 +29,14 @@ public:
     virtual ~THash() = default;
 
     const THashDescription &description() const { return description_; }
+    EHashState hash_state() const { return state_; }
 
     void Init(); // forgets what was added; the first update does it too
     void Update(QByteArrayView data);
-    // Adds all that is left in the device and says how many bytes that was; nothing when reading fails.
-    std::optional<qint64> Update(QIODevice &source);
+    // Adds what is left in the device, up to `most` bytes, and says how many; nothing when reading fails.
+    std::optional<qint64> Update(QIODevice &source, qint64 most = std::numeric_limits<qint64>::max());
     QByteArray finalize();
+    void Burn(); // gives the message up
 
     QByteArray hash(QByteArrayView message);
     // The digest with its algorithm, as signatures hold it: a DER-encoded PKCS #1 DigestInfo.
@@ -55,5 +60,5 @@ protected:
 
 private:
     THashDescription description_;
-    bool initialized_ = false;
+    EHashState state_ = EHashState::hashstate_burned;
 };

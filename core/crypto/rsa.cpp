@@ -12,6 +12,8 @@
 #include <openssl/param_build.h>
 #include <openssl/rsa.h>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -29,32 +31,66 @@ const uchar *bytes_of(QByteArrayView bytes)
     return reinterpret_cast<const uchar *>(bytes.data());
 }
 
-std::optional<BigInt> number(const EVP_PKEY *key, const char *name)
+// 0 where the key lacks it.
+BigInt number(const EVP_PKEY *key, const char *name)
 {
     const OpenSslErrorCleaner cleaner;
     BigInt value;
     BIGNUM *bignum = value.bignum();
-    if (!key || EVP_PKEY_get_bn_param(key, name, &bignum) != 1)
-        return std::nullopt;
-    return value;
+    return key && EVP_PKEY_get_bn_param(key, name, &bignum) == 1 ? value : 0;
 }
 
+using Numbers = std::initializer_list<std::pair<const char *, BigInt>>;
+
 // Null where the numbers are no key.
-EVP_PKEY *key_from_numbers(const BigInt &n, const BigInt &e, const BigInt &d)
+EVP_PKEY *key_from_numbers(const BigInt &n, const BigInt &e, Numbers private_numbers = {})
 {
     const OpenSslErrorCleaner cleaner;
     const OpenSslPtr<OSSL_PARAM_BLD, OSSL_PARAM_BLD_free> builder(OSSL_PARAM_BLD_new());
     OSSL_PARAM_BLD_push_BN(builder.get(), OSSL_PKEY_PARAM_RSA_N, n.bignum());
     OSSL_PARAM_BLD_push_BN(builder.get(), OSSL_PKEY_PARAM_RSA_E, e.bignum());
-    if (d != 0)
-        OSSL_PARAM_BLD_push_BN(builder.get(), OSSL_PKEY_PARAM_RSA_D, d.bignum());
+    for (const auto &[name, value] : private_numbers)
+        OSSL_PARAM_BLD_push_BN(builder.get(), name, value.bignum());
     const OpenSslPtr<OSSL_PARAM, OSSL_PARAM_free> parameters(OSSL_PARAM_BLD_to_param(builder.get()));
-
     const Context context(EVP_PKEY_CTX_new_from_name(nullptr, "RSA", nullptr));
     EVP_PKEY *key = nullptr;
-    if (n != 0 && e != 0 && EVP_PKEY_fromdata_init(context.get()) == 1)
+    if (n != 0 && EVP_PKEY_fromdata_init(context.get()) == 1)
         EVP_PKEY_fromdata(context.get(), &key, EVP_PKEY_KEYPAIR, parameters.get());
     return key;
+}
+
+// OpenSSL's own generator takes no wishes about the primes.
+EVP_PKEY *key_from_new_primes(int keysize, int msb_min)
+{
+    if (keysize < 512 || keysize > OPENSSL_RSA_MAX_MODULUS_BITS || msb_min >= 100)
+        return nullptr;
+    const BigInt e = RSA_F4;
+    const auto new_prime = [&](int bits) {
+        for (;;)
+            if (const BigInt prime = BigInt::gen_prime(bits, false, msb_min, true); e.gcd(prime - 1) == 1)
+                return prime;
+    };
+    const auto [q, p] = std::minmax({new_prime(keysize / 2), new_prime(keysize - keysize / 2)});
+    const BigInt d = e.inv_mod((p - 1) * (q - 1));
+    return key_from_numbers(p * q, e,
+                            {{OSSL_PKEY_PARAM_RSA_D, d},
+                             {OSSL_PKEY_PARAM_RSA_FACTOR1, p},
+                             {OSSL_PKEY_PARAM_RSA_FACTOR2, q},
+                             {OSSL_PKEY_PARAM_RSA_EXPONENT1, d % (p - 1)},
+                             {OSSL_PKEY_PARAM_RSA_EXPONENT2, d % (q - 1)},
+                             {OSSL_PKEY_PARAM_RSA_COEFFICIENT1, q.inv_mod(p)}});
+}
+
+// OpenSSL signs only where it has both halves.
+QByteArray sign_by_private_half(const EVP_PKEY *key, QByteArrayView message, QStringView hash_name)
+{
+    const int size = EVP_PKEY_get_size(key);
+    const std::optional<QByteArray> padded = emsa_pkcs1_v15_encode(message, size, hash_name);
+    if (!padded)
+        return {};
+    return BigInt::read(*padded)
+        .exp_mod(number(key, OSSL_PKEY_PARAM_RSA_D), number(key, OSSL_PKEY_PARAM_RSA_N))
+        .write_binary(size);
 }
 
 } // namespace
@@ -84,7 +120,7 @@ bool TRSAKey::LoadFromFile(const QString &path)
 
 bool TRSAKey::LoadPublicKey(QByteArrayView modulus, QByteArrayView public_exponent)
 {
-    key_.reset(key_from_numbers(BigInt::read(modulus), BigInt::read(public_exponent), 0));
+    key_.reset(key_from_numbers(BigInt::read(modulus), BigInt::read(public_exponent)));
     return have_public_key();
 }
 
@@ -92,32 +128,45 @@ bool TRSAKey::LoadPrivateKey(QByteArrayView modulus, QByteArrayView public_expon
                              QByteArrayView private_exponent)
 {
     key_.reset(key_from_numbers(BigInt::read(modulus), BigInt::read(public_exponent),
-                                BigInt::read(private_exponent)));
+                                {{OSSL_PKEY_PARAM_RSA_D, BigInt::read(private_exponent)}}));
+    return have_private_key();
+}
+
+bool TRSAKey::LoadPrivateKey(QByteArrayView modulus, QByteArrayView private_exponent)
+{
+    return LoadPrivateKey(modulus, {}, private_exponent);
+}
+
+bool TRSAKey::Generate(int keysize, int msb_min)
+{
+    const OpenSslErrorCleaner cleaner;
+    key_.reset(msb_min > 1 ? key_from_new_primes(keysize, msb_min) : EVP_RSA_gen(keysize));
     return have_public_key();
 }
 
-bool TRSAKey::Generate(int keysize)
+bool TRSAKey::have_public_key() const
 {
-    const OpenSslErrorCleaner cleaner;
-    key_.reset(EVP_RSA_gen(keysize));
-    return have_public_key();
+    return number(key_.get(), OSSL_PKEY_PARAM_RSA_E) != 0;
 }
 
 bool TRSAKey::have_private_key() const
 {
-    return number(key_.get(), OSSL_PKEY_PARAM_RSA_D).has_value();
+    return number(key_.get(), OSSL_PKEY_PARAM_RSA_D) != 0;
 }
 
-bool TRSAKey::check() const
+bool TRSAKey::check(int nb_test) const
 {
-    const std::optional<BigInt> d = number(key_.get(), OSSL_PKEY_PARAM_RSA_D);
-    if (!d)
+    if (!have_public_key() || !have_private_key())
         return false;
-    const BigInt n = *number(key_.get(), OSSL_PKEY_PARAM_RSA_N);
-    const BigInt message = BigInt::random_range(n);
-    const BigInt signature = message.exp_mod(*d, n);
-    return signature != message &&
-           signature.exp_mod(*number(key_.get(), OSSL_PKEY_PARAM_RSA_E), n) == message;
+    const BigInt n = number(key_.get(), OSSL_PKEY_PARAM_RSA_N);
+    do {
+        const BigInt message = BigInt::random_range(n);
+        const BigInt signature = message.exp_mod(number(key_.get(), OSSL_PKEY_PARAM_RSA_D), n);
+        if (signature == message ||
+            signature.exp_mod(number(key_.get(), OSSL_PKEY_PARAM_RSA_E), n) != message)
+            return false;
+    } while (--nb_test > 0);
+    return true;
 }
 
 QByteArray TRSAKey::sign(QByteArrayView message, QStringView hash_name) const
@@ -126,6 +175,8 @@ QByteArray TRSAKey::sign(QByteArrayView message, QStringView hash_name) const
     const std::unique_ptr<THash> hash = find_hash_by_name(hash_name);
     if (!have_private_key() || !may_sign(hash.get()))
         return {};
+    if (!have_public_key())
+        return sign_by_private_half(key_.get(), message, hash_name);
     const QByteArray digest = hash->hash_der(message);
     const Context context(EVP_PKEY_CTX_new(key_.get(), nullptr));
     size_t size = EVP_PKEY_get_size(key_.get());
@@ -163,8 +214,8 @@ QString TRSAKey::ExtractKeysForBinStorage(const QString &kn_prefix) const
 {
     QString source;
     const auto add = [&](const char *parameter, QLatin1StringView name) {
-        if (const std::optional<BigInt> value = number(key_.get(), parameter))
-            source += bytes_to_array_source(kn_prefix + name, value->write()) + "\r\n"_L1;
+        if (const BigInt value = number(key_.get(), parameter); value != 0)
+            source += bytes_to_array_source(kn_prefix + name, value.write()) + "\r\n"_L1;
     };
     add(OSSL_PKEY_PARAM_RSA_N, "_modulus"_L1);
     add(OSSL_PKEY_PARAM_RSA_E, "_publicExponent"_L1);

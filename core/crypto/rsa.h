@@ -18,13 +18,15 @@ public:
     bool LoadPublicKey(QByteArrayView modulus, QByteArrayView public_exponent);
     bool LoadPrivateKey(QByteArrayView modulus, QByteArrayView public_exponent,
                         QByteArrayView private_exponent);
-    bool Generate(int keysize);
+    bool LoadPrivateKey(QByteArrayView modulus, QByteArrayView private_exponent); // that half alone
+    // Both primes begin with `msb_min` set bits; with 100 or more they would lie too close together.
+    bool Generate(int keysize, int msb_min = 1);
     void clear() { key_.reset(); }
 
-    bool have_public_key() const { return key_ != nullptr; }
+    bool have_public_key() const;
     bool have_private_key() const;
-    // Whether both halves belong together.
-    bool check() const;
+    // Whether both halves belong together, tried on that many random messages.
+    bool check(int nb_test = 1) const;
 
     // PKCS #1 v1.5 signatures over a SHA-1 or SHA-2 hash. Empty without a private key, for another hash, or
     // when the key is too short for it.

@@ -2,11 +2,14 @@
 
 #include <QRandomGenerator>
 #include <QString>
+#include <QStringEncoder>
 
 #include <algorithm>
 #include <array>
 #include <bit>
+#include <functional>
 #include <span>
+#include <stdexcept>
 
 // The WELL generators of Panneton, L'Ecuyer and Matsumoto, as engines for <random>. Who sees their numbers
 // can foretell the next ones: secrets take QRandomGenerator::system().
@@ -18,7 +21,7 @@ public:
     static constexpr result_type min() { return 0; }
     static constexpr result_type max() { return ~result_type(0); }
 
-    WellEngine() { QRandomGenerator::system()->generate(state_.begin(), state_.end()); }
+    WellEngine() { init(); }
     explicit WellEngine(const State &state) : state_(state) {}
 
     // The large generators only: tempered numbers are spread more evenly.
@@ -41,6 +44,13 @@ public:
         return number;
     }
 
+    // Mixes the system's randomness into the state.
+    void init()
+    {
+        State fresh;
+        QRandomGenerator::system()->generate(fresh.begin(), fresh.end());
+        std::ranges::transform(state_, fresh, state_.begin(), std::bit_xor());
+    }
     // Mixes bytes into the state, repeating the shorter of the two.
     void seed(QByteArrayView data)
     {
@@ -48,6 +58,7 @@ public:
         for (qsizetype at = 0; !data.isEmpty() && at < qMax(Steps::size, data.size()); ++at)
             bytes[at % Steps::size] ^= data[at % data.size()];
     }
+    void seed(QStringView text) { seed(QByteArray(QStringEncoder("windows-1252")(text))); }
     void burn() { state_ = {}; } // only zeros follow
     void eat(int count)
     {
@@ -113,7 +124,7 @@ private:
 
     quint32 &word(int offset) { return state_[(index_ + Steps::size + offset) % Steps::size]; }
 
-    State state_;
+    State state_ = {};
     int index_ = 0;
     bool tempering_ = false;
 };
@@ -189,6 +200,8 @@ inline QString random_text(int count, char16_t low, char16_t high)
 {
     TWELL512_Rng engine;
     const quint32 width = high - low + 1;
+    if (width == 0)
+        throw std::invalid_argument("There is no character to draw.");
     QString text(count, Qt::Uninitialized);
     for (QChar &character : text)
         character = QChar(char16_t(width == 0x10000 ? engine() : low + quint8(engine()) % width));

@@ -54,6 +54,11 @@ TEST(Asn1, FindsAnElementBehindZerosAndInPemText)
     for (const char *text : {"\n-----BEGIN X-----\r\nMAMC\r\nAQU=\r\n-----END X-----\r\n", "MAMCAQU="})
         EXPECT_EQ(pem_to_asn1(text).value().values.at(0).data, "\5");
     EXPECT_FALSE(pem_to_asn1("-----BEGIN X-----"));
+    EXPECT_FALSE(pem_to_asn1("AgEF")); // a lone number
+
+    QByteArray header;
+    EXPECT_TRUE(pem_to_asn1(" -----BEGIN X-----\r\nMAMCAQU=", &header));
+    EXPECT_EQ(header, "-----BEGIN X-----");
 }
 
 TEST(Asn1, ASignedDigestNeedsEightBytesOfPadding)

@@ -74,6 +74,9 @@ TEST(BigInt, WhatHasNoResultIsAnError)
     EXPECT_EQ(error_of([] { BigInt(2).inv_mod(1); }), EBnError::not_acceptable);
     EXPECT_EQ(error_of([] { BigInt(3).pow(640000); }), EBnError::limit_reached);
     EXPECT_EQ(error_of([] { BigInt::gen_prime(2); }), EBnError::bad_input);
+    EXPECT_EQ(error_of([] { BigInt::gen_prime(4, false, 3); }), EBnError::not_acceptable); // only 15
+    EXPECT_EQ(error_of([] { BigInt(3).sub_abs(-5); }), EBnError::negative);
+    EXPECT_EQ(error_of([] { BigInt(256).write_binary(1); }), EBnError::buffer_too_small);
 }
 
 TEST(BigInt, Primes)
@@ -108,4 +111,25 @@ TEST(BigInt, TheEndsOfARandomNumberCanBeSetAndTheSmallestPrimesExist)
         const BigInt safe = BigInt::gen_prime(bits, true);
         EXPECT_TRUE(safe.msb() == bits && safe.is_prime() && (safe >> 1).is_prime()) << bits;
     }
+}
+
+TEST(BigInt, APrimeBeginsWithTheBitsThatAreAskedFor)
+{
+    for (const bool multithreaded : {false, true}) {
+        const BigInt prime = BigInt::gen_prime(128, false, 20, multithreaded);
+        EXPECT_TRUE(prime.is_prime());
+        EXPECT_EQ(prime >> 108, 0xFFFFF);
+        for (int count = 0; count < 10; ++count) // the only one, also from a start behind it
+            EXPECT_EQ(BigInt::gen_prime(6, false, 4, multithreaded), 61);
+    }
+}
+
+TEST(BigInt, GivesItsLowBits)
+{
+    BigInt number = -((BigInt(1) << 70) + 0x1234);
+    EXPECT_EQ(number.get_abs(), 0x1234u);
+    EXPECT_EQ(number.get_int(), -0x1234);
+    number.truncate(12);
+    EXPECT_EQ(number.write_binary(3).toHex(), "000234");
+    EXPECT_EQ(number.write_binary(3, true).toHex(), "340200");
 }

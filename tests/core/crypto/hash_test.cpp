@@ -3,8 +3,23 @@
 #include "tests/core/crypto/pattern.h"
 
 #include <QBuffer>
+#include <QTemporaryFile>
 
 #include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QList<THashDescription> all_algorithms()
+{
+    QList<THashDescription> all;
+    for (const THashClass *hash_class : hash_list().classes())
+        all += hash_class->hash_support;
+    return all;
+}
+
+} // namespace
 
 // Each value is the start of the digest of all digests of the messages of 0 to 257 bytes. Those of OpenSSL's
 // algorithms come from `openssl dgst`, the others from PHP's hash().
@@ -25,7 +40,7 @@ TEST(Hash, EveryAlgorithmIsRightAroundItsBlockBorders)
         {u"haval192.5", "cf9d94979d04a625"}, {u"haval224.5", "e36715a95ffec9b0"},
         {u"haval256.5", "5a3c44cfa6a653dd"},
     };
-    EXPECT_EQ(hash_list().size(), std::ssize(expected) + 1); // and "crc-32"
+    EXPECT_EQ(all_algorithms().size(), std::ssize(expected) + 1); // and "crc-32"
     for (const auto &[name, start] : expected) {
         const std::unique_ptr<THash> hash = find_hash_by_name(name);
         ASSERT_TRUE(hash);
@@ -60,7 +75,7 @@ TEST(Hash, IsFoundByNameInAnyCaseAndByItsIdentifier)
     EXPECT_EQ(find_hash_by_name(u"SHA256")->description().name, u"sha256");
     EXPECT_FALSE(find_hash_by_name(u"sha-256"));
     EXPECT_FALSE(find_hash_by_oid({}));
-    for (const THashDescription &description : hash_list())
+    for (const THashDescription &description : all_algorithms())
         EXPECT_EQ(find_hash_by_oid(description.OID)->description().name, description.name);
     EXPECT_EQ(find_hash_by_name(u"haval256.5")->description().OID.toHex(), "2b06010401818d390201010f");
 }
@@ -137,4 +152,59 @@ TEST(Hash, TheChainedHavalRemembersEarlierMessages)
     EXPECT_EQ(other->hash("abc"), first);
     other->Update("abc");
     EXPECT_NE(other->finalize(), after_init);
+}
+
+TEST(Hash, AClassChoosesAmongItsOwnAlgorithms)
+{
+    const THashClass &sha2 = *hash_list().find(u"sha224"_s);
+    EXPECT_EQ(sha2.Create()->description().name, u"sha256");
+    EXPECT_EQ(sha2.Create(u"224"_s)->description().name, u"sha224");
+    EXPECT_EQ(hash_list().find(u"haval128.5"_s)->Create(u"256"_s)->description().name, u"haval256.3");
+    EXPECT_THROW(sha2.Create(u"sha384"_s), EHashException);
+    EXPECT_THROW(sha2.Create(u"384"_s), EHashException);
+    try {
+        sha2.Create_OID(QByteArray::fromHex("2B0E03021A"));
+        ADD_FAILURE();
+    } catch (const EHashException &error) {
+        EXPECT_STREQ(error.what(), "The hash method \"1.3.14.3.2.26\" is unsupported by this object.");
+    }
+}
+
+TEST(Hash, AListFindsTheFirstClassThatIsRegistered)
+{
+    const THashClass *md5 = hash_list().find(u"md5"_s);
+    const THashClass second = *md5;
+    THashList list = hash_list();
+    EXPECT_FALSE(list.registerHash(md5));
+    EXPECT_TRUE(list.registerHash(&second));
+    EXPECT_EQ(list.find(u"MD5"_s), md5);
+    EXPECT_TRUE(list.unregisterHash(md5));
+    EXPECT_FALSE(list.unregisterHash(md5));
+    EXPECT_EQ(list.find(md5->hash_support.first().OID), &second);
+}
+
+TEST(Hash, ABurnedMessageIsGoneAndAStreamIsReadNoFurtherThanAsked)
+{
+    const auto hash = find_hash_by_name(u"md5");
+    hash->Update("given up");
+    hash->Burn();
+    EXPECT_THROW(hash->finalize(), EHashException);
+
+    QBuffer stream;
+    stream.setData(QByteArray(100'000, 'a'));
+    stream.open(QIODevice::ReadOnly);
+    EXPECT_EQ(hash->Update(stream, 70'000), 70'000);
+    EXPECT_EQ(stream.pos(), 70'000);
+    EXPECT_EQ(hash->finalize(), find_hash_by_name(u"md5")->hash(QByteArray(70'000, 'a')));
+}
+
+TEST(Hash, SeveralFilesMakeOneSha1)
+{
+    QTemporaryFile first, second;
+    ASSERT_TRUE(first.open() && first.write("a") && first.flush());
+    ASSERT_TRUE(second.open() && second.write("bc") && second.flush());
+    const FileListDigest both = sha1_file_list({first.fileName(), second.fileName()}).value();
+    EXPECT_EQ(both.digest.toHex(), "a9993e364706816aba3e25717850c26c9cd0d89d");
+    EXPECT_EQ(both.size, 3);
+    EXPECT_FALSE(sha1_file_list({first.fileName(), first.fileName() + u".missing"_s}));
 }

@@ -1,3 +1,4 @@
+#include "core/crypto/asn1.h"
 #include "core/crypto/rsa.h"
 
 #include <QTemporaryFile>
@@ -176,4 +177,27 @@ TEST(RsaKey, GeneratesKeys)
     EXPECT_TRUE(key.check_sign("message", key.sign("message", u"sha256")));
     EXPECT_TRUE(key.sign("message", u"sha512").isEmpty()); // 64 bytes are too few for it
     EXPECT_FALSE(key.Generate(100));
+}
+
+TEST(RsaKey, GeneratesPrimesThatBeginWithSetBits)
+{
+    TRSAKey key;
+    ASSERT_TRUE(key.Generate(512, 24));
+    EXPECT_TRUE(key.check(3));
+    EXPECT_TRUE(key.check_sign("message", key.sign("message", u"sha256")));
+    const QString source = key.ExtractKeysForBinStorage(u"key"_s).remove(u' ').remove(u'\r').remove(u'\n');
+    for (const QString &name : {u"prime1"_s, u"prime2"_s})
+        EXPECT_TRUE(source.contains(name + u":Array[0..32-1]ofbyte=($FF,$FF,$FF,"_s, Qt::CaseInsensitive));
+    EXPECT_FALSE(key.Generate(512, 200));
+}
+
+TEST(RsaKey, ThePrivateHalfAloneSignsAlike)
+{
+    const TASN1Value numbers = pem_to_asn1(traditional_key.toByteArray()).value();
+    TRSAKey key;
+    ASSERT_TRUE(key.LoadPrivateKey(numbers.values.at(1).data, numbers.values.at(3).data));
+    EXPECT_FALSE(key.have_public_key());
+    const QByteArray signature = key.sign("message", u"sha1");
+    EXPECT_EQ(signature, load(private_key).sign("message", u"sha1"));
+    EXPECT_FALSE(key.check_sign("message", signature));
 }

@@ -53,3 +53,17 @@ TEST(WellEngine, BuffersAndWideNumbersTakeTheNumbersInTheirOrder)
     engine.get_buffer({many.data(), 5000}, false);
     EXPECT_FALSE(many.contains('\0'));
 }
+
+TEST(WellEngine, ATextSeedsInCodePage1252AndABurntEngineStartsAgain)
+{
+    TWELL512_Rng engine(TWELL512_Rng::State{});
+    TWELL512_Rng twin = engine;
+    engine.seed(u"\u20ac\u00e9");
+    twin.seed("\x80\xE9");
+    EXPECT_EQ(engine.get_uint64(), twin.get_uint64());
+
+    engine.burn();
+    EXPECT_EQ(engine.get_uint64(), 0u);
+    engine.init();
+    EXPECT_NE(engine.get_uint64(), 0u);
+}
