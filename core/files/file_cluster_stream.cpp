@@ -2,14 +2,26 @@
 
 using namespace Qt::StringLiterals;
 
-TFileClusterStream::TFileClusterStream(std::shared_ptr<TFileCluster> cluster, OpenMode mode)
+namespace {
+
+std::unique_ptr<TZemFileStream> open_to_read(const QString &path, bool use_cache)
+{
+    constexpr qsizetype cache_size = 128 << 10;
+    if (use_cache)
+        return std::make_unique<TZEMCachedFileStream>(path, TFile::OpenOptions(), cache_size);
+    return std::make_unique<TZemFileStream>(path);
+}
+
+} // namespace
+
+TFileClusterStream::TFileClusterStream(std::shared_ptr<TFileCluster> cluster, OpenMode mode, bool use_cache)
     : cluster_(std::move(cluster)), open_files_(size_t(cluster_->files().size()))
 {
     for (size_t i = 0; i < open_files_.size() && mode == ReadOnly; ++i) {
         const TFileAtom &atom = cluster_->files()[qsizetype(i)];
         const QString path = cluster_->path_of(atom);
-        open_files_[i] = TFile::ROStream(path, EFileShareMode::share_allow_readwrite, true);
-        if (!open_files_[i] || (!cluster_->NoSizeCheck && open_files_[i]->size() != atom.size)) {
+        open_files_[i] = open_to_read(path, use_cache);
+        if (!open_files_[i]->isOpen() || (!cluster_->NoSizeCheck && open_files_[i]->size() != atom.size)) {
             setErrorString(
                 u"File \"%1\" has been modified or deleted, or you do not have sufficient rights to "
                 "read it."_s.arg(path));
@@ -21,9 +33,10 @@ TFileClusterStream::TFileClusterStream(std::shared_ptr<TFileCluster> cluster, Op
         QIODevice::seek(cluster_->size());
 }
 
-TFileClusterStream TFileClusterStream::CreateSpannedReaderStream(const QString &base_file)
+TFileClusterStream TFileClusterStream::CreateSpannedReaderStream(const QString &base_file, bool use_cache)
 {
-    return {std::make_shared<TFileCluster>(TFileCluster::BuildSpannedReaderFileCluster(base_file)), ReadOnly};
+    return {std::make_shared<TFileCluster>(TFileCluster::BuildSpannedReaderFileCluster(base_file)), ReadOnly,
+            use_cache};
 }
 
 TFileClusterStream TFileClusterStream::CreateSpannedWriterStream(const QString &base_file, qint64 total_size,
@@ -33,6 +46,14 @@ TFileClusterStream TFileClusterStream::CreateSpannedWriterStream(const QString &
     return {std::make_shared<TFileCluster>(
                 TFileCluster::BuildSpannedWriterFileCluster(base_file, count, part_size)),
             ReadWrite};
+}
+
+bool TFileClusterStream::set_file_size(qsizetype index, qint64 size)
+{
+    if (const auto &file = open_files_[size_t(index)]; file && !file->resize(size))
+        return false;
+    cluster_->set_file_size(index, size);
+    return seek(pos());
 }
 
 void TFileClusterStream::tolerate_errors(int count, const ErrorEvent &on_untolerated_error)

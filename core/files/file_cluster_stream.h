@@ -11,14 +11,16 @@
 // needed, and writing starts at the end. No file may join or leave the cluster meanwhile.
 class TFileClusterStream : public QIODevice {
 public:
-    TFileClusterStream(std::shared_ptr<TFileCluster> cluster, OpenMode mode);
+    TFileClusterStream(std::shared_ptr<TFileCluster> cluster, OpenMode mode, bool use_cache = true);
 
-    static TFileClusterStream CreateSpannedReaderStream(const QString &base_file);
+    static TFileClusterStream CreateSpannedReaderStream(const QString &base_file, bool use_cache = true);
     static TFileClusterStream CreateSpannedWriterStream(const QString &base_file, qint64 total_size,
                                                         qint64 part_size = TFileCluster::vob_size_limit);
 
     qint64 size() const override { return cluster_->size(); }
     bool seek(qint64 position) override { return QIODevice::seek(std::clamp<qint64>(position, 0, size())); }
+
+    bool set_file_size(qsizetype index, qint64 size); // in the cluster, and of the file if it is open
 
     // Each failed read beyond this many marks the stream as corrupted, and is reported.
     using ErrorEvent = std::function<void(int error, int errors_reported)>;

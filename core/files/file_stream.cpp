@@ -5,6 +5,7 @@
 
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -28,6 +29,11 @@ QIODevice::OpenMode open_mode(EFileAccess access)
     }
 }
 
+qsizetype window_capacity(qsizetype wanted)
+{
+    return wanted > 0 ? wanted : 32 << 20;
+}
+
 std::unique_ptr<TZemFileStream> open_stream(QStringView path, const TFile::OpenOptions &options,
                                             bool buffered)
 {
@@ -43,11 +49,11 @@ std::unique_ptr<TZemFileStream> open_stream(QStringView path, const TFile::OpenO
 
 } // namespace
 
-TZemFileStream::TZemFileStream(QStringView path, const TFile::OpenOptions &options, OpenMode buffering)
+TZemFileStream::TZemFileStream(QStringView path, const TFile::OpenOptions &options)
     : path_(TPath::path_text(TPath::native_path_or_none(path))), options_(options)
 {
     if (Descriptor file = TFile::Open(path, options))
-        open(file.release(), open_mode(options.access) | buffering, AutoCloseHandle);
+        open(file.release(), open_mode(options.access) | Unbuffered, AutoCloseHandle);
     else
         fail();
 }
@@ -145,27 +151,111 @@ bool TZemFileStream::fail(const char *context)
     return false;
 }
 
+TZEMCachedFileStream::TZEMCachedFileStream(QStringView path, const TFile::OpenOptions &options,
+                                           qsizetype capacity)
+    : TZemFileStream(path, options), capacity_(window_capacity(capacity))
+{
+}
+
+bool TZEMCachedFileStream::set_capacity(qsizetype capacity)
+{
+    if (window_capacity(capacity) == capacity_)
+        return true;
+    if (!restart_window(pos()))
+        return false;
+    capacity_ = window_capacity(capacity);
+    window_.squeeze();
+    return true;
+}
+
 bool TZEMCachedFileStream::write_back()
 {
-    return flush() || fail("write buffer failure");
+    if (!is_dirty_)
+        return true;
+    if (::lseek(handle(), window_start_, SEEK_SET) < 0)
+        return fail("write buffer failure");
+    is_dirty_ = TZemFileStream::writeData(window_.constData(), window_.size()) != window_.size();
+    return !is_dirty_;
+}
+
+// Leaves it empty, and the descriptor at its start.
+bool TZEMCachedFileStream::restart_window(qint64 position)
+{
+    if (!write_back())
+        return false;
+    window_.resize(0);
+    window_start_ = position;
+    return ::lseek(handle(), position, SEEK_SET) >= 0 || fail();
+}
+
+void TZEMCachedFileStream::close()
+{
+    write_back();
+    is_dirty_ = false;
+    window_.clear();
+    TZemFileStream::close();
+}
+
+qint64 TZEMCachedFileStream::size() const
+{
+    return std::max(TZemFileStream::size(), is_dirty_ ? window_end() : 0);
 }
 
 bool TZEMCachedFileStream::seek(qint64 position)
 {
-    return write_back() && TZemFileStream::seek(std::min(position, size()));
+    if (!reaches(position))
+        position = std::clamp<qint64>(position, 0, size());
+    return (reaches(position) || restart_window(position)) && QIODevice::seek(position);
 }
 
 bool TZEMCachedFileStream::resize(qint64 size)
 {
-    // What was read ahead may be cut off; going to the end and back forgets it.
-    const qint64 position = std::min(pos(), size);
-    const bool resized = seek(this->size()) && TZemFileStream::resize(size);
-    return seek(position) && resized;
+    const qint64 position = pos();
+    return restart_window(0) && TZemFileStream::resize(size) && seek(position);
+}
+
+qint64 TZEMCachedFileStream::read_some(qint64 position, char *data, qint64 size)
+{
+    if (position < window_start_ || position >= window_end()) {
+        if (!restart_window(position))
+            return -1;
+        if (size >= capacity_)
+            return TZemFileStream::readData(data, size);
+        window_.resize(capacity_);
+        const qint64 filled = TZemFileStream::readData(window_.data(), capacity_);
+        window_.resize(std::max<qint64>(filled, 0));
+        if (filled < 0)
+            return -1;
+    }
+    const qint64 count = std::min(size, window_end() - position);
+    std::copy_n(window_.constData() + (position - window_start_), count, data);
+    return count;
 }
 
 qint64 TZEMCachedFileStream::readData(char *data, qint64 size)
 {
-    return write_back() ? TZemFileStream::readData(data, size) : -1;
+    qint64 done = 0;
+    while (done < size) {
+        const qint64 count = read_some(pos() + done, data + done, size - done);
+        if (count <= 0)
+            return done > 0 ? done : count;
+        done += count;
+    }
+    return done;
+}
+
+qint64 TZEMCachedFileStream::writeData(const char *data, qint64 size)
+{
+    if (size >= capacity_)
+        return restart_window(pos()) ? TZemFileStream::writeData(data, size) : -1;
+    const bool fits = reaches(pos()) && pos() + size <= window_start_ + capacity_;
+    if (!fits && !restart_window(pos()))
+        return -1;
+    const qint64 offset = pos() - window_start_;
+    window_.resize(std::max(window_.size(), offset + size));
+    std::copy_n(data, size, window_.data() + offset);
+    is_dirty_ = true;
+    return size;
 }
 
 std::unique_ptr<TZemFileStream> TFile::ROStream(QStringView path, EFileShareMode share, bool buffered)

@@ -10,10 +10,7 @@
 // fails leaves it closed. After any failure, GetLastError() and errorString() tell why.
 class TZemFileStream : public QFile {
 public:
-    explicit TZemFileStream(QStringView path, const TFile::OpenOptions &options = {})
-        : TZemFileStream(path, options, Unbuffered)
-    {
-    }
+    explicit TZemFileStream(QStringView path, const TFile::OpenOptions &options = {});
     ~TZemFileStream() override { TZemFileStream::close(); }
 
     // Empties or creates the file, and its folders.
@@ -29,12 +26,12 @@ public:
     bool resize(qint64 size) override;
 
     int GetLastError() const { return last_error_; } // the system's number, 0 before the first failure
+    quint32 io_timeout() const { return options_.timeout_ms; } // for a file that isn't ready
+    void set_io_timeout(quint32 timeout_ms) { options_.timeout_ms = timeout_ms; }
     bool ChMod(mode_t permissions);
     bool Preallocate(qint64 size); // makes the file at least this long, with the space for it if the disk can
 
 protected:
-    TZemFileStream(QStringView path, const TFile::OpenOptions &options, OpenMode buffering);
-
     qint64 readData(char *data, qint64 size) override;
     qint64 writeData(const char *data, qint64 size) override;
     bool fail(const char *context = nullptr); // keeps what errno says; always false
@@ -48,21 +45,38 @@ private:
     int last_error_ = 0;
 };
 
-// The same with buffers, for many small reads and writes. What close() can't write is lost: call
-// write_back() first and heed its answer. It can't be positioned past its end.
+// The same with a window of the file in memory, for many small reads and writes; those of its size go past
+// it. What close() can't write is lost: call write_back() first and heed its answer. It can't be positioned
+// past its end.
 class TZEMCachedFileStream : public TZemFileStream {
 public:
-    explicit TZEMCachedFileStream(QStringView path, const TFile::OpenOptions &options = {})
-        : TZemFileStream(path, options, {})
-    {
-    }
+    explicit TZEMCachedFileStream(QStringView path, const TFile::OpenOptions &options = {},
+                                  qsizetype capacity = 32678);
+    ~TZEMCachedFileStream() override { write_back(); }
 
-    bool write_back();
+    qsizetype capacity() const { return capacity_; }
+    bool set_capacity(qsizetype capacity); // the size of the window; 0 stands for 32 MiB
+    bool write_back();                     // what fails stays for the next time
+
+    void close() override;
+    qint64 size() const override;
     bool seek(qint64 position) override;
     bool resize(qint64 size) override;
 
 protected:
     qint64 readData(char *data, qint64 size) override;
+    qint64 writeData(const char *data, qint64 size) override;
+
+private:
+    qint64 window_end() const { return window_start_ + window_.size(); }
+    bool reaches(qint64 position) const { return window_start_ <= position && position <= window_end(); }
+    bool restart_window(qint64 position);
+    qint64 read_some(qint64 position, char *data, qint64 size);
+
+    QByteArray window_;
+    qint64 window_start_ = 0;
+    qsizetype capacity_;
+    bool is_dirty_ = false;
 };
 
 namespace TFile {

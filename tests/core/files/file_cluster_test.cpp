@@ -52,6 +52,9 @@ TEST_F(FileCluster, WritesAndReadsAcrossItsFiles)
         EXPECT_EQ(stream.write(bytes), bytes.size());
         EXPECT_TRUE(stream.seek(8));
         EXPECT_EQ(stream.read(4), "89ab");
+        EXPECT_TRUE(stream.seek(25) && stream.write("pq") == 2);
+        EXPECT_TRUE(stream.set_file_size(2, 5));
+        EXPECT_EQ(stream.size(), bytes.size());
     }
     EXPECT_EQ(content(path(u"a01.zip"_s)), "klmno");
 

@@ -66,6 +66,9 @@ TEST_F(FileStream, HoldsWhatWasWrittenInAnyOrder)
         const QString name = path(QString::number(seed));
         compare_with_memory(*TFile::NewRWStream(name, share_deny, true), seed);
         compare_with_memory(*TFile::NewRWStream(name + u'u', share_deny, false), seed);
+        TZEMCachedFileStream small(
+            name + u's', {.access = EFileAccess::rw_access, .mode = EFileOpenMode::fom_create_new}, 200);
+        compare_with_memory(small, seed);
     }
 }
 
@@ -76,6 +79,29 @@ TEST_F(FileStream, ABufferedOneStopsAtItsEnd)
     EXPECT_TRUE(file->seek(100));
     EXPECT_EQ(file->pos(), 10);
     EXPECT_EQ(file->read(1), "");
+}
+
+TEST_F(FileStream, TheWindowHasTheSizeThatIsAskedFor)
+{
+    put(path(u"a"_s), QByteArray(1000, 'a'));
+    {
+        TZEMCachedFileStream file(path(u"a"_s), {.access = EFileAccess::rw_access}, 100);
+        const auto read_so_far = [&] { return ::lseek(file.handle(), 0, SEEK_CUR); };
+        file.read(10);
+        EXPECT_EQ(read_so_far(), 100);
+        file.read(240); // the rest goes past it
+        EXPECT_EQ(read_so_far(), 250);
+
+        file.write("new");
+        ASSERT_TRUE(file.seek(250));
+        EXPECT_EQ(file.peek(3), "new");
+        EXPECT_FALSE(content(path(u"a"_s)).contains("new"));
+        EXPECT_TRUE(file.set_capacity(0));
+        EXPECT_EQ(file.capacity(), 32 << 20);
+        EXPECT_EQ(content(path(u"a"_s)).indexOf("new"), 250);
+        file.write("last");
+    }
+    EXPECT_EQ(content(path(u"a"_s)).indexOf("last"), 250);
 }
 
 TEST_F(FileStream, AFullDiskIsReportedAndNothingIsLostOrMisplaced)
@@ -93,8 +119,8 @@ TEST_F(FileStream, AFullDiskIsReportedAndNothingIsLostOrMisplaced)
             file->errorString(),
             u"File \"%1\" encountered an error 0x0000001Bh - \"%2\"\r\nApp. info: write buffer failure"_s.arg(
                 path(u"a"_s), qt_error_string(EFBIG)));
-        EXPECT_FALSE(file->seek(0));
-        EXPECT_FALSE(file->seek(0));
+        EXPECT_FALSE(file->resize(10));
+        EXPECT_EQ(file->write(QByteArray(file->capacity(), 'b')), -1);
     }
     EXPECT_TRUE(file->write_back());
     EXPECT_EQ(content(path(u"a"_s)), bytes);
