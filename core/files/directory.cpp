@@ -57,43 +57,51 @@ private:
 
 struct Walk {
     QStringView mask;
+    bool all_dir; // folders whatever the mask says
     ENodeInfos infos;
     const TDirectory::TWalkThroughCb &before;
     const TDirectory::TWalkThroughCb &after;
     int used = 0;
     EWalkThroughResponse answer = {};
 
-    // False when a callback ended the walk.
-    bool folder(const QString &path, int depth)
+    void folder(const QString &path, int depth)
     {
-        TDirWalkthrough walker(path, infos, mask, true);
+        const ENodeInfos needed{ENodeInfo::ninf_path, ENodeInfo::ninf_name, ENodeInfo::ninf_attribs};
+        TDirWalkthrough walker(path, infos | needed, mask, all_dir);
         for (TPathInformation entry; walker.next(entry);) {
             answer = before ? before(path, depth, entry) : EWalkThroughResponse{use_entry};
+            const bool is_used = answer.contains(use_entry);
+            used += is_used;
+            if (is_used && !answer.contains(break_parsing))
+                use(path, depth, entry);
             if (answer.contains(break_parsing))
-                return false;
-            if (!answer.contains(use_entry))
-                continue;
-            ++used;
-            const bool may_enter = before || !entry.Attributes.contains(faSymLink);
-            if (entry.Attributes.contains(faDirectory) && may_enter && !folder(entry.Path, depth + 1))
-                return false;
-            if (!after)
-                continue;
-            answer = after(path, depth, entry);
-            if (answer.contains(break_parsing))
-                return false;
+                return;
         }
-        return true;
+    }
+
+    void use(const QString &path, int depth, const TPathInformation &entry)
+    {
+        const bool is_folder = entry.Attributes.contains(faDirectory);
+        if (is_folder && (before || !entry.Attributes.contains(faSymLink)))
+            folder(entry.Path, depth + 1);
+        if (after && (is_folder || !before) && !answer.contains(break_parsing))
+            answer = after(path, depth, entry);
     }
 };
+
+// The mask is held against the files only.
+void walk_all_folders(QStringView directory, QStringView mask, ENodeInfos infos,
+                      const TDirectory::TWalkThroughCb &before)
+{
+    Walk{mask, true, infos, before, {}}.folder(directory.toString(), 0);
+}
 
 } // namespace
 
 int TDirectory::Walkthrough(QStringView directory, QStringView mask, ENodeInfos infos,
                             const TWalkThroughCb &before, const TWalkThroughCb &after)
 {
-    infos = infos | ENodeInfos{ENodeInfo::ninf_path, ENodeInfo::ninf_name, ENodeInfo::ninf_attribs};
-    Walk walk{mask, infos, before, after};
+    Walk walk{mask, false, infos, before, after};
     walk.folder(directory.toString(), 0);
     return walk.answer.contains(signal_failure) ? -1 : walk.used;
 }
@@ -104,9 +112,8 @@ QStringList TDirectory::Walkthrough(QStringView directory, QStringView mask,
 {
     QStringList found;
     Recursion recursion(directory, recurse);
-    Walkthrough(directory, mask, {}, [&](const QString &, int, const TPathInformation &entry) {
+    walk_all_folders(directory, mask, {}, [&](const QString &, int, const TPathInformation &entry) {
         const bool is_folder = entry.Attributes.contains(faDirectory);
-        // The walker has held the mask against the files only.
         if (is_listed(entry.Attributes, is_folder ? dir_opt : file_opt) &&
             (!is_folder || mask.isEmpty() || TPath::is_matching(entry.Name, mask)))
             found += QString(entry.Path.constData(), entry.Path.size()); // without its room to grow
@@ -148,9 +155,9 @@ TFileOpResult TDirectory::Size(QStringView directory, QStringView mask, EWalkThr
             ++(counts ? result.files_processed : result.files_skipped);
         return {use_entry};
     };
-    Walkthrough(directory, mask,
-                {ninf_size, ninf_creationtime, ninf_lastaccesstime, ninf_lastwritetime, ninf_lastchangetime},
-                count);
+    walk_all_folders(
+        directory, mask,
+        {ninf_size, ninf_creationtime, ninf_lastaccesstime, ninf_lastwritetime, ninf_lastchangetime}, count);
     return result;
 }
 

@@ -19,8 +19,9 @@ QStringList GetFiles(QStringView directory, QStringView mask = u"*", bool recurs
 // to enter it, and break_parsing to end the walk.
 using TWalkThroughCb =
     std::function<EWalkThroughResponse(const QString &directory, int depth, const TPathInformation &entry)>;
-// Calls `before` for each entry and `after` when a used one is done with. The number of used entries, or -1
-// when the last answer held signal_failure. Without `before`, all entries are used and no link is followed.
+// Calls `before` for each entry that fits the mask, and `after` when a used folder is done with. The number
+// of used entries, or -1 when the last answer held signal_failure. Without `before`, all entries are used,
+// `after` hears of each, and no link is followed.
 int Walkthrough(QStringView directory, QStringView mask, ENodeInfos infos, const TWalkThroughCb &before,
                 const TWalkThroughCb &after = {});
 

@@ -64,13 +64,15 @@ struct Deletion {
             return; // gone; and if not, the folder can't be removed, which is reported
         infos.Name = TPath::path_text(name);
         infos.Path = TPath::Combine(directory, infos.Name);
-        if (options.ask) {
-            const EWalkThroughResponse answer = options.ask(directory, depth, infos);
-            is_stopped = answer.contains(break_parsing);
-            if (is_stopped || !answer.contains(use_entry))
-                return;
-        }
+        const EWalkThroughResponse answer =
+            options.ask ? options.ask(directory, depth, infos) : EWalkThroughResponse{use_entry};
+        if (answer.contains(use_entry))
+            delete_known(parent, name, infos, depth);
+        is_stopped |= answer.contains(break_parsing);
+    }
 
+    void delete_known(int parent, const char *name, const TPathInformation &infos, int depth)
+    {
         if (infos.Attributes.contains(faSymLink))
             result.LnkProc(remove(parent, name, 0));
         else if (!infos.Attributes.contains(faDirectory) && options.force_delete)

@@ -37,7 +37,9 @@ std::optional<QByteArray> TFile::ReadBytes(QStringView path, qint64 size_limit)
     const auto size = TPath::GetFileSize(path);
     if (!size || size_limit <= 0 || *size > quint64(size_limit))
         return std::nullopt;
-    return ReadRawByteStringFile(path, size_limit);
+    // One that tells no size, or has grown since, shows by a byte more that it is larger.
+    auto bytes = ReadRawByteStringFile(path, size_limit + (size_limit < no_limit));
+    return bytes && bytes->size() <= size_limit ? bytes : std::nullopt;
 }
 
 std::optional<QString> TFile::ReadAllText(QStringView path, Encoding encoding, qint64 size_limit)

@@ -38,6 +38,27 @@ ETouchResult write_and_delete(QStringView path, QStringView last_name, qint64 mi
     return written && found && renamed && deleted ? ETouchResult::TOUCH_OK : ETouchResult::TOUCH_WRITE_ERROR;
 }
 
+QString probe_path(QStringView folder, QStringView file_name)
+{
+    if (!file_name.isEmpty())
+        return TPath::Combine(folder, file_name);
+    if (TPath::FileExists(folder))
+        return folder.toString();
+    return TPath::Combine(folder, "touch_"_L1 + TPath::GetRandomFileName(10));
+}
+
+// Gives the path of the next try.
+std::optional<QString> ask_to_retry(const ITouchResultNotify &notify, QString path, ETouchResult result)
+{
+    return result != ETouchResult::TOUCH_OK && notify && notify(path, result) ? std::optional(path)
+                                                                              : std::nullopt;
+}
+
+QString folder_of(const QString &path) // with its "/"
+{
+    return path.first(path.lastIndexOf(u'/') + 1);
+}
+
 } // namespace
 
 ETouchResult TPath::Touch_file(QStringView path, qint64 min_size)
@@ -60,11 +81,7 @@ ETouchResult TPath::Touch_file(QStringView path, qint64 min_size)
 
 ETouchResult TPath::Touch(QStringView folder, QStringView file_name, qint64 min_size)
 {
-    if (!file_name.isEmpty())
-        return Touch_file(Combine(folder, file_name), min_size);
-    if (FileExists(folder))
-        return Touch_file(folder, min_size);
-    return Touch_file(Combine(folder, "touch_"_L1 + GetRandomFileName(10)), min_size);
+    return Touch_file(probe_path(folder, file_name), min_size);
 }
 
 ETouchResult TPath::Touch_dl(QStringView path, qint64 min_size)
@@ -76,6 +93,39 @@ ETouchResult TPath::Touch_dl(QStringView path, qint64 min_size)
     const QString part = path.toString() + ".part"_L1;
     return PathExists(path) || PathExists(part) ? Touch_file(part, min_size)
                                                 : write_and_delete(part, path, min_size);
+}
+
+ETouchResult TPath::Touch(QString &folder, QStringView file_name, qint64 min_size,
+                          const ITouchResultNotify &notify)
+{
+    for (;;) {
+        const QString path = probe_path(folder, file_name);
+        const ETouchResult result = Touch_file(path, min_size);
+        const std::optional<QString> next = ask_to_retry(notify, path, result);
+        if (!next)
+            return result;
+        folder = folder_of(*next);
+    }
+}
+
+ETouchResult TPath::Touch_file(QString &path, qint64 min_size, const ITouchResultNotify &notify)
+{
+    QString folder = folder_of(path);
+    const QString name = ExtractFileName(path);
+    const ETouchResult result = Touch(folder, name, min_size, notify);
+    path = Combine(folder, name);
+    return result;
+}
+
+ETouchResult TPath::Touch_dl(QString &path, qint64 min_size, const ITouchResultNotify &notify)
+{
+    for (;;) {
+        const ETouchResult result = Touch_dl(path, min_size);
+        const std::optional<QString> next = ask_to_retry(notify, path, result);
+        if (!next)
+            return result;
+        path = *next;
+    }
 }
 
 bool TPath::can_create_folder(const QString &path)

@@ -86,7 +86,7 @@ TEST_F(Directory, ACallbackSteersTheWalk)
         return {use_entry};
     };
     EXPECT_EQ(TDirectory::Walkthrough(path(), u"*", {}, enter_clips, leave), 2);
-    EXPECT_EQ(left, (QStringList{u"d.mp41"_s, u"clips0"_s}));
+    EXPECT_EQ(left, QStringList{u"clips0"_s});
 
     left.clear();
     EXPECT_EQ(TDirectory::Walkthrough(path(u"clips"_s), u"*", {}, {}, leave), 2); // not through the link
@@ -95,6 +95,13 @@ TEST_F(Directory, ACallbackSteersTheWalk)
 
     const auto fail = [](auto &&...) { return EWalkThroughResponse{break_parsing, signal_failure}; };
     EXPECT_EQ(TDirectory::Walkthrough(path(), u"*", {}, fail), -1);
+    const auto last = [](auto &&...) { return EWalkThroughResponse{use_entry, break_parsing}; };
+    EXPECT_EQ(TDirectory::Walkthrough(path(), u"*", {}, last), 1);
+
+    left.clear();
+    const auto use = [](auto &&...) { return EWalkThroughResponse{use_entry}; };
+    EXPECT_EQ(TDirectory::Walkthrough(path(u"clips"_s), u"*.mp4", {}, use, leave), 1); // no folder fits
+    EXPECT_EQ(left, QStringList());
 }
 
 TEST_F(Directory, SizeCountsWhatIsInIt)
@@ -196,4 +203,17 @@ TEST_F(Directory, TheFolderItselfIsAskedAboutFirst)
     };
     TDirectory::Delete(path(u"clips"_s), {.force_delete = true, .ask = keep_top});
     EXPECT_EQ(names_in(path(u"clips"_s)), (QStringList{u"back"_s, u"d.mp4"_s}));
+}
+
+TEST_F(Directory, TheEntryThatEndsADeletionStillGoes)
+{
+    const auto one_file = [](const QString &, int, const TPathInformation &entry) {
+        if (entry.Attributes.contains(TFileAttribute::faNormal))
+            return EWalkThroughResponse{use_entry, break_parsing};
+        return EWalkThroughResponse{use_entry};
+    };
+    const TFileOpResult result =
+        TDirectory::Delete(path(), {.force_delete = true, .sub_directories = true, .ask = one_file});
+    EXPECT_EQ(result.files_processed, 1);
+    EXPECT_EQ(result.directories_processed, 0);
 }

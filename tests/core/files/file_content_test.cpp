@@ -69,6 +69,7 @@ TEST_F(FileContent, AFileThatTellsNoSizeIsReadToItsEnd)
     const auto text = TFile::ReadRawByteStringFile(u"/proc/self/smaps");
     ASSERT_TRUE(text);
     EXPECT_GT(text->size(), 10000);
+    EXPECT_EQ(TFile::ReadBytes(u"/proc/self/smaps", 100), std::nullopt);
     EXPECT_TRUE(text->endsWith('\n'));
 }
 

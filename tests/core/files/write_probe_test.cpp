@@ -98,3 +98,32 @@ TEST_F(WriteProbe, ADownloadsRenameIsTried)
     ASSERT_GT(::read(events.get(), event, sizeof event), 0);
     EXPECT_STREQ(event + sizeof(inotify_event), "clip.mp4");
 }
+
+TEST_F(WriteProbe, ANotifyChoosesWhereToTryAgain)
+{
+    QDir(path()).mkpath(u"bad/clip.mp4"_s);
+    QStringList asked;
+    const auto elsewhere = [&](QString &probed, ETouchResult result) {
+        EXPECT_EQ(result, TOUCH_DIR_OBSTRUCTION);
+        asked += std::exchange(probed, path(u"good/other.mp4"_s));
+        return true;
+    };
+    const QString bad = path(u"bad/clip.mp4"_s);
+
+    QString file = bad;
+    EXPECT_EQ(TPath::Touch_file(file, 10, elsewhere), TOUCH_OK);
+    EXPECT_EQ(file, path(u"good/clip.mp4"_s));
+    file = bad;
+    EXPECT_EQ(TPath::Touch_dl(file, 10, elsewhere), TOUCH_OK);
+    EXPECT_EQ(file, path(u"good/other.mp4"_s));
+    EXPECT_EQ(asked, QStringList(2, bad));
+
+    const auto give_up = [](QString &probed, ETouchResult) {
+        probed.clear();
+        return false;
+    };
+    QString folder = path(u"bad"_s);
+    EXPECT_EQ(TPath::Touch(folder, u"clip.mp4", 10, give_up), TOUCH_DIR_OBSTRUCTION);
+    EXPECT_EQ(TPath::Touch(folder, u"clip.mp4", 10, {}), TOUCH_DIR_OBSTRUCTION);
+    EXPECT_EQ(folder, path(u"bad"_s));
+}
