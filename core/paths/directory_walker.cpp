@@ -3,14 +3,18 @@
 #include "core/paths/native_path.h"
 #include "core/paths/path_join.h"
 #include "core/paths/path_parts.h"
+#include "core/paths/path_rules.h"
 
 #include <QDir>
+#include <QRegularExpression>
 
 #include <fcntl.h>
 #include <fnmatch.h>
 #include <sys/stat.h>
 
 #include <cerrno>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -34,6 +38,11 @@ TDirWalkthrough::TDirWalkthrough(QStringView path, ENodeInfos infos, QStringView
 {
     if (!folder_)
         last_error_ = errno;
+}
+
+QString TDirWalkthrough::mask() const
+{
+    return mask_.isEmpty() ? u"*"_s : QString::fromUtf8(mask_);
 }
 
 QString TDirWalkthrough::last_dir() const
@@ -96,6 +105,17 @@ void TDirWalkthrough::fill(TPathInformation &entry, const dirent &found) const
     }
     if (is_link && infos_.contains(ninf_target))
         entry.complete({ninf_target});
+}
+
+IMaskMatcher new_mask_matcher(const QString &mask, bool use_regex)
+{
+    if (mask.isEmpty() || !use_regex)
+        return [mask](const QString &name) { return mask.isEmpty() || TPath::is_matching(name, mask); };
+    const QString pattern =
+        QRegularExpression::escape(mask).replace("\\*"_L1, ".*"_L1).replace("\\?"_L1, "."_L1);
+    const QRegularExpression expression(QRegularExpression::anchoredPattern(pattern),
+                                        QRegularExpression::DotMatchesEverythingOption);
+    return [expression](const QString &name) { return expression.match(name).hasMatch(); };
 }
 
 bool TDupeCheckList::find_or_add(QStringView path)

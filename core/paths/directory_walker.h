@@ -7,6 +7,7 @@
 
 #include <dirent.h>
 
+#include <functional>
 #include <memory>
 
 // Lists one folder, entry by entry, without "." and "..". An entry costs no system call of its own, unless
@@ -25,6 +26,7 @@ public:
 
     int last_error() const { return last_error_; } // ENOENT at the end
     const QString &base_path() const { return base_path_; }
+    QString mask() const;
     QString last_dir() const; // the name of the folder
 
 private:
@@ -42,6 +44,10 @@ private:
     std::unique_ptr<DIR, Close> folder_;
     int last_error_ = 0;
 };
+
+// Whether a name fits a mask with * and ?; an empty one fits all. With `use_regex`, brackets are no sets.
+using IMaskMatcher = std::function<bool(const QString &name)>;
+IMaskMatcher new_mask_matcher(const QString &mask, bool use_regex);
 
 // The folders that a walk has been in, so that links can't lead it in circles. A folder is recognised under
 // whatever name it is reached.

@@ -2,6 +2,7 @@
 
 #include <QStringList>
 
+#include <dirent.h>
 #include <sys/stat.h>
 
 using namespace Qt::StringLiterals;
@@ -61,12 +62,19 @@ mode_t TFileAttributeHelper::platform_get(TFileAttributes attributes)
     for (const auto &[type, bits] : types)
         if (attributes.contains(type))
             return mode | bits;
-    return mode;
+    return attributes.contains(faWhiteout) ? mode | DTTOIF(DT_WHT) : mode;
 }
 
 mode_t TFileAttributeHelper::posix_mod(TFileAttributes attributes)
 {
     return platform_get(attributes) & permission_bits;
+}
+
+void TFileAttributeHelper::set_posix_mod(TFileAttributes &attributes, mode_t mode)
+{
+    for (const auto &[permission, bit] : permissions)
+        if (bit & permission_bits)
+            mode &bit ? attributes.insert(permission) : attributes.remove(permission);
 }
 
 QString TFileAttributeHelper::posix_mod_str(TFileAttributes attributes)

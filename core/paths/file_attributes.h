@@ -47,6 +47,7 @@ mode_t platform_get(TFileAttributes attributes);
 // The nine permission bits alone, as a number and as text: "644".
 mode_t posix_mod(TFileAttributes attributes);
 QString posix_mod_str(TFileAttributes attributes);
+void set_posix_mod(TFileAttributes &attributes, mode_t mode); // all else stays
 
 // "file,normal,644"
 QString as_string(TFileAttributes attributes);

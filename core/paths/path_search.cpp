@@ -95,6 +95,18 @@ QString TPath::Combine(Tknown_folder folder, QStringView sub_path, const Combine
     return {};
 }
 
+QString TPath::Combine(Tknown_folder_set folders, QStringView sub_path, CombineOptions options)
+{
+    options.verify_exist = true;
+    for (const EnumeratorInfo &folder : type_info<Tknown_folder>().enumerators) {
+        if (!folders.contains(Tknown_folder(folder.value)))
+            continue;
+        if (QString path = Combine(Tknown_folder(folder.value), sub_path, options); !path.isEmpty())
+            return path;
+    }
+    return {};
+}
+
 QString TPath::Resolve(QStringView path, const QStringList &folders)
 {
     char real_path[PATH_MAX];

@@ -27,6 +27,8 @@ struct CombineOptions {
 };
 QString Combine(QStringView folder, QStringView sub_path, const CombineOptions &options);
 QString Combine(Tknown_folder folder, QStringView sub_path, const CombineOptions &options);
+// The first that exists below the folders, whatever `verify_exist` says.
+QString Combine(Tknown_folder_set folders, QStringView sub_path, CombineOptions options);
 
 // The real path, with links resolved, of what is there; else the first file of that name in the folders.
 QString Resolve(QStringView path, const QStringList &folders = GetEnvironmentSearchPathes());

@@ -19,6 +19,7 @@ std::optional<TUserInfos> get_user_infos(const QString &name)
     if (!found)
         return std::nullopt;
     return TUserInfos{QString::fromUtf8(found->pw_name),
+                      QString::fromUtf8(found->pw_passwd),
                       found->pw_uid,
                       found->pw_gid,
                       QString::fromUtf8(found->pw_gecos),

@@ -6,6 +6,7 @@
 
 struct TUserInfos {
     QString name;
+    QString password; // as the database gives it, which is mostly "x"
     quint32 uid = 0;
     quint32 gid = 0;
     QString gecos; // the full name and more

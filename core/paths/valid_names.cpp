@@ -17,6 +17,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr qsizetype longest_file_name = 255; // bytes
+constexpr qsizetype longest_path_part = 250; // UTF-16 units
 // The rest is for an extension, a counter, and what programs append to unfinished files.
 constexpr qsizetype longest_stem = 200;
 constexpr qsizetype longest_extension = 16;
@@ -154,7 +155,7 @@ QString TPath::MakeValidPath(QStringView path, TPathCharset charset)
 {
     QStringList parts = SplitDirectories(path);
     for (QString &part : parts) {
-        const QString valid = MakeValidName(part, &part != &parts.last(), charset);
+        const QString valid = MakeValidName(part, &part != &parts.last(), charset, {}, longest_path_part);
         // A name must not turn into a step to another folder.
         part = valid != part && (valid == u"." || valid == u"..") ? QString() : valid;
     }

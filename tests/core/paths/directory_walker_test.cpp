@@ -94,3 +94,19 @@ TEST_F(DirectoryWalker, AFolderIsKnownUnderEveryName)
     EXPECT_FALSE(visited.find_or_add(path(u"a"_s)));
     EXPECT_EQ(visited.getlist(), QStringList({path(u"a"_s)}));
 }
+
+TEST(MaskMatcher, BracketsAreSetsOnlyForThePlainOne)
+{
+    const struct {
+        QString mask, name;
+        bool plain, by_expression;
+    } cases[] = {
+        {u"a?c*.mp4"_s, u"abcXYZ.mp4"_s, true, true}, {u"a?c*.mp4"_s, u"abcXYZ_mp4"_s, false, false},
+        {u"*.mp4"_s, u"a.mp4.part"_s, false, false},  {u""_s, u"a"_s, true, true},
+        {u"[ab]*"_s, u"a1"_s, true, false},           {u"[ab]*"_s, u"[ab] 1"_s, false, true},
+    };
+    for (const auto &[mask, name, plain, by_expression] : cases) {
+        EXPECT_EQ(new_mask_matcher(mask, false)(name), plain) << name.toStdString();
+        EXPECT_EQ(new_mask_matcher(mask, true)(name), by_expression) << name.toStdString();
+    }
+}

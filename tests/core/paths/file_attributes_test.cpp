@@ -28,3 +28,10 @@ TEST(FileAttributes, AreShown)
     EXPECT_EQ(as_string(platform_set(0040755)), u"directory,pure,755");
     EXPECT_EQ(as_string(platform_set(0120000, ".l")), u"hidden,symlink,000");
 }
+
+TEST(FileAttributes, NewPermissionsLeaveAllElse)
+{
+    TFileAttributes attributes = platform_set(0104646, ".a");
+    set_posix_mod(attributes, 01750);
+    EXPECT_EQ(attributes, platform_set(0104750, ".a"));
+}

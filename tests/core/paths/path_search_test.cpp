@@ -89,3 +89,14 @@ TEST_F(PathSearch, DataIsFoundWhereItIsOrInTheFolders)
     EXPECT_EQ(FindFile(u"/gone/b", folders, true), path(u"bin/b"_s));
     EXPECT_EQ(FindFile(u"/gone/b", folders, false), std::nullopt);
 }
+
+TEST_F(PathSearch, TheFirstOfSeveralFoldersThatHasTheFileWins)
+{
+    QDir().mkpath(path(u"here/a/tool"_s));
+    QDir().mkpath(path(u"here/b"_s));
+    put(path(u"here/b/tool"_s), "");
+    const Tknown_folder_set folders{KF_SEARCH_PATH, KF_CURRENT, KF_ROOT};
+    EXPECT_EQ(Combine(folders, u"a:b", {.file_name = u"tool"_s, .check_multipath = true}),
+              path(u"here/b/tool"_s));
+    EXPECT_EQ(Combine(folders, u"a", {.file_name = u"tool"_s}), u"");
+}
