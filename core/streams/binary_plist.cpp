@@ -180,7 +180,7 @@ QList<quint64> CFObject::references() const
     return references;
 }
 
-std::optional<QString> CFObject::as_string() const
+std::optional<QString> CFObject::as_string(const TBinaryPlist *list) const
 {
     switch (type) {
     case cfot_null:
@@ -200,8 +200,11 @@ std::optional<QString> CFObject::as_string() const
     case cfot_array:
     case cfot_set: {
         QStringList items;
-        for (const quint64 reference : references())
-            items += u"ref:%1"_s.arg(reference);
+        for (const quint64 reference : references()) {
+            // One level only: an array may hold itself.
+            const CFObject *item = list ? list->GetObjectByRef(reference) : nullptr;
+            items += (item ? item->as_string() : std::nullopt).value_or(u"ref:%1"_s.arg(reference));
+        }
         return (type == cfot_array ? u"[%1]"_s : u"(%1)"_s).arg(items.join(u','));
     }
     case cfot_dict:

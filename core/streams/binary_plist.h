@@ -27,6 +27,8 @@ enum class ECFObjectType {
     cfot_dict
 };
 
+class TBinaryPlist;
+
 struct CFObject {
     ECFObjectType type;
     QByteArrayView payload; // in the list's own memory
@@ -37,8 +39,9 @@ struct CFObject {
     QVariant value() const;
     // The indexes of the objects in an array or a set; in a dictionary, of all keys and then of all values.
     QList<quint64> references() const;
-    // An array shows the references, [ref:1,ref:2]. A dictionary has no text.
-    std::optional<QString> as_string() const;
+    // An array shows the references, [ref:1,ref:2], or with its list the texts of what they lead to. A
+    // dictionary has no text.
+    std::optional<QString> as_string(const TBinaryPlist *list = nullptr) const;
 
     // The low bytes of an integer. Raises EReadError for another object, and with `size_check` for an integer
     // that is stored in more bytes than T has.

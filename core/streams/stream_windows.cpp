@@ -161,12 +161,14 @@ THookedStream::THookedStream(QIODevice *source, Watcher after_read, Watcher befo
 qint64 THookedStream::readData(char *data, qint64 size)
 {
     const qint64 count = StreamWindow::readData(data, size);
-    after_read_(pos(), {data, std::max<qint64>(count, 0)});
+    if (after_read_)
+        after_read_(pos(), {data, std::max<qint64>(count, 0)});
     return count;
 }
 
 qint64 THookedStream::writeData(const char *data, qint64 size)
 {
-    before_write_(pos(), {data, size});
+    if (before_write_)
+        before_write_(pos(), {data, size});
     return StreamWindow::writeData(data, size);
 }

@@ -1,5 +1,7 @@
 #include "core/streams/utf8_stream_reader.h"
 
+#include "core/streams/align_up.h"
+
 namespace {
 
 QStringConverter::Encoding encoding_of(QIODevice &stream)
@@ -16,8 +18,9 @@ bool is_separator(QChar unit)
 } // namespace
 
 TUTF8StreamReader::TUTF8StreamReader(QIODevice *stream, std::optional<QStringConverter::Encoding> encoding,
-                                     bool skip_bom)
+                                     bool skip_bom, qint64 buffer_size)
     : stream_(stream),
+      page_size_(align_up(std::max<qint64>(buffer_size, 128), 4)),
       decoder_(encoding ? *encoding : encoding_of(*stream),
                skip_bom ? QStringDecoder::Flag::Default : QStringDecoder::Flag::ConvertInitialBom)
 {
@@ -25,9 +28,8 @@ TUTF8StreamReader::TUTF8StreamReader(QIODevice *stream, std::optional<QStringCon
 
 QStringView TUTF8StreamReader::character_at(qsizetype position)
 {
-    constexpr qint64 page_size = 4096;
     while (unread_.size() < position + 2) {
-        const QByteArray page = stream_->read(page_size);
+        const QByteArray page = stream_->read(page_size_);
         if (page.isEmpty())
             break;
         unread_ += QString(decoder_(page));

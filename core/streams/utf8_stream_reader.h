@@ -9,9 +9,10 @@
 // Cuts the text of a stream at stop characters.
 class TUTF8StreamReader {
 public:
-    // Without an encoding, a byte-order mark tells it, or it is UTF-8.
+    // Without an encoding, a byte-order mark tells it, or it is UTF-8. The stream is read in pages of at
+    // least 128 bytes.
     explicit TUTF8StreamReader(QIODevice *stream, std::optional<QStringConverter::Encoding> encoding = {},
-                               bool skip_bom = true);
+                               bool skip_bom = true, qint64 buffer_size = 4096);
 
     struct Piece {
         QString text;
@@ -28,6 +29,7 @@ private:
     QStringView character_at(qsizetype position); // one unit or two, until the next call; none at the end
 
     QIODevice *const stream_;
+    const qint64 page_size_;
     QStringDecoder decoder_;
     QString unread_;
 };

@@ -8,7 +8,15 @@ bool Compare(QIODevice &stream, QByteArrayView bytes, bool match_size)
 {
     if (match_size && (stream.size() != bytes.size() || !stream.seek(0)))
         return false;
-    return stream.read(bytes.size()) == bytes;
+    if (!stream.isSequential() && stream.bytesAvailable() < bytes.size())
+        return false;
+    while (!bytes.isEmpty()) {
+        const QByteArrayView piece = bytes.first(std::min<qsizetype>(bytes.size(), 128 << 10));
+        if (stream.read(piece.size()) != piece)
+            return false;
+        bytes = bytes.sliced(piece.size());
+    }
+    return true;
 }
 
 QByteArray AsRawByteString(QIODevice &stream, bool preserve_position, qint64 size_max)

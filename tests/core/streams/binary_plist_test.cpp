@@ -43,6 +43,12 @@ try {
     return error.what();
 }
 
+TEST(BinaryPlist, AnArrayShowsItsItemsWithTheList)
+{
+    const std::optional<TBinaryPlist> list = load(recorded);
+    EXPECT_EQ(list.value().content(*list->GetFirstDict()).value(u"arr"_s)->as_string(&*list), u"[1,x]"_s);
+}
+
 TEST(BinaryPlist, GivesTheTextOfAKey)
 {
     const std::optional<TBinaryPlist> list = load(recorded);

@@ -97,3 +97,13 @@ TEST(CopyFromWithProgress, ReportsEachPieceAndStopsWhenTold)
 }
 
 } // namespace
+
+TEST(WholeStream, ALongComparisonSeesTheLastByteAndTooShortAStreamIsNotRead)
+{
+    const QByteArray bytes(300'000, 'a');
+    Stream stream(bytes + 'b');
+    EXPECT_FALSE(Compare(stream, bytes + "bb", false));
+    EXPECT_EQ(stream.pos(), 0);
+    EXPECT_FALSE(Compare(stream, bytes + 'c', true));
+    EXPECT_TRUE(Compare(stream, bytes + 'b', true));
+}
