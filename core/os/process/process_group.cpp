@@ -58,9 +58,12 @@ int ProcessGroup::start(Spawn program, ErrorOutput errors, bool reads)
     program.output = errors == ErrorOutput::Alone ? -1 : output.get();
     program.errors = errors == ErrorOutput::Apart ? apart.get() : output.get();
 
-    group_ = input && output && program.errors >= 0 ? spawn(program) : 0;
+    if (input && output && program.errors >= 0 && start_guard()) {
+        program.announcement = lifeline_.get();
+        group_ = spawn(program);
+    }
     leader_ = group_ != 0 ? wait_for_process(group_) : nullptr;
-    if (!leader_ || !start_guard()) {
+    if (!leader_) {
         const int error = errno;
         end_group();
         errno = error;
@@ -74,14 +77,16 @@ int ProcessGroup::start(Spawn program, ErrorOutput errors, bool reads)
 }
 
 // The guard waits on a line that only we hold open. If it closes, we have died, and the guard kills the
-// group.
+// group. It comes first and hears the group's number from the program's own process, so there is no moment at
+// which our death would leave that behind.
 bool ProcessGroup::start_guard()
 {
     const Descriptor line = new_line(lifeline_);
     const Descriptor nowhere = null_device();
     if (!line || !nowhere)
         return false;
-    const int guard = spawn({.args = {u"/bin/sh"_s, u"-c"_s, u"read -r end; kill -KILL -%1"_s.arg(group_)},
+    const QString script = u"read -r group || exit; read -r end; kill -KILL -$group"_s;
+    const int guard = spawn({.args = {u"/bin/sh"_s, u"-c"_s, script},
                              .folder = u"/"_s,
                              .merge_env = false,
                              .input = line.get(),
@@ -120,6 +125,11 @@ bool ProcessGroup::write(QByteArrayView data)
            ::send(input_.get(), data.data(), data.size(), MSG_DONTWAIT | MSG_NOSIGNAL) == data.size();
 }
 
+void ProcessGroup::close_input()
+{
+    input_ = Descriptor();
+}
+
 bool ProcessGroup::send_signal(int signal)
 {
     return group_ != 0 && ::kill(-group_, signal) == 0;
@@ -134,7 +144,7 @@ void ProcessGroup::end_group()
         guard_->send_signal(SIGKILL);
     leader_ = guard_ = nullptr;
     lifeline_ = Descriptor();
-    input_ = Descriptor();
+    close_input();
     for (Source *source : {&out_, &err_}) {
         if (source->notifier)
             read(*source);

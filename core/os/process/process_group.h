@@ -28,6 +28,7 @@ public:
 
     // Never waits: false unless there is room for all of it.
     bool write(QByteArrayView data);
+    void close_input();
     // To every process of the group.
     bool send_signal(int signal);
 

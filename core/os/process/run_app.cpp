@@ -3,6 +3,8 @@
 #include "core/os/process/command_line.h"
 #include "core/os/process/process_table.h"
 
+#include <QEventLoop>
+
 #include <algorithm>
 #include <cerrno>
 #include <csignal>
@@ -15,6 +17,7 @@ using enum ERunAppTerminationReason;
 namespace {
 
 constexpr qsizetype longest_record = 64 << 20;
+constexpr std::chrono::seconds sudo_patience{2};
 
 // Signals by which programs are asked to end. Any other is a crash.
 bool is_request(int signal)
@@ -83,6 +86,17 @@ bool TRunApp::merge_arg(const QString &argument)
     return true;
 }
 
+int TRunApp::merge_args(const QStringList &arguments)
+{
+    return int(std::ranges::count_if(arguments, [this](const QString &one) { return merge_arg(one); }));
+}
+
+void TRunApp::add_environment(const QString &key, const QString &value)
+{
+    if (const QString name = key.trimmed(); !name.isEmpty())
+        program_.variables.insert(name, value);
+}
+
 bool TRunApp::is_active() const
 {
     return state_ == runapp_initrun || state_ == runapp_running;
@@ -110,11 +124,25 @@ bool TRunApp::run()
     return true;
 }
 
+bool TRunApp::WaitFor(QDeadlineTimer deadline)
+{
+    if (is_finished())
+        return true;
+    const auto self = shared_from_this();
+    QEventLoop loop;
+    connect(this, &TRunApp::on_job_stopped, &loop, &QEventLoop::quit);
+    if (!deadline.isForever())
+        QTimer::singleShot(std::chrono::milliseconds(deadline.remainingTime()), &loop,
+                           [&loop] { loop.exit(1); });
+    return loop.exec() == 0 && is_finished();
+}
+
 // Says what went wrong.
 QString TRunApp::start_process()
 {
     Spawn program = program_;
     sudo_.reset();
+    is_sudo_asked_ = false;
     if (sudo_login_) {
         const std::optional<QStringList> command = sudo_.emplace(*sudo_login_).command(args());
         if (!command)
@@ -133,8 +161,8 @@ bool TRunApp::write_stdin(QByteArrayView data)
 void TRunApp::begin(int process_id)
 {
     process_id_ = process_id;
-    if (silence_.interval() > 0)
-        silence_.start();
+    if (run_timeout_.count() > 0)
+        silence_.start(run_timeout_);
     set_state(runapp_initrun);
     emit on_job_started(this);
 }
@@ -213,7 +241,7 @@ void TRunApp::take_output(Stream &stream, QByteArray piece)
     if (sudo_ && sudo_->take_prompt(piece)) {
         const std::optional<QByteArray> answer = sudo_->next_answer();
         if (!answer || !write_stdin(*answer))
-            send_signal(SIGQUIT);
+            process_.close_input(); // sudo may sleep through a signal, but not through this
     }
     if (const std::optional<double> percent = percentage_in(piece)) {
         progress_ = percent;
@@ -226,7 +254,7 @@ void TRunApp::hand_on(Stream &stream, const QByteArray &piece)
 {
     if (piece.isEmpty())
         return;
-    if (silence_.isActive())
+    if (silence_.isActive() && term_reason_ == termreason_none)
         silence_.start();
     if (stream.recorded)
         add_to_record(stream.record, piece);
@@ -307,6 +335,11 @@ void TRunApp::stop(ERunAppTerminationReason reason, int exit_code)
     if (term_reason_ == termreason_none) {
         term_reason_ = reason;
         exit_code_ = exit_code;
+    }
+    // We can't reach what runs as another user. sudo passes a request on to it, but not its own death.
+    if (sudo_ && !glued_ && !std::exchange(is_sudo_asked_, true)) {
+        send_signal(SIGTERM);
+        return silence_.start(sudo_patience);
     }
     send_signal(SIGKILL);
 }

@@ -4,6 +4,7 @@
 #include "core/os/process/process_group.h"
 #include "core/os/process/sudo.h"
 
+#include <QDeadlineTimer>
 #include <QPointer>
 #include <QTimer>
 
@@ -29,8 +30,7 @@ enum class ERunAppTerminationReason {
 
 enum class EAppGlueResult { glueresult_busy, glueresult_appnotfound, glueresult_glued };
 
-// One outside program: what to run, its run, and what it writes. Nothing here waits; signals tell what
-// happens.
+// One outside program: what to run, its run, and what it writes. Signals tell what happens.
 //
 // A program ends with its last owner and with us, however we end, and takes along all that it started.
 class TRunApp : public QObject, public std::enable_shared_from_this<TRunApp> {
@@ -41,9 +41,11 @@ public:
     const QStringList &args() const { return program_.args; }
     void set_args(const QStringList &args) { program_.args = args; }
     QString command_line() const;
-    bool merge_arg(const QString &argument); // unless it is there already
+    bool merge_arg(const QString &argument);      // unless it is there already
+    int merge_args(const QStringList &arguments); // how many were new
+    const Spawn &program() const { return program_; }
     void set_default_dir(const QString &folder) { program_.folder = folder; }
-    void add_environment(const QString &key, const QString &value) { program_.variables.insert(key, value); }
+    void add_environment(const QString &key, const QString &value);
     void set_merge_env(bool merge) { program_.merge_env = merge; } // by default it inherits our variables too
     void set_sudo(const std::optional<SudoLogin> &login) { sudo_login_ = login; }
 
@@ -58,8 +60,8 @@ public:
     void set_record_stderr(bool record) { err_.recorded = record; }
     void set_line_split(bool split) { line_split_ = split; }
 
-    // The program is killed after a silence of this length; 0 is no limit.
-    void set_run_timeout(std::chrono::milliseconds timeout) { silence_.setInterval(timeout); }
+    // The program is killed after a silence of this length; 0 is no limit. Counts from the next run on.
+    void set_run_timeout(std::chrono::milliseconds timeout) { run_timeout_ = timeout; }
 
     // The owner's mark.
     qint64 tag() const { return tag_; }
@@ -68,6 +70,8 @@ public:
     // False after a run, until reset().
     bool run();
     bool reset(bool reset_environment = false);
+    // Whether the run ends in that time. This one waits, so it is not for a thread that has windows.
+    bool WaitFor(QDeadlineTimer deadline = QDeadlineTimer::Forever);
     // Ends a run that will not start; its receivers hear of it as of any end.
     bool cancel();
 
@@ -105,6 +109,8 @@ public:
     // What the last run wrote; of more than 64 MiB only the end.
     const QByteArray &stdout_rec() const { return out_.record; }
     const QByteArray &stderr_rec() const { return err_.record; }
+    void clear_stdout_rec() { out_.record.clear(); }
+    void clear_stderr_rec() { err_.record.clear(); }
 
 signals:
     void about_to_run();                    // arguments and environment can still be set
@@ -148,6 +154,7 @@ private:
     std::optional<SudoLogin> sudo_login_;
     bool reads_stdin_ = false;
     bool line_split_ = false;
+    std::chrono::milliseconds run_timeout_ = {};
     qint64 tag_ = 0;
 
     ERunAppState state_ = ERunAppState::runapp_ready;
@@ -157,6 +164,7 @@ private:
     int process_id_ = 0;
     std::optional<double> progress_;
     std::optional<SudoDialogue> sudo_;
+    bool is_sudo_asked_ = false; // to end
     Stream out_{&TRunApp::on_stdout_lines};
     Stream err_{&TRunApp::on_stderr_lines};
     QTimer silence_;

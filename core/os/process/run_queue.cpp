@@ -26,9 +26,14 @@ std::chrono::milliseconds TRunjob::delayed_start() const
     return std::chrono::ceil<std::chrono::milliseconds>(due_.remainingTimeAsDuration());
 }
 
+QDateTime TRunjob::start_dtime() const
+{
+    return timing_.start_time.isValid() ? timing_.start_time : timing_.schedule_time;
+}
+
 bool TRunjob::schedule()
 {
-    if (run_state_ != rjs_idle || !queue_)
+    if (run_state_ > rjs_scheduled || !queue_)
         return false;
     run_state_ = rjs_scheduled;
     queue_->wake();
@@ -64,14 +69,14 @@ void TRunjob::follow(ERunAppState state)
     const auto self = shared_from_this();
     if (state == ERunAppState::runapp_initrun) {
         run_state_ = rjs_running;
-        start_time_ = QDateTime::currentDateTime();
+        timing_.start_time = QDateTime::currentDateTime();
         if (queue_)
             emit queue_->on_queue_action(this, rqa_job_started);
     } else if (state == ERunAppState::runapp_terminated) {
         run_state_ = rjs_terminated;
-        end_time_ = QDateTime::currentDateTime();
+        timing_.end_time = QDateTime::currentDateTime();
         if (queue_)
-            queue_->remove_job(self);
+            queue_->remove_job(self, timing_.start_time.isValid() ? rqa_job_ended : rqa_job_cancelled);
     }
 }
 
@@ -125,18 +130,17 @@ void TRunQueue::add_job(const std::shared_ptr<TRunjob> &job, std::chrono::millis
     job->run_state_ = rjs_idle;
     job->due_ = QDeadlineTimer(delay);
     job->queue_index_ = ++queued_total_;
-    job->start_time_ = QDateTime::currentDateTime().addMSecs(delay.count());
-    job->end_time_ = {};
+    job->timing_ = {.schedule_time = QDateTime::currentDateTime().addMSecs(delay.count())};
     jobs_.removeOne(job); // kept from its last turn
     jobs_.append(job);
     emit on_queue_action(job.get(), rqa_job_added);
 }
 
-void TRunQueue::remove_job(const std::shared_ptr<TRunjob> &job)
+void TRunQueue::remove_job(const std::shared_ptr<TRunjob> &job, ERunQueueAction action)
 {
     if (!keep_finished_)
         jobs_.removeOne(job);
-    emit on_queue_action(job.get(), job->canceled() ? rqa_job_cancelled : rqa_job_ended);
+    emit on_queue_action(job.get(), action);
     wake();
 }
 

@@ -8,7 +8,15 @@
 
 enum class ERunJobState { rjs_idle, rjs_scheduled, rjs_running, rjs_terminated };
 
+// A job that has started has an end, even if it is cancelled.
 enum class ERunQueueAction { rqa_job_added, rqa_job_started, rqa_job_ended, rqa_job_cancelled };
+
+// One turn of a job. What has not happened has no valid time.
+struct TRunJobTiming {
+    QDateTime schedule_time = {};
+    QDateTime start_time = {};
+    QDateTime end_time = {};
+};
 
 class TRunQueue;
 
@@ -25,9 +33,9 @@ public:
     std::chrono::milliseconds delayed_start() const; // how long it still has to wait for its time
     int uid() const { return uid_; }                 // among all jobs, from 1
     int queue_index() const { return queue_index_; } // the queue's total when it last came in
-    // Of its last turn. Until it starts, the time that it is due; until it ends, no valid time.
-    QDateTime start_dtime() const { return start_time_; }
-    QDateTime end_dtime() const { return end_time_; }
+    const TRunJobTiming &last_timing() const { return timing_; }
+    QDateTime start_dtime() const; // until it starts, the time that it is due
+    QDateTime end_dtime() const { return timing_.end_time; }
 
     bool schedule();
     // Once more, after its end.
@@ -50,8 +58,7 @@ private:
     QDeadlineTimer due_;
     const int uid_;
     int queue_index_ = 0;
-    QDateTime start_time_;
-    QDateTime end_time_;
+    TRunJobTiming timing_;
 };
 
 // Starts its jobs in the order they came, each when its time has come, and no more at once than running_max.
@@ -71,10 +78,8 @@ public:
     void set_running_max(int maximum); // 0 is no limit
     bool blocked() const { return blocked_; }
     void set_blocked(bool blocked); // starts nothing for now
-    void set_start_rate(std::chrono::milliseconds pause)
-    {
-        start_rate_ = pause;
-    }                                                            // the least between two starts
+    // The least time between two starts.
+    void set_start_rate(std::chrono::milliseconds pause) { start_rate_ = pause; }
     void set_keep_finished(bool keep) { keep_finished_ = keep; } // so that they still count
     int getcount(ERunJobState state) const;
     int queued_total() const { return queued_total_; } // how often a job came in
@@ -85,7 +90,7 @@ signals:
 private:
     friend TRunjob;
     void add_job(const std::shared_ptr<TRunjob> &job, std::chrono::milliseconds delay);
-    void remove_job(const std::shared_ptr<TRunjob> &job);
+    void remove_job(const std::shared_ptr<TRunjob> &job, ERunQueueAction action);
     void wake();
     void start_next();
 

@@ -13,6 +13,8 @@ struct Spawn {
     int input = -1;
     int output = -1;
     int errors = -1;
+    // A socket on which the process itself tells its id, as a line, before it becomes the program.
+    int announcement = -1;
 };
 
 // The id of the process, which then runs the program; else 0, and errno tells why. Costs no copy of our

@@ -42,5 +42,8 @@ std::optional<QByteArray> SudoDialogue::next_answer()
         password = login_.ask_root_password(attempts_);
     else if (attempts_ == 1)
         password = login_.password;
-    return password ? std::optional(password->toUtf8() + '\r') : std::nullopt;
+    // What follows a line end would be the program's input.
+    if (!password || password->contains(u'\r') || password->contains(u'\n'))
+        return std::nullopt;
+    return password->toUtf8() + '\r';
 }

@@ -215,6 +215,30 @@ TEST(RunApp, NothingIsLeftBehindWhenWeAreKilled)
     we.waitForFinished();
 }
 
+TEST(RunApp, NorWhenWeAreKilledTheMomentThatItStarts)
+{
+    const QString mark = new_mark();
+    QProcess we;
+    we.start(QCoreApplication::applicationFilePath(),
+             {u"--run-and-die"_s, u"/bin/sh"_s, u"-c"_s, u"sleep 60; : "_s + mark});
+    ASSERT_TRUE(we.waitForFinished());
+    EXPECT_EQ(we.exitCode(), SIGKILL);
+    EXPECT_TRUE(all_are_gone(mark));
+}
+
+TEST(RunApp, ATimeoutThatIsLiftedDuringARunDoesNotEndIt)
+{
+    const auto run = new_shell(u"read line"_s);
+    run->set_reads_stdin(true);
+    run->set_run_timeout(1h);
+    ASSERT_TRUE(run->run());
+    run->set_run_timeout(0ms);
+    EXPECT_FALSE(run->WaitFor(100ms));
+    EXPECT_TRUE(run->write_stdin("\n"));
+    EXPECT_TRUE(run->WaitFor(20s));
+    EXPECT_EQ(run->exit_code(), 0);
+}
+
 TEST(RunApp, OfAnEndlessOutputOnlyTheEndIsKept)
 {
     const auto run = new_shell(u"head -c 200000000 /dev/zero; echo end"_s);

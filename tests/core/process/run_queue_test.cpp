@@ -73,8 +73,15 @@ TEST_F(RunQueueTest, JobsStartInOrderButNoneWaitsForOneWhoseTimeHasNotCome)
 
 TEST_F(RunQueueTest, AWaitingJobIsCancelledAtOnceAndARunningOneOnlyByForce)
 {
+    using enum ERunQueueAction;
+    QList<ERunQueueAction> actions;
+    const QObject listener;
+    QObject::connect(&queue_, &TRunQueue::on_queue_action, &listener,
+                     [&](TRunjob *, ERunQueueAction action) { actions += action; });
     const auto waiting = add(u"waiting"_s, 1h);
+    EXPECT_TRUE(waiting->schedule());
     EXPECT_TRUE(waiting->cancel(false));
+    EXPECT_FALSE(waiting->schedule());
     EXPECT_EQ(ended_, QStringList({u"waiting"_s}));
     EXPECT_TRUE(waiting->cancel(false));
     EXPECT_EQ(ended_.size(), 1);
@@ -86,6 +93,8 @@ TEST_F(RunQueueTest, AWaitingJobIsCancelledAtOnceAndARunningOneOnlyByForce)
     ASSERT_TRUE(wait_for([&] { return running->run_state() == rjs_terminated; }, 1s));
     EXPECT_TRUE(running->canceled());
     EXPECT_EQ(running->runapp()->term_reason(), ERunAppTerminationReason::termreason_killed);
+    EXPECT_EQ(actions,
+              (QList{rqa_job_added, rqa_job_cancelled, rqa_job_added, rqa_job_started, rqa_job_ended}));
 }
 
 TEST_F(RunQueueTest, AReceiverOfTheEndCanRepeatTheJob)

@@ -6,12 +6,16 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Stands in for sudo, which would ask nothing of root. Its password is "right".
+// Stands in for sudo, which would ask nothing of root. Its password is "right". As the real one, it takes no
+// notice of SIGQUIT while it asks, and gives up at the end of its input.
 constexpr char stand_in[] = R"sh(
 [ "$1 $2 $3 $4 $5" = "-u anna -k -S -p" ] || exit 9
+trap "" QUIT
 for attempt in 1 2 3; do
     printf %s "$6" >&2
-    [ "$(head -c 6)" = "$(printf 'right\r')" ] && echo "asked with $6." && shift 7 && exec "$@"
+    typed=$(head -c 6)
+    [ -n "$typed" ] || exit 1
+    [ "$typed" = "$(printf 'right\r')" ] && echo "asked with $6." && shift 7 && exec "$@"
     echo "Sorry, try again." >&2
 done
 exit 1)sh";
@@ -55,6 +59,26 @@ TEST_F(Sudo, ASourceIsAskedAtEachPrompt)
         run_as({u"anna"_s, {}, [](int attempt) { return attempt < 3 ? u"wrong"_s : u"right"_s; }});
     EXPECT_EQ(run->exit_code(), 0);
     EXPECT_EQ(run->stdout_rec().count("Sorry"), 2);
+}
+
+TEST_F(Sudo, APasswordOfSeveralLinesIsNotTyped)
+{
+    const auto run = run_as({u"anna"_s, u"right\rinput"_s});
+    EXPECT_EQ(run->exit_code(), 1);
+    EXPECT_EQ(run->stdout_rec(), "");
+}
+
+TEST_F(Sudo, AKillIsFirstARequestThatCanBePassedOn)
+{
+    const auto run = new_shell(u"trap 'echo asked' TERM; echo ready; while :; do sleep 0.1; done"_s);
+    run->set_sudo(SudoLogin{u"anna"_s, u"right"_s});
+    ASSERT_TRUE(run->run());
+    ASSERT_TRUE(wait_for([&] { return run->stdout_rec().endsWith("ready\n"); }));
+    run->clear_stdout_rec();
+    EXPECT_TRUE(run->kill(7));
+    ASSERT_TRUE(run->WaitFor(std::chrono::seconds(20)));
+    EXPECT_TRUE(run->stdout_rec().contains("asked"));
+    EXPECT_EQ(run->exit_code(), 7);
 }
 
 TEST_F(Sudo, WithoutItNothingStarts)
