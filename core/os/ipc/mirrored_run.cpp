@@ -16,6 +16,7 @@ bool mirror_run(TRunApp &run, TRemoteOperation &operation)
     });
     if (run.args().isEmpty()) {
         run.set_args(split_command_line(operation.record().source));
+        run.setObjectName(operation.record().target);
         run.set_default_dir(operation.record().Getparams(u"current_directory"_s));
     }
 

@@ -46,9 +46,9 @@ void send(QLocalSocket &socket, const QByteArray &message)
 // Nothing until a whole message is there.
 std::optional<QByteArray> receive(QLocalSocket &socket, const PipeOptions &options)
 {
-    const QByteArray bytes = socket.peek(socket.bytesAvailable());
-    if (bytes.isEmpty())
+    if (socket.bytesAvailable() == 0)
         return std::nullopt;
+    const QByteArray bytes = socket.peek(socket.bytesAvailable());
     if (const qsizetype length = options.message_length ? options.message_length(bytes) : bytes.size())
         return socket.read(length);
     if (bytes.size() > longest_message)
@@ -117,7 +117,7 @@ bool TPipeServer::stop()
 }
 
 void TPipeServer::wait(std::chrono::milliseconds inactivity_timeout,
-                       const std::function<void(EPipeServerWaitResult)> &done)
+                       const std::function<void(EPipeServerWaitResult)> &done, bool expects_more)
 {
     if (!running())
         return done(EPipeServerWaitResult::WrServerNotStarted);
@@ -129,7 +129,8 @@ void TPipeServer::wait(std::chrono::milliseconds inactivity_timeout,
         done(result);
     };
     connect(this, &TPipeServer::stopped, idle, [end] { end(EPipeServerWaitResult::WrServerStopped); });
-    connect(this, &TPipeServer::client_disconnected, idle, qOverload<>(&QTimer::start));
+    connect(this, &TPipeServer::client_disconnected, idle,
+            [=] { idle->start(expects_more ? inactivity_timeout : 0ms); });
     connect(idle, &QTimer::timeout, this, [this, end] {
         if (clients_ == 0)
             end(EPipeServerWaitResult::WrServerNoClient);
@@ -149,7 +150,8 @@ void TPipeServer::take_connections()
             continue;
         }
         const int id = next_client_id_++;
-        connect(client, &QLocalSocket::readyRead, this, [this, client] { serve(*client); });
+        connect(client, &QLocalSocket::readyRead, this,
+                [this, client, id, next_index = 0]() mutable { serve(*client, id, next_index); });
         connect(client, &QLocalSocket::disconnected, this, [this, id] {
             --clients_;
             emit client_disconnected(id);
@@ -159,12 +161,12 @@ void TPipeServer::take_connections()
     }
 }
 
-void TPipeServer::serve(QLocalSocket &client)
+void TPipeServer::serve(QLocalSocket &client, int client_id, int &next_index)
 {
     while (const std::optional<QByteArray> message = receive(client, options_)) {
         std::optional<QByteArray> reply;
         try {
-            reply = handler_(*message);
+            reply = handler_({*message, client_id, next_index++});
         } catch (const std::exception &error) {
             qWarning("A message to %s was not served: %s", qPrintable(name_), error.what());
         }

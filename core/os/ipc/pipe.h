@@ -22,6 +22,12 @@ struct PipeOptions {
     std::function<qsizetype(const QByteArray &bytes)> message_length = {};
 };
 
+struct PipeMessage {
+    QByteArray bytes;
+    int client_id; // as the server's signals tell it
+    int index;     // among this client's messages, from 0
+};
+
 enum class EPipeServerWaitResult { WrServerNotStarted, WrServerStopped, WrServerNoClient };
 
 class TPipeServer : public QObject {
@@ -30,7 +36,7 @@ class TPipeServer : public QObject {
 public:
     // Makes the reply to a message; an empty one is not sent. Without a reply, and after an exception, that
     // client's connection is closed.
-    using MessageHandler = std::function<std::optional<QByteArray>(const QByteArray &message)>;
+    using MessageHandler = std::function<std::optional<QByteArray>(const PipeMessage &message)>;
 
     // Without a name it gets a new one. Its clients are of its own user, or of the one who owns its folder.
     TPipeServer(const QString &name, const MessageHandler &handler, const PipeOptions &options = {});
@@ -41,9 +47,10 @@ public:
     // Gives up the name; clients that are there are served until they leave. False when it didn't run.
     bool stop();
 
-    // Calls `done` once: when the server stops, or when it has had no client for that long.
+    // Calls `done` once: when the server stops, or when it has had no client for that long. Unless
+    // `expects_more`, also as soon as its last client leaves.
     void wait(std::chrono::milliseconds inactivity_timeout,
-              const std::function<void(EPipeServerWaitResult)> &done);
+              const std::function<void(EPipeServerWaitResult)> &done, bool expects_more = true);
 
     const QString &name() const { return name_; }
     bool running() const { return server_.isListening(); }
@@ -57,7 +64,7 @@ signals:
 
 private:
     void take_connections();
-    void serve(QLocalSocket &client);
+    void serve(QLocalSocket &client, int client_id, int &next_index);
 
     const QString name_;
     const MessageHandler handler_;

@@ -4,6 +4,7 @@
 #include "core/os/ipc/runtime_path.h"
 
 #include <fcntl.h>
+#include <unistd.h>
 
 #include <cerrno>
 
@@ -22,9 +23,19 @@ Descriptor open_lock_file(const QString &name, EFileOpenMode mode)
 
 int ProcessLock::take(const QString &name)
 {
+    return lock(name, F_OFD_SETLK);
+}
+
+int ProcessLock::wait_for(const QString &name)
+{
+    return lock(name, F_OFD_SETLKW);
+}
+
+int ProcessLock::lock(const QString &name, int command)
+{
     Descriptor file = open_lock_file(name, EFileOpenMode::fom_open_always);
-    struct flock lock = whole_file;
-    if (!file || ::fcntl(file.get(), F_OFD_SETLK, &lock) != 0)
+    struct flock range = whole_file;
+    if (!file || TEMP_FAILURE_RETRY(::fcntl(file.get(), command, &range)) != 0)
         return errno;
     file_ = std::move(file);
     return 0;

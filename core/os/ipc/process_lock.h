@@ -10,11 +10,14 @@ class ProcessLock {
 public:
     // 0, or the number of the error: EAGAIN while another process holds the name.
     int take(const QString &name);
+    int wait_for(const QString &name); // as long as another holds it
     void release() { file_ = Descriptor(); }
     bool is_held() const { return bool(file_); }
 
     static bool is_taken(const QString &name);
 
 private:
+    int lock(const QString &name, int command);
+
     Descriptor file_;
 };

@@ -6,6 +6,7 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QRegularExpression>
 
 #include <algorithm>
 #include <cmath>
@@ -83,7 +84,7 @@ bool TRemoteOpRecord::pause()
 
 bool TRemoteOpRecord::resume()
 {
-    if (!paused || completed)
+    if (!pausable || !paused || completed)
         return false;
     paused = false;
     return true;
@@ -184,9 +185,10 @@ QString TRemoteOpRecord::description() const
 
 QString TRemoteOpRecord::report() const
 {
+    static const QRegularExpression margins(uR"(\A[\x00- ]+|[\x00- ]+\z)"_s);
     QString text;
-    for (const QString &line : reports)
-        text += line.trimmed() + "\r\n"_L1;
+    for (QString line : reports)
+        text += line.remove(margins) + "\r\n"_L1;
     return text;
 }
 
@@ -239,7 +241,9 @@ std::optional<TRemoteOpRecord> TRemoteOpRecord::JSONdecode(const QByteArray &tex
     record.min_value = json["min_value"_L1].toInteger();
     record.cur_value = json["cur_value"_L1].toInteger();
     record.max_value = json["max_value"_L1].toInteger();
-    const QByteArray chrono = QByteArray::fromHex(json["chrono"_L1].toString().toLatin1());
+    static const QRegularExpression whole_bytes(u"^([[:xdigit:]]{2}){0,24}"_s);
+    const QByteArray chrono =
+        QByteArray::fromHex(whole_bytes.match(json["chrono"_L1].toString()).captured().toLatin1());
     std::memcpy(static_cast<void *>(&record.Chrono),
                 chrono.leftJustified(sizeof(TRemoteChrono), 0).constData(), sizeof(TRemoteChrono));
     record.user_cancelled = json["user_cancelled"_L1].toBool() ? LongBool::True : LongBool::False;

@@ -1,5 +1,7 @@
 #include "core/os/ipc/single_instance.h"
 
+#include "core/text/ascii_json.h"
+
 #include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QEventLoop>
@@ -18,11 +20,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-QByteArray to_message(const QJsonObject &object)
-{
-    return QJsonDocument(object).toJson(QJsonDocument::Compact);
-}
-
 // Each side sends one object. What doesn't begin as one won't become one.
 PipeOptions json_messages()
 {
@@ -36,7 +33,7 @@ QJsonObject ask_running_copy(const QString &uid, std::chrono::milliseconds timeo
 {
     const QJsonObject request{{u"new_instance"_s, true},
                               {u"params"_s, QJsonArray::fromStringList(QCoreApplication::arguments())}};
-    const auto reply = TPipeClient(uid, json_messages()).send_message(to_message(request), timeout);
+    const auto reply = TPipeClient(uid, json_messages()).send_message(ascii_json(request), timeout);
     return QJsonDocument::fromJson(reply.value_or(QByteArray())).object();
 }
 
@@ -53,7 +50,7 @@ TAppInstanceControl::TAppInstanceControl(const QString &uid, int max_instances)
     : uid_(uid),
       max_instances_(std::max(1, max_instances)),
       server_(
-          uid, [this](const QByteArray &request) { return answer(request); }, json_messages())
+          uid, [this](const PipeMessage &request) { return answer(request.bytes); }, json_messages())
 {
 }
 
@@ -101,7 +98,7 @@ QByteArray TAppInstanceControl::answer(const QByteArray &request)
     if (json.isNull())
         return request;
     if (std::exchange(restarting_, false))
-        return to_message({{u"allow"_s, true}, {u"wait_for"_s, QCoreApplication::applicationPid()}});
+        return ascii_json({{u"allow"_s, true}, {u"wait_for"_s, QCoreApplication::applicationPid()}});
     if (!json["new_instance"_L1].toBool()) { // a copy takes its leave
         instance_count_ = std::max(0, instance_count_ - 1);
         return {};
@@ -113,7 +110,7 @@ QByteArray TAppInstanceControl::answer(const QByteArray &request)
         ++instance_count_;
         ++instance_id_;
     }
-    return to_message({{u"instance_count"_s, instance_count_},
+    return ascii_json({{u"instance_count"_s, instance_count_},
                        {u"instance_id"_s, instance_id_},
                        {u"exit_code"_s, exit_code}});
 }

@@ -12,6 +12,10 @@ public:
 
     // Nothing in the copy that may run. Any other has to end, with this exit code.
     std::optional<int> start();
+    void stop() { server_.stop(); } // from now on another copy may run
+
+    const QString &uid() const { return uid_; }
+    int max_instances() const { return max_instances_; }
 
     // Gets the command line of a later copy, its program first, and may answer another exit code for it.
     using Receiver = std::function<int(const QStringList &params, int exit_code)>;

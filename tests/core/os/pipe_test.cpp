@@ -33,7 +33,7 @@ TEST(Pipe, EachMessageGetsItsOwnReplyHoweverItArrives)
     const PipeOptions lines{
         .message_length = [](const QByteArray &bytes) { return bytes.indexOf('\n') + 1; }};
     TPipeServer server(
-        name, [](const QByteArray &message) { return '!' + message; }, lines);
+        name, [](const PipeMessage &message) { return '!' + message.bytes; }, lines);
     ASSERT_EQ(server.start(), 0);
     TPipeClient client(name, lines);
     const QByteArray long_message = QByteArray(3'000'000, 'x') + '\n';
@@ -46,11 +46,30 @@ TEST(Pipe, EachMessageGetsItsOwnReplyHoweverItArrives)
     EXPECT_TRUE(wait_for([&] { return other.peek(100) == "!two\n!three\n"; }));
 }
 
+TEST(Pipe, AHandlerHearsWhoseMessageItIsAndTheServerCanEndWithItsLastClient)
+{
+    TPipeServer server({}, [](const PipeMessage &message) {
+        return u"%1/%2"_s.arg(message.client_id).arg(message.index).toLatin1();
+    });
+    ASSERT_EQ(server.start(), 0);
+    bool is_alone = false;
+    server.wait(
+        1h, [&](EPipeServerWaitResult) { is_alone = true; }, false);
+    TPipeClient first(server.name()), second(server.name());
+    EXPECT_EQ(exchange(first, "a"), "0/0");
+    EXPECT_EQ(exchange(second, "a"), "1/0");
+    EXPECT_EQ(exchange(first, "a"), "0/1");
+    first.disconnect();
+    EXPECT_FALSE(wait_for([&] { return is_alone; }, 100ms));
+    second.disconnect();
+    EXPECT_TRUE(wait_for([&] { return is_alone; }));
+}
+
 TEST(Pipe, AHandlerThatFailsCostsOneConnection)
 {
     const QString name = new_name();
-    TPipeServer server(name, [](const QByteArray &message) {
-        return message == "bad" ? throw std::runtime_error("as the test wants") : message;
+    TPipeServer server(name, [](const PipeMessage &message) {
+        return message.bytes == "bad" ? throw std::runtime_error("as the test wants") : message.bytes;
     });
     ASSERT_EQ(server.start(), 0);
     TPipeClient client(name);
@@ -96,7 +115,7 @@ TEST(Pipe, RootServesTheUserInWhoseFolderItListens)
     ASSERT_EQ(::chmod(QFile::encodeName(folder.path()), 0755), 0); // so that the server itself has to refuse
     const PipeOptions options{.socket_dir = folder.path()};
     TPipeServer server(
-        {}, [](const QByteArray &message) { return message; }, options);
+        {}, [](const PipeMessage &message) { return message.bytes; }, options);
     ASSERT_EQ(server.start(), 0);
     for (const uid_t user : {65534u, 65533u}) {
         TPipeClient client(server.name(), options);
@@ -113,13 +132,13 @@ TEST(Pipe, ANameHasOneServer)
     const QString name = new_name();
     TPipeClient client(name);
     {
-        TPipeServer server(name, [](const QByteArray &) { return "first"; });
+        TPipeServer server(name, [](const PipeMessage &) { return "first"; });
         ASSERT_EQ(server.start(), 0);
         EXPECT_EQ(TPipeServer(name, {}).start(), EAGAIN);
         EXPECT_EQ(exchange(client, "who"), "first");
     }
     EXPECT_EQ(exchange(client, "who"), "(not sent)");
-    TPipeServer next(name, [](const QByteArray &) { return "next"; });
+    TPipeServer next(name, [](const PipeMessage &) { return "next"; });
     ASSERT_EQ(next.start(), 0);
     EXPECT_EQ(exchange(client, "who"), "next");
 }
@@ -128,7 +147,7 @@ TEST(Pipe, ALateReplyIsNotTakenForTheNextOne)
 {
     const QString name = new_name();
     TPipeServer server(
-        name, [](const QByteArray &message) { return message == "silence" ? QByteArray() : message; });
+        name, [](const PipeMessage &sent) { return sent.bytes == "silence" ? QByteArray() : sent.bytes; });
     ASSERT_EQ(server.start(), 0);
     TPipeClient client(name);
     EXPECT_EQ(exchange(client, "silence", 50ms), "(nothing)");
@@ -140,7 +159,7 @@ TEST(Pipe, OtherUsersAreTurnedAway)
 {
     const QString name = new_name();
     int messages = 0;
-    TPipeServer server(name, [&](const QByteArray &) { return QByteArray::number(++messages); });
+    TPipeServer server(name, [&](const PipeMessage &) { return QByteArray::number(++messages); });
     ASSERT_EQ(server.start(), 0);
     struct stat status = {};
     ASSERT_EQ(::stat(QFile::encodeName(runtime_path(name + u".sock"_s)), &status), 0);

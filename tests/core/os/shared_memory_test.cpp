@@ -74,6 +74,30 @@ TEST(SharedMemory, AReaderNeverSeesHalfAState)
     writer.join();
 }
 
+TEST(SharedMemory, ChangesOfSeveralWritersAreNeverLost)
+{
+    const QUuid tag = QUuid::createUuid();
+    TSharedMemory block({}, 200, tag);
+    const auto add = [&](int count) {
+        return TSharedMemory::change_data(block.name(), [=](QByteArray &data) { data.append(count, 'x'); });
+    };
+    ASSERT_EQ(block.open(), 0);
+    EXPECT_EQ(add(1), ENOENT);
+    ASSERT_EQ(block.write_data({}), 0);
+    const auto add_hundred = [&] {
+        for (int i = 0; i < 100; ++i)
+            EXPECT_EQ(add(1), 0);
+    };
+    std::thread other(add_hundred);
+    add_hundred();
+    other.join();
+    EXPECT_EQ(add(4096), EFBIG);
+    const auto content = TSharedMemory::read_data(block.name());
+    ASSERT_TRUE(content);
+    EXPECT_EQ(content->data.size(), 200);
+    EXPECT_EQ(content->tag, tag);
+}
+
 TEST(SharedMemory, AKilledOwnerLeavesNothingBehind)
 {
     const QString name = new_name();
