@@ -1,55 +1,107 @@
 #include "core/os/machine/console_text.h"
 
-#include <QRegularExpression>
-
-#include <algorithm>
 #include <cstdio>
+#include <utility>
 
 using namespace Qt::StringLiterals;
+using enum EconsoleColor;
 
 namespace {
 
-struct Color {
-    QLatin1StringView name;
-    int code; // as text; 10 more as background
+constexpr std::pair<QLatin1StringView, EconsoleColor> color_names[] = {
+    {"BLACK"_L1, console_color_black},
+    {"DARKBLUE"_L1, console_color_dark_blue},
+    {"DARKGREEN"_L1, console_color_dark_green},
+    {"LIGHTBLUE"_L1, console_color_light_blue},
+    {"DARKRED"_L1, console_color_dark_red},
+    {"MAGENTA"_L1, console_color_magenta},
+    {"ORANGE"_L1, console_color_orange},
+    {"LIGHTGRAY"_L1, console_color_light_gray},
+    {"GRAY"_L1, console_color_gray},
+    {"BLUE"_L1, console_color_blue},
+    {"GREEN"_L1, console_color_green},
+    {"CYAN"_L1, console_color_cyan},
+    {"RED"_L1, console_color_red},
+    {"PINK"_L1, console_color_pink},
+    {"YELLOW"_L1, console_color_yellow},
+    {"WHITE"_L1, console_color_white},
+    {"DEFAULT"_L1, console_color_default},
 };
 
-constexpr Color colors[] = {
-    {"BLACK"_L1, 30},   {"DARKBLUE"_L1, 34}, {"DARKGREEN"_L1, 32}, {"LIGHTBLUE"_L1, 36}, {"DARKRED"_L1, 31},
-    {"MAGENTA"_L1, 35}, {"ORANGE"_L1, 33},   {"LIGHTGRAY"_L1, 37}, {"GRAY"_L1, 90},      {"BLUE"_L1, 94},
-    {"GREEN"_L1, 92},   {"CYAN"_L1, 96},     {"RED"_L1, 91},       {"PINK"_L1, 95},      {"YELLOW"_L1, 93},
-    {"WHITE"_L1, 97},   {"DEFAULT"_L1, 39},
-};
+bool is_plain(const TColoredConsoleText &segment)
+{
+    return segment.txt_color == console_color_default && segment.bg_color == console_color_default;
+}
 
 } // namespace
 
-QString console_colored(QStringView text)
+std::optional<EconsoleColor> console_color_from_name(QStringView name)
 {
-    static const QRegularExpression marker(uR"(\$\{\s*([^}]*?)(_BG)?\s*\})"_s,
-                                           QRegularExpression::CaseInsensitiveOption);
-    QString colored;
-    qsizetype done = 0;
-    for (const QRegularExpressionMatch &match : marker.globalMatch(text)) {
-        const QString name = match.captured(1).toUpper();
-        const auto *color = std::ranges::find_if(colors, [&](const Color &one) { return one.name == name; });
-        if (color == std::end(colors))
-            break;
-        colored += text.sliced(done, match.capturedStart() - done);
-        colored += u"\x1b[%1m"_s.arg(color->code + (match.hasCaptured(2) ? 10 : 0));
-        done = match.capturedEnd();
-    }
-    colored += text.sliced(done);
-    return done == 0 ? colored : colored + u"\x1b[0m"_s;
+    for (const auto &[known, color] : color_names)
+        if (name == known)
+            return color;
+    return std::nullopt;
 }
 
-void console_writeln_colored(QStringView text)
+ConsoleMarkup parse_console_markup(QStringView text)
 {
-    std::puts(console_colored(text).toUtf8());
+    ConsoleMarkup markup;
+    TColoredConsoleText now;
+    for (qsizetype open; (open = text.indexOf(u"${")) >= 0;) {
+        const qsizetype close = text.indexOf(u'}', open);
+        const QString name =
+            close < 0 ? QString() : text.first(close).sliced(open + 2).toString().trimmed().toUpper();
+        const bool is_background = name.endsWith("_BG"_L1);
+        const std::optional<EconsoleColor> color =
+            console_color_from_name(name.chopped(is_background ? 3 : 0));
+        markup.is_understood = color.has_value();
+        if (!color)
+            break;
+        if (open > 0)
+            markup.segments.append({now.txt_color, now.bg_color, text.first(open).toString()});
+        (is_background ? now.bg_color : now.txt_color) = *color;
+        text = text.sliced(close + 1);
+    }
+    markup.segments.append({now.txt_color, now.bg_color, text.toString()});
+    if (!is_plain(now))
+        markup.segments.append(TColoredConsoleText());
+    return markup;
+}
+
+QString console_colored(const TColoredConsoleText &segment)
+{
+    if (is_plain(segment))
+        return u"\x1b[0m"_s + segment.txt;
+    // Also the default background is named, or that of the segment before would stay.
+    return u"\x1b[%1;%2m"_s.arg(int(segment.txt_color)).arg(int(segment.bg_color) + 10) + segment.txt;
+}
+
+QString console_colored(QStringView markup)
+{
+    const QList<TColoredConsoleText> segments = parse_console_markup(markup).segments;
+    if (segments.size() == 1) // without any colour
+        return segments.first().txt;
+    QString colored;
+    for (const TColoredConsoleText &segment : segments)
+        colored += console_colored(segment);
+    return colored;
+}
+
+void console_write_colored(QStringView markup)
+{
+    std::fputs(console_colored(markup).toUtf8(), stdout);
     std::fflush(stdout);
+}
+
+void console_writeln_colored(QStringView markup)
+{
+    console_write_colored(markup.toString() + u'\n');
 }
 
 bool stdout_version(const QStringList &arguments, const QString &version, const QString &product_id)
 {
+    if (version.isEmpty())
+        return false;
     for (const QString &argument : arguments.mid(1)) {
         const bool asks_version = argument == "-v"_L1 || argument == "--version"_L1;
         const bool asks_product = argument == "-vp"_L1 || argument == "--zempid"_L1;

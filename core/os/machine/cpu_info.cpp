@@ -5,8 +5,6 @@
 
 #include <QSet>
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <utility>
 
@@ -46,7 +44,13 @@ const TCpuInfo &global_cpu_info()
 {
     static const TCpuInfo cpu = [] {
         TCpuInfo info = parse_cpu_info(TFile::ReadRawByteStringFile(u"/proc/cpuinfo").value_or(QByteArray()));
+        static_cast<CpuIdentity &>(info) = read_cpu_identity();
         info.hints = cpu_features();
+        if (info.LogicalCore == 0) { // the kernel has told nothing
+            info.brand_name = info.BCpuName;
+            info.LogicalCore = info.threads_per_package;
+            info.PhysicalCore = info.cores_per_package;
+        }
         return info;
     }();
     return cpu;
@@ -115,5 +119,5 @@ QString TCpuInfo::GetCpuPerformances(const QString &separator) const
     for (const auto &[applies, text] : texts)
         if (applies)
             performances += text + separator;
-    return performances + u"L1 Data cache line size: %1"_s.arg(::sysconf(_SC_LEVEL1_DCACHE_LINESIZE));
+    return performances + u"L1 Data cache line size: %1"_s.arg(L1DataCache.line_size);
 }

@@ -1,10 +1,13 @@
 #pragma once
 
+#include "core/os/machine/cpu_identity.h"
+
 #include <QByteArrayList>
 #include <QString>
 
 // The processor, as logs and reports describe it. Code that depends on it asks cpu_features().
-struct TCpuInfo {
+struct TCpuInfo : CpuIdentity {
+    // These the kernel tells, of the whole machine.
     QString brand_name;
     int LogicalCore = 0;
     int PhysicalCore = 0;
@@ -18,5 +21,5 @@ struct TCpuInfo {
 
 const TCpuInfo &global_cpu_info();
 
-// From the text of /proc/cpuinfo; without hints.
+// From the text of /proc/cpuinfo; without identity and hints.
 TCpuInfo parse_cpu_info(const QByteArray &text);

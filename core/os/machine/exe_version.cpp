@@ -3,6 +3,8 @@
 #include "core/crypto/sha1.h"
 #include "core/files/file_content.h"
 #include "core/os/process/binary.h"
+#include "core/paths/environment.h"
+#include "core/text/ascii_json.h"
 
 #include <QCoreApplication>
 #include <QFile>
@@ -58,13 +60,16 @@ bool SaveExeVersionInfoToFile(const TExeVersion &program, const QString &file_pa
         {u"target"_s, ETargetPlatformHelper::ToString(program.target)},
         {u"fileset"_s, QJsonArray::fromStringList(program.fileset)},
     };
-    return TFile::WriteBytes(file_path.isEmpty() ? program.path + ".version_info.json"_L1 : file_path,
-                             QJsonDocument(json).toJson(QJsonDocument::Compact));
+    return TFile::WriteBytes(file_path.isEmpty() ? program.path + ".version_info.json"_L1
+                                                 : TPath::ResolveEnvVarReferences(file_path, true),
+                             ascii_json(json));
 }
 
 std::optional<TExeVersion> LoadExeVersionInfoFromFile(const QString &file_path)
 {
-    const QByteArray content = TFile::ReadRawByteStringFile(file_path).value_or(QByteArray());
+    const QString path =
+        QFile::exists(file_path) ? file_path : TPath::ResolveEnvVarReferences(file_path, true);
+    const QByteArray content = TFile::ReadRawByteStringFile(path).value_or(QByteArray());
     const QJsonDocument json = QJsonDocument::fromJson(content);
     if (!json.isObject())
         return std::nullopt;

@@ -55,8 +55,8 @@ TEST(CpuInfo, CoresAndInstructionSetsAreReadFromTheKernelsDescription)
     cpu.flags = {"sse2", "sse4_2", "ssse3"};
     cpu.hints = CpuFeature::slow_sse2;
     EXPECT_EQ(cpu.instruction_set_text(), u"sse2 (slow),ssse3,sse42"_s);
-    EXPECT_TRUE(cpu.GetCpuPerformances(u"|"_s).startsWith(
-        "MMX is faster than SSE2 (Athlon 64)|L1 Data cache line size: "_L1));
+    EXPECT_EQ(cpu.GetCpuPerformances(u"|"_s),
+              "MMX is faster than SSE2 (Athlon 64)|L1 Data cache line size: 0"_L1);
     EXPECT_EQ(parse_cpu_info({}).instruction_set_text(), QString());
 }
 
@@ -127,17 +127,27 @@ TEST_F(ExeVersion, TheVersionFileGivesBackEveryField)
     ASSERT_TRUE(SaveExeVersionInfoToFile(program));
     EXPECT_EQ(LoadExeVersionInfoFromFile(program.path + ".version_info.json"_L1), program);
     EXPECT_EQ(LoadExeVersionInfoFromFile(program.path), std::nullopt);
+
+    qputenv("VERSIONS", QFile::encodeName(folder.path()));
+    ASSERT_TRUE(SaveExeVersionInfoToFile(program, u"%VERSIONS%/new/v.json"_s));
+    EXPECT_EQ(LoadExeVersionInfoFromFile(u"%VERSIONS%/new/v.json"_s), program);
+    QFile file(folder.filePath(u"new/v.json"_s));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(file.readAll().toLower().contains("\\u00e9"));
 }
 
 TEST(ConsoleText, NamesBecomeColoursUpToTheFirstUnknownOne)
 {
     const std::pair<QString, QString> cases[] = {
-        {u"${RED}error${DEFAULT} done"_s, u"\x1b[91merror\x1b[39m done\x1b[0m"_s},
-        {u"a${ yellow_bg }x"_s, u"a\x1b[103mx\x1b[0m"_s},
+        {u"${RED}error${DEFAULT} done"_s, u"\x1b[91;49merror\x1b[0m done"_s},
+        {u"a${ yellow_bg }x"_s, u"\x1b[0ma\x1b[39;103mx\x1b[0m"_s},
+        {u"${PINK}${BLUE_BG}a${DEFAULT_BG}b${"_s, u"\x1b[95;104ma\x1b[95;49mb${\x1b[0m"_s},
         {u"${NOPE}x${RED}${"_s, u"${NOPE}x${RED}${"_s},
     };
     for (const auto &[text, colored] : cases)
         EXPECT_EQ(console_colored(text), colored) << qPrintable(text);
+    EXPECT_TRUE(parse_console_markup(u"${RED}x").is_understood);
+    EXPECT_FALSE(parse_console_markup(u"${RED}x${RED").is_understood);
 }
 
 TEST(SystemInformation, IsFilled)

@@ -1,0 +1,178 @@
+#include "core/os/machine/cpu_identity.h"
+
+#include "core/os/machine/cpu_tables.h"
+
+#include <cpuid.h>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+using enum TCpuType;
+
+namespace {
+
+constexpr quint32 extended = 0x8000'0000;
+
+struct Vendor {
+    QLatin1StringView id;
+    QLatin1StringView name;
+    TCpuType type;
+    quint32 own_leaves = 0; // the first of them
+};
+
+constexpr Vendor vendors[] = {
+    {"GenuineIntel"_L1, "Intel"_L1, CpuTypeIntel},
+    {"AuthenticAMD"_L1, "AMD"_L1, CpuTypeAmd},
+    {"CyrixInstead"_L1, "Cyrix"_L1, CpuTypeCyrix},
+    {"CentaurHauls"_L1, "Via"_L1, CpuTypeVia, 0xC000'0000},
+    {"GenuineTMx86"_L1, "Transmeta"_L1, CpuTypeTransmeta, 0x8086'0000},
+};
+
+// Unlike cpu_cpuid() it also reaches the leaves of a single maker.
+CpuidWords unchecked_cpuid(quint32 leaf, quint32 subleaf)
+{
+    CpuidWords words;
+    __cpuid_count(leaf, subleaf, words.eax, words.ebx, words.ecx, words.edx);
+    return words;
+}
+
+int bits(quint32 word, int first, int last)
+{
+    return int(word >> first & ((1u << (last - first + 1)) - 1));
+}
+
+QString text_of(const QList<quint32> &words)
+{
+    const QByteArray bytes(reinterpret_cast<const char *>(words.constData()), words.size() * 4);
+    return QString::fromLatin1(bytes.constData()).trimmed();
+}
+
+// The first leaf of a range names its last. Where there is no such range, the answer is that of another leaf.
+void read_range(CpuIdentity &cpu, const Cpuid &cpuid, quint32 first)
+{
+    const quint32 count = cpuid(first, 0).eax - first;
+    for (quint32 step = 0; count <= 0xFFFF && step <= std::min(count, 8u); ++step)
+        cpu.leaves.insert(first + step, cpuid(first + step, 0));
+}
+
+void read_signature(CpuIdentity &cpu)
+{
+    const CpuidWords basic = cpu.leaves.value(1);
+    const int family = bits(basic.eax, 8, 11);
+    cpu.PType = bits(basic.eax, 12, 13);
+    cpu.Family = family == 15 ? family + bits(basic.eax, 20, 27) : family;
+    cpu.Model = bits(basic.eax, 16, 19) << 4 | bits(basic.eax, 4, 7);
+    cpu.Stepping = bits(basic.eax, 0, 3);
+    cpu.BrandID = bits(basic.ebx, 0, 7);
+    cpu.FlushLineSize = bits(basic.ebx, 8, 15);
+    cpu.APICID = bits(basic.ebx, 24, 31);
+    cpu.HyperThreadingTechnology = bits(basic.edx, 28, 28);
+    if (cpu.HyperThreadingTechnology)
+        cpu.threads_per_package = std::max(1, bits(basic.ebx, 16, 23));
+
+    cpu.HasExtendedInfo = cpu.leaves.contains(extended + 1);
+    cpu.Is64Bits = bits(cpu.leaves.value(extended + 1).edx, 29, 29);
+    cpu.DEPCapable = bits(cpu.leaves.value(extended + 1).edx, 20, 20);
+    const CpuidWords sizes = cpu.leaves.value(extended + 8);
+    cpu.PhysicalAddressBits = bits(sizes.eax, 0, 7);
+    cpu.VirtualAddressBits = bits(sizes.eax, 8, 15);
+    if (cpu.CpuType == CpuTypeAmd)
+        cpu.cores_per_package = bits(sizes.ecx, 0, 7) + 1;
+}
+
+void read_extended_caches(CpuIdentity &cpu)
+{
+    const auto first_level = [](quint32 word) {
+        return CpuCache{bits(word, 24, 31), bits(word, 0, 7), bits(word, 16, 23)};
+    };
+    cpu.L1DataCache = first_level(cpu.leaves.value(extended + 5).ecx);
+    cpu.L1InstructionCache = first_level(cpu.leaves.value(extended + 5).edx);
+    const CpuidWords outer = cpu.leaves.value(extended + 6);
+    cpu.L2Cache = {bits(outer.ecx, 16, 31), bits(outer.ecx, 0, 7), bits(outer.ecx, 12, 15)};
+    cpu.L3Cache = {bits(outer.edx, 18, 31) * 512, bits(outer.edx, 0, 7), bits(outer.edx, 12, 15)};
+}
+
+void read_deterministic_caches(CpuIdentity &cpu, const Cpuid &cpuid)
+{
+    enum { no_cache, data_cache };
+    cpu.cores_per_package = bits(cpu.leaves.value(4).eax, 26, 31) + 1;
+    for (quint32 subleaf = 0; subleaf < 8; ++subleaf) {
+        const CpuidWords words = cpuid(4, subleaf);
+        const int type = bits(words.eax, 0, 4), level = bits(words.eax, 5, 7);
+        if (type == no_cache)
+            return;
+        cpu.DeterministicCacheInfo.append(words);
+        const int line = bits(words.ebx, 0, 11) + 1, ways = bits(words.ebx, 22, 31) + 1;
+        const quint64 sets = quint64(words.ecx) + 1;
+        const quint64 bytes = sets * ways * (bits(words.ebx, 12, 21) + 1) * line;
+        const CpuCache cache{int(bytes / 1024), line, ways, int(sets)};
+        if (level == 1)
+            (type == data_cache ? cpu.L1DataCache : cpu.L1InstructionCache) = cache;
+        else if (level == 2 || level == 3)
+            (level == 2 ? cpu.L2Cache : cpu.L3Cache) = cache;
+    }
+}
+
+void read_cache_descriptors(CpuIdentity &cpu)
+{
+    const bool knows_l2 = cpu.L2Cache.size_kb != 0;
+    const CpuidWords words = cpu.leaves.value(2);
+    for (const quint32 word : {words.eax, words.ebx, words.ecx, words.edx}) {
+        const bool is_reserved = bits(word, 31, 31);
+        for (int first = 0; first < 32 && !is_reserved; first += 8) {
+            const auto rows = intel_cache_descriptors();
+            const auto row = std::ranges::find(rows, bits(word, first, first + 7), &TCacheInfo::D);
+            if (row == rows.end() || (knows_l2 && row->Family == &CpuIdentity::L2Cache))
+                continue;
+            CpuCache &cache = cpu.*row->Family;
+            const int size_before = cache.size_kb;
+            cache = row->cache;
+            cache.size_kb += size_before;
+        }
+    }
+}
+
+QString own_name(const CpuIdentity &cpu)
+{
+    QList<quint32> words;
+    for (const quint32 step : {2, 3, 4}) {
+        const CpuidWords part = cpu.leaves.value(extended + step);
+        words += {part.eax, part.ebx, part.ecx, part.edx};
+    }
+    return text_of(words);
+}
+
+} // namespace
+
+CpuIdentity read_cpu_identity(const Cpuid &cpuid)
+{
+    if (!cpuid)
+        return read_cpu_identity(unchecked_cpuid);
+    CpuIdentity cpu;
+    read_range(cpu, cpuid, 0);
+    read_range(cpu, cpuid, extended);
+    const CpuidWords first = cpu.leaves.value(0);
+    cpu.BVendorIDString = text_of({first.ebx, first.edx, first.ecx});
+    cpu.BManufacturer = u"Unknown"_s;
+    for (const Vendor &vendor : vendors) {
+        if (vendor.id != cpu.BVendorIDString)
+            continue;
+        cpu.CpuType = vendor.type;
+        cpu.BManufacturer = vendor.name;
+        if (vendor.own_leaves != 0)
+            read_range(cpu, cpuid, vendor.own_leaves);
+    }
+    read_signature(cpu);
+
+    if (cpu.CpuType != CpuTypeCyrix) // whose leaves have a form of their own
+        read_extended_caches(cpu);
+    if (cpu.CpuType == CpuTypeIntel && cpu.leaves.contains(4))
+        read_deterministic_caches(cpu, cpuid);
+    if (cpu.CpuType == CpuTypeIntel && cpu.L1DataCache.size_kb == 0)
+        read_cache_descriptors(cpu);
+
+    cpu.BCpuName = own_name(cpu);
+    if (cpu.BCpuName.isEmpty())
+        cpu.BCpuName = fallback_cpu_name(cpu);
+    return cpu;
+}

@@ -1,0 +1,66 @@
+#include "core/os/machine/cpu_info.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr CpuidWords intel(quint32 last_leaf)
+{
+    return {last_leaf, 0x756e6547, 0x6c65746e, 0x49656e69};
+}
+
+// As Intel's do, it answers a leaf that it lacks as its last one.
+CpuIdentity identity_of(const QMap<quint32, CpuidWords> &leaves, const QList<CpuidWords> &caches = {})
+{
+    return read_cpu_identity([&](quint32 leaf, quint32 subleaf) {
+        return leaf == 4 ? caches.value(subleaf) : leaves.value(leaf, leaves.value(leaves[0].eax));
+    });
+}
+
+TEST(CpuIdentity, AgreesWithTheSystem)
+{
+    const TCpuInfo &cpu = global_cpu_info();
+    EXPECT_EQ(cpu.BCpuName.simplified(), cpu.brand_name.simplified());
+    EXPECT_EQ(cpu.Family, cpu_model().family);
+    EXPECT_EQ(cpu.Model, cpu_model().model);
+    EXPECT_TRUE(cpu.Is64Bits);
+    EXPECT_EQ(cpu.L1DataCache.size_kb * 1024, ::sysconf(_SC_LEVEL1_DCACHE_SIZE));
+    EXPECT_EQ(cpu.L1DataCache.line_size, ::sysconf(_SC_LEVEL1_DCACHE_LINESIZE));
+    EXPECT_EQ(cpu.L2Cache.size_kb * 1024, ::sysconf(_SC_LEVEL2_CACHE_SIZE));
+}
+
+TEST(CpuIdentity, TheListOfCachesEndsAtTheFirstThatIsNone)
+{
+    const CpuidWords data{0x1c004121, 0x01c0003f, 63}, third{0x1c03c163, 0x03c0003f, 8191};
+    const CpuIdentity cpu = identity_of({{0, intel(4)}, {1, {0x000506e3}}}, {data, third, {}, data});
+    EXPECT_EQ(cpu.Model, 94);
+    EXPECT_EQ(cpu.cores_per_package, 8);
+    EXPECT_EQ(cpu.DeterministicCacheInfo.size(), 2);
+    EXPECT_EQ(cpu.L1DataCache, (CpuCache{32, 64, 8, 64}));
+    EXPECT_EQ(cpu.L3Cache.size_kb, 8192);
+    EXPECT_EQ(identity_of({{0, intel(4)}}, QList<CpuidWords>(9, data)).DeterministicCacheInfo.size(), 8);
+}
+
+TEST(CpuIdentity, AnOldProcessorIsKnownByItsModelAndItsCaches)
+{
+    const CpuidWords descriptors{0x03020101, 0x80000044, 0, 0x0c040844}; // the second is reserved
+    const CpuIdentity xeon = identity_of({{0, intel(2)}, {1, {0x673}}, {2, descriptors}});
+    EXPECT_FALSE(xeon.HasExtendedInfo);
+    EXPECT_EQ(xeon.L1DataCache, (CpuCache{16, 32, 4}));
+    EXPECT_EQ(xeon.L2Cache.size_kb, 1024);
+    EXPECT_EQ(xeon.BCpuName, u"Pentium III Xeon"_s);
+
+    const CpuidWords amd{1, 0x68747541, 0x444d4163, 0x69746e65};
+    EXPECT_EQ(identity_of({{0, amd}, {1, {0x580}}}).BCpuName, u"AMD-K6®-2 (Model 8)"_s);
+    EXPECT_EQ(identity_of({{0, {1, 'x'}}}).BCpuName, u"Unknown"_s);
+
+    const CpuidWords via{1, 0x746e6543, 0x736c7561, 0x48727561};
+    const CpuIdentity c3 = identity_of({{0, via}, {0xC0000000, {0xC0000001}}, {0xC0000001, {.edx = 0xdd}}});
+    EXPECT_EQ(c3.BCpuName, u"C3"_s);
+    EXPECT_EQ(c3.leaves.value(0xC0000001).edx, 0xddu);
+}
+
+} // namespace
