@@ -4,6 +4,22 @@
 
 using enum TBufferingStatus;
 
+namespace {
+
+// An exception is a failure like any other; it must not end the program with its thread.
+template <class Call>
+auto result_of(Call call) -> decltype(call())
+{
+    try {
+        return call();
+    } catch (const std::exception &error) {
+        qWarning("Buffering has failed: %s", error.what());
+        return {};
+    }
+}
+
+} // namespace
+
 TBufferQueue::TBufferQueue(OnEnQueue enqueue, OnDeQueue dequeue, qsizetype max_buffer_size)
     : enqueue_(std::move(enqueue)), dequeue_(std::move(dequeue)), max_buffer_size_(max_buffer_size)
 {
@@ -80,7 +96,7 @@ void TBufferQueue::fill()
             return;
         const qint64 index = data_index_;
         lock.unlock();
-        const std::optional<QByteArray> piece = enqueue_(index);
+        const std::optional<QByteArray> piece = result_of([&] { return enqueue_(index); });
         lock.lock();
         if (index != data_index_) // a seek came between
             continue;
@@ -107,7 +123,7 @@ void TBufferQueue::drain()
         buffered_size_ -= node.piece.size();
         changed_.notify_all();
         lock.unlock();
-        const bool taken = dequeue_(node.data_index, node.piece);
+        const bool taken = result_of([&] { return dequeue_(node.data_index, node.piece); });
         lock.lock();
         if (!taken)
             set_status(bstatus_dequeuing_failed);

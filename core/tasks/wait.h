@@ -6,7 +6,7 @@
 #include <memory>
 #include <optional>
 
-enum class TWaitResult : quint8 { wrSignaled, wrTimeout, wrAbandoned };
+enum class TWaitResult : quint8 { wrSignaled, wrTimeout, wrAbandoned, wrError };
 
 // The end of some work: one side tells it, from any thread, and others wait for it. Copies share it.
 class TGenericWait {

@@ -64,4 +64,12 @@ TEST(BufferQueue, EachSideCanFailAndAnEndlessSourceCanBeCancelled)
     EXPECT_EQ(queue.status(), bstatus_canceled);
 }
 
+TEST(BufferQueue, AnExceptionIsAFailure)
+{
+    TBufferQueue queue([](qint64) -> QByteArray { throw std::runtime_error("as the test wants"); },
+                       [](qint64, const QByteArray &) { return true; }, 4);
+    queue.start();
+    EXPECT_EQ(end_of(queue), bstatus_queuing_failed);
+}
+
 } // namespace
