@@ -3,28 +3,48 @@
 #include "core/files/file_content.h"
 #include "core/files/file_stream.h"
 #include "core/files/replacement.h"
+#include "core/locale/international.h"
 #include "core/log/log.h"
+#include "core/log/program_path.h"
+#include "core/paths/known_folders.h"
 #include "core/paths/new_names.h"
 #include "core/paths/path_parts.h"
-#include "core/settings/settings_file.h"
+#include "core/settings/option_choices.h"
+#include "core/settings/setting_values.h"
 #include "core/types/value_json.h"
 
+#include <QFileInfo>
 #include <QJsonArray>
+#include <QScopeGuard>
 
 #include <sys/stat.h>
 
 #include <cerrno>
 #include <cmath>
+#include <stdexcept>
 
 using namespace Qt::StringLiterals;
 
 namespace {
+
+QString default_path()
+{
+    return u"%1/ZEM/%2/%3/settings.json"_s.arg(TPath::GetSpecialFolderName(Tknown_folder::KF_USER_APPDATA),
+                                               QFileInfo(program_path()).completeBaseName(),
+                                               QStringLiteral(FETCHORA_VERSION).section(u'.', 0, 0));
+}
 
 int write_private_file(QStringView path, QByteArrayView text)
 {
     Replacement file(path, S_IRUSR | S_IWUSR);
     file.write(text);
     return file.commit(Replacement::Until::OnDisk);
+}
+
+bool is_language(const QString &text)
+{
+    using enum EIntlSearchCriteria;
+    return get_international().find(text, {sc_iso639_1, sc_iso639_2, sc_lang_eng, sc_lang_usr, sc_lang_loc});
 }
 
 bool is_number(const TypeInfo &type)
@@ -73,11 +93,16 @@ QJsonObject with_newest_fields(QJsonObject list, const TypeInfo &type)
 
 TAppSettings::TAppSettings(std::vector<TAppSettingGroup> groups, QString path,
                            std::function<void(int)> save_failed, std::chrono::milliseconds save_delay)
-    : groups_(std::move(groups)), path_(std::move(path)), save_failed_(std::move(save_failed))
+    : groups_(std::move(groups)),
+      path_(path.isEmpty() ? default_path() : path),
+      save_failed_(std::move(save_failed))
 {
     for (const TAppSettingGroup &group : groups_)
-        for (const SettingDescription &setting : group.settings)
-            settings_.emplace(setting.key, Setting{&setting, setting.default_value});
+        for (const SettingDescription &setting : group.settings) {
+            const auto known = settings_.emplace(setting.key, Setting{&setting, setting.default_value}).first;
+            if (known->second.current.type() != setting.default_value.type())
+                throw std::invalid_argument("Setting already exist with a different data type");
+        }
 
     save_timer_.setSingleShot(true);
     save_timer_.setInterval(save_delay);
@@ -97,6 +122,8 @@ SettingsLoad TAppSettings::load()
     }
 
     const std::optional<QJsonObject> stored = settings_from_file(*text);
+    if (stored)
+        header_ = settings_header(*stored);
     for (auto &[key, setting] : settings_) {
         if (!stored || !stored->contains(key))
             continue;
@@ -118,11 +145,11 @@ SettingsLoad TAppSettings::load()
     return result;
 }
 
-int TAppSettings::save()
+int TAppSettings::save(bool forced)
 {
-    if (!is_changed_)
+    if (!is_changed_ && !forced)
         return 0;
-    const int error = load_error_ != 0 ? load_error_ : write_file();
+    const int error = load_error_ != 0 ? load_error_ : write_file(forced);
     is_changed_ = error != 0;
     if (is_changed_)
         save_timer_.start();
@@ -133,13 +160,13 @@ int TAppSettings::save()
     return error;
 }
 
-int TAppSettings::write_file() const
+int TAppSettings::write_file(bool with_defaults) const
 {
     QJsonObject changed;
     for (const auto &[key, setting] : settings_)
-        if (!tvalue_equals(setting.current, setting.description->default_value, false))
+        if (with_defaults || !tvalue_equals(setting.current, setting.description->default_value, false))
             changed[key] = tvalue_to_json(setting.current, true);
-    return write_private_file(path_, settings_to_file(changed, program_));
+    return write_private_file(path_, settings_to_file(changed, header_.revision, program_));
 }
 
 bool TAppSettings::commit_value(QLatin1StringView key, const TValue &value)
@@ -151,14 +178,14 @@ bool TAppSettings::commit_value(QLatin1StringView key, const TValue &value)
 
 bool TAppSettings::change(Setting &setting, const TValue &value)
 {
-    if (setting.is_changing || tvalue_equals(setting.current, value, false))
+    if (setting.lock_count > 0 || tvalue_equals(setting.current, value, false))
         return false;
     setting.current = value;
     mark_changed();
     if (!setting.on_change)
         return true;
 
-    setting.is_changing = true;
+    ++setting.lock_count;
     try {
         const auto handler = setting.on_change; // it may set another one
         handler();
@@ -166,7 +193,23 @@ bool TAppSettings::change(Setting &setting, const TValue &value)
         log_exception(error, "The handler of this setting is removed: "_L1 + setting.description->key);
         setting.on_change = {};
     }
-    setting.is_changing = false;
+    unlock_changes(setting.description->key);
+    return true;
+}
+
+int TAppSettings::unlock_changes(QLatin1StringView key)
+{
+    int &count = settings_.at(key).lock_count;
+    return count = std::max(0, count - 1);
+}
+
+bool TAppSettings::pull_value(QLatin1StringView key, const std::function<void(const TValue &)> &take)
+{
+    if (!has_setting(key))
+        return false;
+    lock_changes(key);
+    const auto unlock = qScopeGuard([&] { unlock_changes(key); });
+    take(current_value(key));
     return true;
 }
 
@@ -186,10 +229,32 @@ const TValue &TAppSettings::edit_value(QLatin1StringView key) const
 bool TAppSettings::set_edit_value(QLatin1StringView key, const TValue &value)
 {
     Setting &setting = settings_.at(key);
-    const auto own_value = converted(value, *setting.current.type());
+    std::optional<TValue> own_value = converted(value, *setting.current.type());
+    if (own_value && setting.tracker && !tvalue_equals(edit_value(key), *own_value, false)) {
+        if (!setting.tracker(setting.current, *own_value))
+            return false;
+        own_value = converted(*own_value, *setting.current.type());
+    }
     if (own_value)
         setting.edited = *own_value;
     return own_value.has_value();
+}
+
+bool TAppSettings::validate_edit(QLatin1StringView key) const
+{
+    const Setting &setting = settings_.at(key);
+    const SettingDescription &rules = *setting.description;
+    if (setting.edited.is_empty())
+        return true;
+    if (rules.validator)
+        return rules.validator(setting.current, setting.edited);
+    return std::ranges::all_of(as_string_array(setting.edited), [&rules](const QString &text) {
+        if (rules.validation == EAppSettingDataValidation::datavalid_language_code)
+            return find_choice_by_name(rules.choices, text) || is_language(text);
+        if (rules.validation == EAppSettingDataValidation::datavalid_file_readonly)
+            return QFileInfo(text).isFile() && QFileInfo(text).isReadable();
+        return true;
+    });
 }
 
 void TAppSettings::editing_set_defaults()
@@ -197,7 +262,7 @@ void TAppSettings::editing_set_defaults()
     for (const TAppSettingGroup &group : groups_)
         if (!group.title.isEmpty())
             for (const SettingDescription &setting : group.settings)
-                settings_.at(setting.key).edited = setting.default_value;
+                set_edit_value(setting.key, setting.default_value);
 }
 
 void TAppSettings::editing_apply()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/settings/setting_description.h"
+#include "core/settings/settings_file.h"
 
 #include <QStringList>
 #include <QTimer>
@@ -9,8 +10,6 @@
 #include <chrono>
 #include <functional>
 #include <map>
-
-struct TExeVersion;
 
 // What happened to a settings file that could not be read as a whole: something to tell the user.
 struct SettingsLoad {
@@ -22,14 +21,17 @@ struct SettingsLoad {
 // The settings of the program, and the file that keeps them. Lives on the main thread.
 class TAppSettings {
 public:
-    // `save_failed` is told the system's error number, and then no more until it is another one.
+    // `save_failed` is told the system's error number, and then no more until it is another one. Without a
+    // path, the file is in the program's folder among the user's data.
     TAppSettings(std::vector<TAppSettingGroup> groups, QString path, std::function<void(int)> save_failed,
                  std::chrono::milliseconds save_delay = std::chrono::seconds(10));
     Q_DISABLE_COPY_MOVE(TAppSettings)
 
     SettingsLoad load();
-    // Changes are saved by themselves after a while. At exit this saves the last ones; 0 is success.
-    int save();
+    // Changes are saved by themselves after a while. At exit this saves the last ones; 0 is success. When
+    // `forced` it writes in any case, and the defaults too.
+    int save(bool forced = false);
+    const SettingsHeader &header() const { return header_; } // of the file as it was read
     // From now on the file tells which program wrote it. The record has to outlive this object.
     void set_program(const TExeVersion *program) { program_ = program; }
 
@@ -73,10 +75,23 @@ public:
     const TValue &current_value(QLatin1StringView key) const { return settings_.at(key).current; }
     bool commit_value(QLatin1StringView key, const TValue &value);
 
+    // Nothing is committed to a setting until each lock is undone. Both say how many there are.
+    int lock_changes(QLatin1StringView key) { return ++settings_.at(key).lock_count; }
+    int unlock_changes(QLatin1StringView key);
+    // Hands out its value, which stays so during the call. False where there is no such setting.
+    bool pull_value(QLatin1StringView key, const std::function<void(const TValue &)> &take);
+
     // What the user edits stays apart until it is applied.
     const TValue &edit_value(QLatin1StringView key) const;
     bool set_edit_value(QLatin1StringView key, const TValue &value); // false for a value of another kind
-    void editing_set_defaults();                                     // of all that the window shows
+    // Hears of every edit before it is kept, may amend it, and refuses it with false.
+    using Tracker = std::function<bool(const TValue &current, TValue &edited)>;
+    void set_on_value_tracking(QLatin1StringView key, const Tracker &tracker)
+    {
+        settings_.at(key).tracker = tracker;
+    }
+    bool validate_edit(QLatin1StringView key) const; // as its description asks
+    void editing_set_defaults();                     // of all that the window shows
     void editing_apply();
     void editing_cancel();
 
@@ -86,17 +101,19 @@ private:
         TValue current;
         TValue edited = {}; // empty unless the user changed it
         std::function<void()> on_change = {};
-        bool is_changing = false;
+        Tracker tracker = {};
+        int lock_count = 0;
     };
 
     bool change(Setting &setting, const TValue &value);
     void mark_changed();
-    int write_file() const;
+    int write_file(bool with_defaults) const;
 
     const std::vector<TAppSettingGroup> groups_;
     const QString path_;
     const std::function<void(int)> save_failed_;
     std::map<QLatin1StringView, Setting> settings_;
+    SettingsHeader header_;
     QTimer save_timer_;
     const TExeVersion *program_ = nullptr;
     bool need_restart_ = false;

@@ -3,12 +3,14 @@
 #include "core/locale/international.h"
 #include "core/locale/translation.h"
 #include "core/paths/environment.h"
+#include "core/settings/option_choices.h"
 #include "core/settings/radar_defaults.h"
 
 #include <QDir>
 #include <QStandardPaths>
 
 using namespace Qt::StringLiterals;
+using enum EAppSettingDataValidation;
 using enum EAppSettingExpertise;
 using enum SettingEditor;
 
@@ -38,14 +40,90 @@ QString user_folder(QStandardPaths::StandardLocation location, const QString &na
 
 QList<TOptionChoice> subtitle_languages()
 {
-    QList<TOptionChoice> choices = {
+    const QList<TOptionChoice> choices = {
         {u"all"_s, translatable(u"All available"_s),
          translatable(u"Select all subtitles available. <strong>Warning:</strong> This can mean a lot !"_s)}};
-    for (const TLocaleItem *locale : get_international().select_distinct_lang()) {
-        const QString code = locale->language_code();
-        choices += {code, code + " - "_L1 + locale->display_loc(), {}};
-    }
+    return choices + build_localelist(get_international().select_distinct_lang());
+}
+
+QList<TOptionChoice> with_help(QList<TOptionChoice> choices, const QStringList &help_strings)
+{
+    init_help(choices, help_strings);
     return choices;
+}
+
+QList<TOptionChoice> download_modes()
+{
+    return with_help(
+        {{EDownloadMode::Manual, translatable(u"Manual"_s),
+          translatable(u"URL for media to download must be drag/dropped or entered manually"_s)},
+         {EDownloadMode::Clipboard, translatable(u"Clipboard"_s),
+          translatable(
+              u"Clipboard is analysed in the background to add automatically media to the download list"_s)},
+         {EDownloadMode::Radar, translatable(u"Radar"_s),
+          translatable(
+              u"Your browsing experience is analysed in the background to add automatically media to the download list"_s)},
+         {EDownloadMode::Latest, translatable(u"Latest mode"_s),
+          translatable(u"The download mode start as the latest download mode used"_s)}},
+        {u"Manual download mode: drag/drop or copy/paste URL to initiate download"_s,
+         u"Clipboard download mode: URL copied in the clipboard are analysed in the background to initiate download"_s,
+         u"Radar download mode: All your browsing experience is analysed in the background to initiate download"_s,
+         u"Latest mode: Use the latest download mode at the application shutdown"_s});
+}
+
+QList<TOptionChoice> update_rules()
+{
+    return with_help(
+        {{TAutoUpdateRules::UpdateRule_EachStart, translatable(u"each start"_s),
+          translatable(u"Search for update each time the software start, prompt for installation (best)"_s)},
+         {TAutoUpdateRules::UpdateRule_Daily, translatable(u"daily"_s),
+          translatable(u"Search for update once a day, prompt for installation"_s)},
+         {TAutoUpdateRules::UpdateRule_Weekly, translatable(u"weekly"_s),
+          translatable(u"Search for update once a week, prompt for installation"_s)},
+         {TAutoUpdateRules::UpdateRule_Monthly, translatable(u"monthly"_s),
+          translatable(u"Search for update once a month, prompt for installation"_s)},
+         {TAutoUpdateRules::UpdateRule_OnceAVersion, translatable(u"once a version"_s),
+          translatable(
+              u"Search for a new update once for each newly installed version, prompt for installation (not recommended)"_s)},
+         {TAutoUpdateRules::UpdateRule_Never, translatable(u"never"_s),
+          translatable(u"Do not search for update. The software will not be automatically updated"_s)},
+         {TAutoUpdateRules::UpdateRule_FullAuto, translatable(u"automatic"_s),
+          translatable(
+              u"Search for update each time the software start, automatically start the installation without prompting"_s)}},
+        {u"Search for update each time the software start"_s, u"Search for update once per day"_s,
+         u"Search for update once a week"_s, u"Search for update once a month"_s,
+         u"Search for update once per each software version"_s, u"Do not check for update"_s,
+         u"Search for update each time the software start and Update automatically if an update was found"_s});
+}
+
+QList<TOptionChoice> conversion_profiles()
+{
+    return with_help(
+        {{EConversionProfile::copy, translatable(u"copy (no changes)"_s),
+          translatable(u"Copy the media as is, do not change its format"_s), translatable(u"copy"_s)},
+         {EConversionProfile::mp4, translatable(u"mp4 (the most compatible)"_s),
+          translatable(u"Convert the media to MP4 format if needed and possible"_s), translatable(u"mp4"_s)},
+         {EConversionProfile::mkv, translatable(u"mkv (recent players)"_s),
+          translatable(u"Convert the media to MKV or WEBM format if needed and possible"_s),
+          translatable(u"mkv"_s)},
+         {EConversionProfile::mov, translatable(u"mov (old players)"_s),
+          translatable(u"Convert the media to MOV format if needed and possible"_s), translatable(u"mov"_s)},
+         {EConversionProfile::mp3, translatable(u"mp3 (audio only)"_s),
+          translatable(u"Convert the media to MP3 audio, stripping all video if any"_s),
+          translatable(u"mp3"_s)}},
+        {u"Copy the media as is, do not change its format"_s,
+         u"Convert the media to MP4 format if needed and possible"_s,
+         u"Convert the media to MKV format if needed and possible"_s,
+         u"Convert the media to MOV format if needed and possible"_s,
+         u"Convert the media to MP3 audio, stripping all video if any"_s});
+}
+
+TOptionChoice no_browser()
+{
+    TOptionChoice choice(QString(), translatable(u"do not use"_s),
+                         translatable(u"Do not use authentication data from browser"_s));
+    choice.name = u"none"_s;
+    return choice;
 }
 
 TAppSettingGroup not_shown()
@@ -65,7 +143,7 @@ TAppSettingGroup general()
         .settings = {
             row(setting::lang_langid, u"user"_s, settingexpertise_intermediate, ProgramLanguage,
                 u"IconLang"_s, translatable(u"Language"_s),
-                translatable(u"Set the language of the software"_s)),
+                translatable(u"Set the language of the software"_s), {.validation = datavalid_language_code}),
             row(setting::lang_translator_id, {}, settingexpertise_expert, Text, u"IconCustomTranslation"_s,
                 translatable(u"Custom translation"_s),
                 translatable(u"Set a translator ID to obtain non-public translations"_s),
@@ -73,39 +151,11 @@ TAppSettingGroup general()
             row(setting::download_mode, EDownloadMode::Manual, settingexpertise_intermediate, Choice,
                 u"IconDownload"_s, translatable(u"Download mode at startup"_s),
                 translatable(u"Define what mode for adding downloads is used when starting the software"_s),
-                {.choices =
-                     {{EDownloadMode::Manual, translatable(u"Manual"_s),
-                       translatable(u"URL for media to download must be drag/dropped or entered manually"_s)},
-                      {EDownloadMode::Clipboard, translatable(u"Clipboard"_s),
-                       translatable(
-                           u"Clipboard is analysed in the background to add automatically media to the download list"_s)},
-                      {EDownloadMode::Radar, translatable(u"Radar"_s),
-                       translatable(
-                           u"Your browsing experience is analysed in the background to add automatically media to the download list"_s)},
-                      {EDownloadMode::Latest, translatable(u"Latest mode"_s),
-                       translatable(u"The download mode start as the latest download mode used"_s)}}}),
+                {.choices = download_modes()}),
             row(setting::update_rule, TAutoUpdateRules::UpdateRule_Daily, settingexpertise_intermediate,
                 Choice, u"IconUpdateRule"_s, translatable(u"Update rules"_s),
                 translatable(u"Set how and when the software updates are searched from Internet"_s),
-                {.choices =
-                     {{TAutoUpdateRules::UpdateRule_EachStart, translatable(u"each start"_s),
-                       translatable(
-                           u"Search for update each time the software start, prompt for installation (best)"_s)},
-                      {TAutoUpdateRules::UpdateRule_Daily, translatable(u"daily"_s),
-                       translatable(u"Search for update once a day, prompt for installation"_s)},
-                      {TAutoUpdateRules::UpdateRule_Weekly, translatable(u"weekly"_s),
-                       translatable(u"Search for update once a week, prompt for installation"_s)},
-                      {TAutoUpdateRules::UpdateRule_Monthly, translatable(u"monthly"_s),
-                       translatable(u"Search for update once a month, prompt for installation"_s)},
-                      {TAutoUpdateRules::UpdateRule_OnceAVersion, translatable(u"once a version"_s),
-                       translatable(
-                           u"Search for a new update once for each newly installed version, prompt for installation (not recommended)"_s)},
-                      {TAutoUpdateRules::UpdateRule_Never, translatable(u"never"_s),
-                       translatable(
-                           u"Do not search for update. The software will not be automatically updated"_s)},
-                      {TAutoUpdateRules::UpdateRule_FullAuto, translatable(u"automatic"_s),
-                       translatable(
-                           u"Search for update each time the software start, automatically start the installation without prompting"_s)}}}),
+                {.choices = update_rules()}),
             row(setting::search_beta, false, settingexpertise_advanced, CheckBox, u"IconAllowBeta"_s,
                 translatable(u"Allow Beta version"_s),
                 translatable(
@@ -185,8 +235,7 @@ TAppSettingGroup download()
             row(setting::cookie_from_browser, {}, settingexpertise_intermediate, Choice, u"IconCookie"_s,
                 translatable(u"Cookies from browser"_s),
                 translatable(u"What browser must be used for automatic authentification"_s),
-                {.choices = {{QString(), translatable(u"do not use"_s),
-                              translatable(u"Do not use authentication data from browser"_s)}}}),
+                {.choices = {no_browser()}}),
             row(setting::redownload_policy, ERedownloadPolicy::never, settingexpertise_intermediate, Choice,
                 u"IconRedownload"_s, translatable(u"Re-download"_s),
                 translatable(
@@ -226,7 +275,7 @@ TAppSettingGroup source_selection()
             row(setting::subtitle_languages, {}, settingexpertise_intermediate, LanguageList,
                 u"IconSubtitleLang"_s, translatable(u"Subtitle languages"_s),
                 translatable(u"Prefered subtitles languages to include in the target"_s),
-                {.choices = subtitle_languages()}),
+                {.choices = subtitle_languages(), .validation = datavalid_language_code}),
             row(setting::automatic_subtitles, false, settingexpertise_advanced, CheckBox, u"IconAutoSub"_s,
                 translatable(u"Automatic subtitles"_s),
                 translatable(
@@ -287,23 +336,7 @@ TAppSettingGroup conversion()
         .settings = {
             row(setting::conversion_profile, EConversionProfile::copy, settingexpertise_intermediate, Choice,
                 u"IconConversionProfile"_s, translatable(u"Conversion profile"_s),
-                translatable(u"What is the format you want as output"_s),
-                {.choices = {{EConversionProfile::copy, translatable(u"copy (no changes)"_s),
-                              translatable(u"Copy the media as is, do not change its format"_s),
-                              translatable(u"copy"_s)},
-                             {EConversionProfile::mp4, translatable(u"mp4 (the most compatible)"_s),
-                              translatable(u"Convert the media to MP4 format if needed and possible"_s),
-                              translatable(u"mp4"_s)},
-                             {EConversionProfile::mkv, translatable(u"mkv (recent players)"_s),
-                              translatable(
-                                  u"Convert the media to MKV or WEBM format if needed and possible"_s),
-                              translatable(u"mkv"_s)},
-                             {EConversionProfile::mov, translatable(u"mov (old players)"_s),
-                              translatable(u"Convert the media to MOV format if needed and possible"_s),
-                              translatable(u"mov"_s)},
-                             {EConversionProfile::mp3, translatable(u"mp3 (audio only)"_s),
-                              translatable(u"Convert the media to MP3 audio, stripping all video if any"_s),
-                              translatable(u"mp3"_s)}}}),
+                translatable(u"What is the format you want as output"_s), {.choices = conversion_profiles()}),
             row(setting::audio_normalize, false, settingexpertise_advanced, CheckBox, u"IconAudioNormalize"_s,
                 translatable(u"Audio level"_s),
                 translatable(u"Dynamically boost or reduce audio level to a comfy value"_s),

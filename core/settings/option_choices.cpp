@@ -1,5 +1,6 @@
 #include "core/settings/option_choices.h"
 
+#include "core/locale/locale_item.h"
 #include "core/text/split.h"
 #include "core/types/value_json.h"
 
@@ -12,26 +13,18 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QJsonObject choice_to_json(const QString &name, const TValue &value, const QString &help,
-                           qsizetype order = -1)
+QJsonObject named_to_json(const QString &name, const TValue &value, const QString &help)
 {
-    return {{u"choice_name"_s, name},
-            {u"choice_help"_s, help},
-            {u"choice_order"_s, order},
-            {u"choice_locale"_s, QString()},
-            {u"value"_s, tvalue_to_json(value, true)}};
+    TOptionChoice choice(value, {}, help);
+    choice.name = name;
+    return choice_to_json(choice);
 }
 
-std::optional<TOptionChoice> choice_from_json(const QJsonValue &json, const TypeInfo &type)
+// One that the JSON lacks stays as it was.
+std::optional<SettingLimit> limit_from_json(const QJsonValue &json, const SettingLimit *former)
 {
-    TValue value(type, nullptr);
-    if (!tvalue_from_json(value, json["value"_L1].toObject()))
-        return std::nullopt;
-    return TOptionChoice(value, json["choice_name"_L1].toString(), json["choice_help"_L1].toString());
-}
-
-std::optional<SettingLimit> limit_from_json(const QJsonValue &json)
-{
+    if (json.isUndefined() && former)
+        return *former;
     const std::optional<TOptionChoice> limit = choice_from_json(json, type_info<double>());
     return limit ? std::optional(SettingLimit{*limit->value.get<double>(), limit->hint}) : std::nullopt;
 }
@@ -47,6 +40,8 @@ const TOptionChoice *find_choice(const QList<TOptionChoice> &choices, Fits fits)
 
 QString choice_name(const TOptionChoice &choice)
 {
+    if (!choice.name.isEmpty() || choice.value.is_empty())
+        return choice.name;
     if (const QString *text = choice.value.get<QString>())
         return *text;
     const TypeInfo &type = *choice.value.type();
@@ -54,6 +49,17 @@ QString choice_name(const TOptionChoice &choice)
         if (enumerator.value == type.ordinal(choice.value.data()))
             return enumerator.name;
     return tvalue_to_text(choice.value);
+}
+
+QString choice_id(const TOptionChoice &choice)
+{
+    const QString name = choice_name(choice);
+    return (choice.locale.isEmpty() || choice.locale == name ? name : name + u'@' + choice.locale).toLower();
+}
+
+QString choice_help(const TOptionChoice &choice)
+{
+    return choice.help.isEmpty() ? choice.hint : choice.help;
 }
 
 QList<TOptionChoice> init_enum(const TypeInfo &type, const QStringList &value_help)
@@ -93,6 +99,48 @@ QList<TOptionChoice> init_namevalue(const QStringList &values, const QStringList
     return choices;
 }
 
+QList<TOptionChoice> build_localelist(const QList<const TLocaleItem *> &locales)
+{
+    QList<TOptionChoice> choices;
+    for (const TLocaleItem *locale : locales) {
+        const QString code = locale->language_code();
+        choices.emplace_back(code, code + " - "_L1 + locale->display_loc(), QString()).locale = code;
+    }
+    return choices;
+}
+
+qsizetype init_help(QList<TOptionChoice> &choices, const QStringList &help_strings)
+{
+    const qsizetype count = std::min(choices.size(), help_strings.size());
+    for (qsizetype index = 0; index < count; ++index)
+        choices[index].help = help_strings[index];
+    return count;
+}
+
+void build_choicelist(SettingDescription &setting, const QStringList &values, const QStringList &help_strings)
+{
+    setting.choices = init_namevalue(values, help_strings);
+    const auto include = [&choices = setting.choices](const QString &name, const TValue &value,
+                                                      const QString &help) {
+        const TOptionChoice *found = find_choice_by_value(choices, value);
+        if (!found)
+            choices.emplace_back(value, name, help).name = name;
+        else if (found->hint.isEmpty())
+            choices[found - choices.constData()].hint = help;
+    };
+    if (!setting.default_value.is_empty() && !setting.default_value.is_array())
+        include(u"default"_s, setting.default_value, {});
+    if (setting.limits) {
+        include(u"min"_s, TValue(setting.limits->minimum.value), setting.limits->minimum.hint);
+        include(u"max"_s, TValue(setting.limits->maximum.value), setting.limits->maximum.hint);
+    }
+}
+
+const TOptionChoice *find_choice_by_id(const QList<TOptionChoice> &choices, const QString &id)
+{
+    return find_choice(choices, [&](const TOptionChoice &one) { return choice_id(one) == id.toLower(); });
+}
+
 const TOptionChoice *find_choice_by_name(const QList<TOptionChoice> &choices, QStringView name,
                                          Qt::CaseSensitivity letters)
 {
@@ -106,20 +154,57 @@ const TOptionChoice *find_choice_by_value(const QList<TOptionChoice> &choices, c
                        [&](const TOptionChoice &one) { return tvalue_equals(one.value, value, false); });
 }
 
+QJsonObject choice_to_json(const TOptionChoice &choice, qsizetype order)
+{
+    return {{u"choice_name"_s, choice_name(choice)},
+            {u"choice_help"_s, choice_help(choice)},
+            {u"choice_order"_s, order},
+            {u"choice_locale"_s, choice.locale},
+            {u"value"_s, tvalue_to_json(choice.value, true)}};
+}
+
+std::optional<TOptionChoice> choice_from_json(const QJsonValue &json, const TypeInfo &type)
+{
+    TValue value(type, nullptr);
+    if (!tvalue_from_json(value, json["value"_L1].toObject()))
+        return std::nullopt;
+    TOptionChoice choice(value, json["choice_name"_L1].toString(), json["choice_help"_L1].toString());
+    choice.name = choice.title;
+    choice.locale = json["choice_locale"_L1].toString();
+    return choice;
+}
+
+QJsonObject choices_to_json(const QString &unit_name, const QList<TOptionChoice> &choices)
+{
+    QJsonArray list;
+    for (const TOptionChoice &choice : choices)
+        list.append(choice_to_json(choice, list.size()));
+    return {{u"unit_name"_s, unit_name}, {u"list"_s, list}};
+}
+
+std::optional<QList<TOptionChoice>> choices_from_json(const QJsonValue &json, const TypeInfo &type)
+{
+    QList<TOptionChoice> choices;
+    for (const QJsonValue stored : json["list"_L1].toArray()) {
+        const std::optional<TOptionChoice> choice = choice_from_json(stored, type);
+        if (!choice)
+            return std::nullopt;
+        choices.append(*choice);
+    }
+    return choices;
+}
+
 QJsonObject preset_to_json(const SettingDescription &setting)
 {
-    QJsonObject json{{u"default"_s, choice_to_json(u"default"_s, setting.default_value, {})}};
-    QJsonArray list;
-    for (const TOptionChoice &choice : setting.choices)
-        list.append(choice_to_json(choice_name(choice), choice.value, choice.hint, list.size()));
-    if (!list.isEmpty()) {
+    QJsonObject json{{u"default"_s, named_to_json(u"default"_s, setting.default_value, {})}};
+    if (!setting.choices.isEmpty()) {
         json["unit_name"_L1] = setting.key;
-        json["own_choices"_L1] = QJsonObject{{u"unit_name"_s, setting.key}, {u"list"_s, list}};
+        json["own_choices"_L1] = choices_to_json(setting.key, setting.choices);
     }
     if (setting.limits) {
         const auto &[minimum, maximum] = *setting.limits;
-        json["min"_L1] = choice_to_json(u"min"_s, TValue(minimum.value), minimum.hint);
-        json["max"_L1] = choice_to_json(u"max"_s, TValue(maximum.value), maximum.hint);
+        json["min"_L1] = named_to_json(u"min"_s, TValue(minimum.value), minimum.hint);
+        json["max"_L1] = named_to_json(u"max"_s, TValue(maximum.value), maximum.hint);
     }
     return json;
 }
@@ -128,21 +213,19 @@ bool preset_from_json(SettingDescription &setting, const QJsonObject &json)
 {
     SettingDescription read = setting;
     const TypeInfo &type = *setting.default_value.type();
-    if (json.contains("own_choices"_L1))
-        read.choices.clear();
-    for (const QJsonValue stored : json["own_choices"_L1]["list"_L1].toArray()) {
-        const std::optional<TOptionChoice> choice =
-            choice_from_json(stored, type.is_array() ? *type.element : type);
-        if (!choice)
+    if (json.contains("own_choices"_L1)) {
+        const auto choices =
+            choices_from_json(json["own_choices"_L1], type.is_array() ? *type.element : type);
+        if (!choices)
             return false;
-        read.choices.append(*choice);
+        read.choices = *choices;
     }
     if (json.contains("default"_L1) &&
         !tvalue_from_json(read.default_value, json["default"_L1]["value"_L1].toObject()))
         return false;
     if (json.contains("min"_L1) || json.contains("max"_L1)) {
-        const auto minimum = limit_from_json(json["min"_L1]);
-        const auto maximum = limit_from_json(json["max"_L1]);
+        const auto minimum = limit_from_json(json["min"_L1], read.limits ? &read.limits->minimum : nullptr);
+        const auto maximum = limit_from_json(json["max"_L1], read.limits ? &read.limits->maximum : nullptr);
         if (!minimum || !maximum)
             return false;
         read.limits = {*minimum, *maximum};

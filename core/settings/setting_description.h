@@ -2,6 +2,7 @@
 
 #include "core/types/value.h"
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -52,6 +53,9 @@ struct TOptionChoice {
     QString title;
     QString hint;
     QString short_title;
+    QString help = {};   // stored with it, where that is another text than the hint
+    QString name = {};   // where it is not known by its value
+    QString locale = {}; // the code of the language that it stands for
 };
 
 struct SettingLimit {
@@ -62,6 +66,12 @@ struct SettingLimit {
 struct SettingLimits {
     SettingLimit minimum;
     SettingLimit maximum;
+};
+
+enum class EAppSettingDataValidation : quint8 {
+    datavalid_none,
+    datavalid_language_code,
+    datavalid_file_readonly
 };
 
 struct SettingDescription {
@@ -76,6 +86,8 @@ struct SettingDescription {
     QString editor_text = {}; // beside a check box, or in an empty edit
     std::optional<SettingLimits> limits = {};
     QList<TOptionChoice> choices = {};
+    EAppSettingDataValidation validation = {};
+    std::function<bool(const TValue &current, const TValue &edited)> validator = {}; // in the place of that
     bool gui_readonly = false; // the window shows it, but can't change it
     QByteArray key_text = {};  // what the key points to, unless that is a literal
 };

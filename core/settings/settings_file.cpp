@@ -11,11 +11,10 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr QLatin1StringView header_key("zem_settings");
-constexpr int revision = 1;
 
 } // namespace
 
-QByteArray settings_to_file(QJsonObject settings, const TExeVersion *program)
+QByteArray settings_to_file(QJsonObject settings, int revision, const TExeVersion *program)
 {
     QJsonObject header{{u"timestamp"_s, QDateTime::currentSecsSinceEpoch()}, {u"revision"_s, revision}};
     if (program) {
@@ -37,4 +36,9 @@ std::optional<QJsonObject> settings_from_file(const QByteArray &text)
     if (!document[header_key].isObject())
         return std::nullopt;
     return document.object();
+}
+
+SettingsHeader settings_header(const QJsonObject &file)
+{
+    return {file[header_key]["revision"_L1].toInt(), file[header_key]["timestamp"_L1].toInteger()};
 }

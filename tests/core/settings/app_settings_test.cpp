@@ -85,4 +85,35 @@ TEST_F(AppSettings, NumbersOfAnyTypeBecomeWhatASettingHolds)
     EXPECT_FALSE(settings_->set_edit_value(setting::gui_theme.name, TValue(1)));
 }
 
+TEST_F(Settings, NothingIsCommittedWhileAValueIsPulled)
+{
+    const auto settings = new_settings();
+    EXPECT_TRUE(settings->pull_value(setting::probe_max.name, [&](const TValue &) {
+        EXPECT_FALSE(settings->commit_value(setting::probe_max, 9));
+    }));
+    EXPECT_EQ(settings->unlock_changes(setting::probe_max.name), 0);
+    EXPECT_TRUE(settings->commit_value(setting::probe_max, 9));
+}
+
+TEST_F(Settings, AnEditCanBeAmendedRefusedAndValidated)
+{
+    const auto settings = new_settings();
+    const QLatin1StringView number = setting::probe_max.name;
+    settings->set_on_value_tracking(number, [](const TValue &, TValue &edited) {
+        edited = TValue(*edited.get<int>() / 2 * 2);
+        return *edited.get<int>() > 0;
+    });
+    EXPECT_TRUE(settings->set_edit_value(number, TValue(7)));
+    EXPECT_FALSE(settings->set_edit_value(number, TValue(1)));
+    EXPECT_EQ(*settings->edit_value(number).get<int>(), 6);
+
+    const auto is_valid = [&](auto key, const auto &value) {
+        return settings->set_edit_value(key.name, TValue(value)) && settings->validate_edit(key.name);
+    };
+    EXPECT_TRUE(is_valid(setting::lang_langid, u"user"_s));
+    EXPECT_TRUE(is_valid(setting::lang_langid, u"fr"_s));
+    EXPECT_TRUE(is_valid(setting::subtitle_languages, QStringList{u"all"_s, u"fr"_s}));
+    EXPECT_FALSE(is_valid(setting::subtitle_languages, QStringList{u"fr"_s, u"Elvish"_s}));
+}
+
 } // namespace

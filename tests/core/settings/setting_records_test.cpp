@@ -33,6 +33,28 @@ TEST_F(Settings, ARecordDescribesThemChangesThemAndIsFilledFromThem)
     EXPECT_THROW(commit_record(settings, TValue(1)), std::invalid_argument);
 }
 
+TEST_F(Settings, ARecordTakesHelpTextsButNoDefaultWithoutAName)
+{
+    const auto settings = add_record("a_", TValue(Options()), {u"first"_s, {}, u"never"_s});
+    EXPECT_EQ(settings[0].hint, u"first"_s);
+    EXPECT_EQ(settings[1].hint, QString());
+    Options odd;
+    odd.policy = EPlaylistPolicy(9);
+    EXPECT_THROW(add_record({}, TValue(odd)), std::invalid_argument);
+}
+
+TEST(OptionChoices, AListKeepsNamesAndLocalesAndAlwaysOffersTheDefault)
+{
+    SettingDescription setting{.default_value = TValue(u"c"_s)};
+    build_choicelist(setting, {u"A=Caption"_s, u"b"_s});
+    setting.choices[0].locale = u"FR"_s;
+    const auto read = choices_from_json(choices_to_json({}, setting.choices), type_info<QString>()).value();
+    ASSERT_EQ(read.size(), 3);
+    EXPECT_EQ(find_choice_by_id(read, u"a@Fr"_s), &read[0]);
+    EXPECT_EQ(find_choice_by_id(read, u"a"_s), nullptr);
+    EXPECT_EQ(find_choice_by_name(read, u"default"), find_choice_by_value(read, TValue(u"c"_s)));
+}
+
 TEST(OptionChoices, AHelpTextIsForTheNextChoiceUnlessItNamesOne)
 {
     const QStringList values{u" a "_s, u"b = \"Bee\""_s, u"c"_s};

@@ -1,3 +1,4 @@
+#include "core/files/file_content.h"
 #include "core/os/machine/exe_version.h"
 #include "core/settings/settings_file.h"
 #include "tests/core/settings/fixture.h"
@@ -221,6 +222,18 @@ TEST_F(SettingsFile, TellsWhichProgramWroteIt)
     const QJsonValue header = QJsonDocument::fromJson(content(file_))["zem_settings"_L1];
     EXPECT_EQ(header["zem_pid"_L1], 70);
     EXPECT_EQ(header["exe_hash"_L1], u"ab"_s);
+}
+
+TEST_F(Settings, TheRevisionOfTheFileStaysAndAForcedSaveHasTheDefaultsToo)
+{
+    ASSERT_TRUE(TFile::WriteBytes(file_, R"({"zem_settings":{"timestamp":5}})"));
+    const auto settings = new_settings();
+    settings->load();
+    EXPECT_EQ(settings->header().timestamp, 5);
+    ASSERT_EQ(settings->save(true), 0);
+    const QJsonObject saved = settings_from_file(TFile::ReadRawByteStringFile(file_).value()).value();
+    EXPECT_EQ(saved["zem_settings"_L1]["revision"_L1], 0);
+    EXPECT_TRUE(saved.contains(setting::probe_max.name));
 }
 
 } // namespace
