@@ -1,6 +1,7 @@
 #include "core/os/process/process_group.h"
 
 #include <QSocketNotifier>
+#include <QTimer>
 
 #include <fcntl.h>
 #include <sys/ioctl.h>
@@ -43,6 +44,8 @@ Descriptor null_device()
 ProcessGroup::~ProcessGroup()
 {
     blockSignals(true);
+    if (leader_ && patience_ > 0s && send_signal(SIGTERM))
+        leader_->wait_end(patience_);
     send_signal(SIGKILL);
     if (leader_)
         leader_->wait_end(1s); // killed, so at once
@@ -85,7 +88,9 @@ bool ProcessGroup::start_guard()
     const Descriptor nowhere = null_device();
     if (!line || !nowhere)
         return false;
-    const QString script = u"read -r group || exit; read -r end; kill -KILL -$group"_s;
+    const QString request = u"kill -TERM -$group && sleep %1; "_s.arg(patience_.count());
+    const QString script = u"read -r group || exit; read -r end; %1kill -KILL -$group"_s.arg(
+        patience_ > 0s ? request : QString());
     const int guard = spawn({.args = {u"/bin/sh"_s, u"-c"_s, script},
                              .folder = u"/"_s,
                              .merge_env = false,
@@ -133,6 +138,13 @@ void ProcessGroup::close_input()
 bool ProcessGroup::send_signal(int signal)
 {
     return group_ != 0 && ::kill(-group_, signal) == 0;
+}
+
+void ProcessGroup::kill()
+{
+    send_signal(patience_ > 0s ? SIGTERM : SIGKILL);
+    if (leader_ && patience_ > 0s)
+        QTimer::singleShot(patience_, leader_.get(), [leader = leader_] { leader->send_signal(SIGKILL); });
 }
 
 // Also ends what the program has left behind.

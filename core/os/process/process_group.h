@@ -26,6 +26,11 @@ public:
     // instead of waiting. The id of the process; else 0, and errno tells why.
     int start(Spawn program, ErrorOutput errors, bool reads);
 
+    // For a program that starts what we have no right to kill, as sudo does: it can pass a request on, but
+    // not its own death. So it is asked to end first, and has that long. Set before the start.
+    void set_patience(std::chrono::seconds patience) { patience_ = patience; }
+    void kill(); // the whole group
+
     // Never waits: false unless there is room for all of it.
     bool write(QByteArrayView data);
     void close_input();
@@ -51,6 +56,7 @@ private:
     void end_group();
 
     int group_ = 0;
+    std::chrono::seconds patience_ = {};
     QPointer<TRunWait> leader_;
     QPointer<TRunWait> guard_;
     Descriptor lifeline_;

@@ -17,7 +17,6 @@ using enum ERunAppTerminationReason;
 namespace {
 
 constexpr qsizetype longest_record = 64 << 20;
-constexpr std::chrono::seconds sudo_patience{2};
 
 // Signals by which programs are asked to end. Any other is a crash.
 bool is_request(int signal)
@@ -142,13 +141,13 @@ QString TRunApp::start_process()
 {
     Spawn program = program_;
     sudo_.reset();
-    is_sudo_asked_ = false;
     if (sudo_login_) {
         const std::optional<QStringList> command = sudo_.emplace(*sudo_login_).command(args());
         if (!command)
             return u"sudo not available"_s;
         program.args = *command;
     }
+    process_.set_patience(std::chrono::seconds(sudo_ ? 2 : 0));
     process_id_ = process_.start(program, errors_, reads_stdin_ || sudo_);
     return process_id_ == 0 ? qt_error_string(errno) : QString();
 }
@@ -254,7 +253,7 @@ void TRunApp::hand_on(Stream &stream, const QByteArray &piece)
 {
     if (piece.isEmpty())
         return;
-    if (silence_.isActive() && term_reason_ == termreason_none)
+    if (silence_.isActive())
         silence_.start();
     if (stream.recorded)
         add_to_record(stream.record, piece);
@@ -336,12 +335,10 @@ void TRunApp::stop(ERunAppTerminationReason reason, int exit_code)
         term_reason_ = reason;
         exit_code_ = exit_code;
     }
-    // We can't reach what runs as another user. sudo passes a request on to it, but not its own death.
-    if (sudo_ && !glued_ && !std::exchange(is_sudo_asked_, true)) {
-        send_signal(SIGTERM);
-        return silence_.start(sudo_patience);
-    }
-    send_signal(SIGKILL);
+    if (glued_)
+        glued_->send_signal(SIGKILL);
+    else
+        process_.kill();
 }
 
 bool TRunApp::schedule_kill(std::chrono::milliseconds delay,

@@ -164,7 +164,6 @@ private:
     int process_id_ = 0;
     std::optional<double> progress_;
     std::optional<SudoDialogue> sudo_;
-    bool is_sudo_asked_ = false; // to end
     Stream out_{&TRunApp::on_stdout_lines};
     Stream err_{&TRunApp::on_stderr_lines};
     QTimer silence_;
