@@ -125,8 +125,14 @@ void write_event(QIODevice &stream, const TLogEvent &event)
         write_ebml_signed(parts, event.repeat_count);
     if (has(has_thread_id, event.thread_id != 0))
         write_ebml(parts, event.thread_id);
+    if (has(has_opaque, event.opaque != 0))
+        write_little(parts, event.opaque);
     if (has(has_chrono, event.chrono.start_time != THRTimeStamp()))
         check_write(parts, chrono_to_bytes(event.chrono));
+    if (has(has_extra_data, !event.extra_data.isEmpty())) {
+        write_ebml(parts, quint64(event.extra_data.size()));
+        check_write(parts, event.extra_data);
+    }
     if (has(has_texts, !event.texts.isEmpty())) {
         write_ebml(parts, quint64(event.texts.size()));
         for (const TLogTextFormatEntry &entry : event.texts)
@@ -167,11 +173,11 @@ LogRecord read_event(QIODevice &stream)
         event.repeat_count = quint32(read_ebml(stream));
     event.thread_id = presence & has_thread_id ? read_ebml(stream) : 0;
     if (presence & has_opaque)
-        read_little<quint64>(stream);
+        event.opaque = read_little<quint64>(stream);
     if (presence & has_chrono)
         event.chrono = *chrono_from_bytes(check_read(stream, 24));
     if (presence & has_extra_data)
-        check_read(stream, read_ebml(stream));
+        event.extra_data = check_read(stream, read_ebml(stream));
     if (presence & has_texts) {
         for (quint64 left = read_ebml(stream); left > 0; --left)
             event.texts.append(read_text(stream));

@@ -30,10 +30,12 @@ QString duration_text(std::chrono::milliseconds duration)
 
 std::chrono::milliseconds parse_duration_text(const QString &text)
 {
-    static const QRegularExpression part(u"(\\d+)[ \t]*(day|hour|minute|second|millisecond)"_s,
+    static const QRegularExpression part(u"(\\d+)[ \t]*(day|hour|minute|second|millisecond)?"_s,
                                          QRegularExpression::CaseInsensitiveOption);
     qint64 sum = 0;
     for (const QRegularExpressionMatch &match : part.globalMatch(text)) {
+        if (!match.hasCaptured(2))
+            break;
         for (const auto &unit : units) {
             if (match.capturedView(2).compare(unit.word, Qt::CaseInsensitive) == 0)
                 sum += match.capturedView(1).toInt() * unit.milliseconds;

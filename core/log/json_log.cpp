@@ -30,6 +30,10 @@ QJsonValue value_to_json(const TVarRec &argument)
         return QString(QChar(char16_t(number)));
     case TVarRecKind::Currency:
         return double(number) / 10000;
+    case TVarRecKind::Object:
+    case TVarRecKind::Class:
+    case TVarRecKind::Interface:
+        return QJsonValue::Undefined; // leaves the member out
     default:
         return number;
     }
@@ -102,12 +106,15 @@ QJsonObject event_to_json(const TLogEvent &event)
         {"texts"_L1, texts},
         {"repeat_count"_L1, qint64(event.repeat_count)},
         {"thread_id"_L1, qint64(event.thread_id)},
+        {"opaque"_L1, qint64(event.opaque)},
         {"file_uri"_L1, event.file_uri},
     };
     if (event.context)
         json["context_uid"_L1] = qint64(event.context->uid);
     if (event.chrono.Elapsed() > THRTimeStamp())
         json["chrono"_L1] = QString::fromLatin1(chrono_to_bytes(event.chrono).toBase64());
+    if (!event.extra_data.isEmpty())
+        json["extra_data"_L1] = QString::fromLatin1(event.extra_data.toBase64());
     if (const LogGroupPtr group = event.parent_group.lock())
         json["group_uid"_L1] = qint64(group->uid);
     return json;
@@ -125,12 +132,15 @@ LogRecord event_from_json(const QJsonObject &json)
     event.category = json["category"_L1].toString();
     event.repeat_count = quint32(json["repeat_count"_L1].toInteger());
     event.thread_id = quint64(json["thread_id"_L1].toInteger());
+    event.opaque = quint64(json["opaque"_L1].toInteger());
+    event.extra_data = QByteArray::fromBase64(json["extra_data"_L1].toString().toLatin1());
     event.file_uri = json["file_uri"_L1].toString();
     for (const QJsonValue &text : json["texts"_L1].toArray())
         event.texts.append(text_from_json(text.toObject()));
     const QByteArray chrono = json["chrono"_L1].toString().toLatin1();
     event.chrono = chrono_from_bytes(QByteArray::fromBase64(chrono)).value_or(THRChrono());
     record.context_uid = quint32(json["context_uid"_L1].toInteger());
+    record.context_name = json["context"_L1].toString();
     record.group_uid = quint32(json["group_uid"_L1].toInteger());
     return record;
 }

@@ -43,7 +43,7 @@ ObjectLog::ObjectLog(const QString &group_id, const QString &title)
 ObjectLog::ObjectLog(const ObjectLog &parent, const QString &group_id, const QString &title)
 {
     const QString id = without_secrets(group_id);
-    if (!parent.group_)
+    if (!parent.group_ || !parent.group_->can_add(LK_GROUP))
         return;
     parent.start();
     group_ = parent.group_->find_group(id, title.isEmpty() ? id : title);
@@ -53,6 +53,17 @@ void ObjectLog::add(const std::shared_ptr<TLogEvent> &event) const
 {
     start();
     group_->AddLog(event);
+}
+
+LogEventPtr ObjectLog::commit(const TLogEvent &event) const
+{
+    if (!group_ || !group_->can_add(event.kind))
+        return {};
+    const auto copy = std::make_shared<TLogEvent>(event);
+    if (group_->event_update(copy))
+        return copy;
+    start();
+    return group_->AddLog(copy);
 }
 
 void ObjectLog::AddLogDefered(TLogEvent event, THRTimeStamp when, quint64 thread_id, quint32 repeat_count,
@@ -93,12 +104,27 @@ void ObjectLog::stop() const
     decorate(*group_, group_->frame().footer);
 }
 
-void ObjectLog::AddResultLog(const QString &text, bool success, int error) const
+void ObjectLog::AddResultLog(const QString &text, bool success, int error, Tlog_kind success_kind,
+                             Tlog_kind failed_kind) const
 {
-    TLogEvent event(success ? LK_INFO : LK_ERROR, success ? u"%s : SUCCESS"_s : u"%s : FAILED"_s, text);
-    if (!success)
+    TLogEvent event(success ? success_kind : failed_kind, success ? u"%s : SUCCESS"_s : u"%s : FAILED"_s,
+                    text);
+    if (!success && error != 0)
         event.add_oserror(error);
     AddLog(event);
+}
+
+void ObjectLog::AddResultLog(TLogEvent event, bool success, int error, Tlog_kind success_kind,
+                             Tlog_kind failed_kind) const
+{
+    event.kind = success ? success_kind : failed_kind;
+    if (success)
+        event.AddLogText(ECheckValue::cv_thumb_up, u"Result: SUCCESS"_s);
+    else
+        event.AddLogText(ECheckValue::cv_thumb_down, u"Result: FAILED"_s);
+    if (!success && error != 0)
+        event.add_oserror(error);
+    commit(event);
 }
 
 QString ObjectLog::log_generate_report(bool html) const

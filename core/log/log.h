@@ -31,11 +31,18 @@ public:
         if (group_ && group_->can_add(event.kind))
             add(std::make_shared<TLogEvent>(event));
     }
+    // The same, but gives the event as it stands in the log, or null. A changed copy of that one, committed
+    // again, takes its place.
+    LogEventPtr commit(const TLogEvent &event) const;
     // What happened earlier, perhaps several times up to `last`, and on another thread (0 is this one).
     void AddLogDefered(TLogEvent event, THRTimeStamp when, quint64 thread_id = 0, quint32 repeat_count = 0,
                        THRTimeStamp last = {}) const;
-    // "%s : SUCCESS", or "%s : FAILED" and what the system says of it.
-    void AddResultLog(const QString &text, bool success, int error = errno) const;
+    // "%s : SUCCESS", or "%s : FAILED" and what the system says of the error, unless that is 0.
+    void AddResultLog(const QString &text, bool success, int error = errno, Tlog_kind success_kind = LK_INFO,
+                      Tlog_kind failed_kind = LK_ERROR) const;
+    // Commits an event, new or logged already, with one more line for the result.
+    void AddResultLog(TLogEvent event, bool success, int error = errno, Tlog_kind success_kind = LK_INFO,
+                      Tlog_kind failed_kind = LK_ERROR) const;
 
     // Kinds that this group leaves out: at first only LK_DEBUG.
     void set_discard(Tlog_kinds kinds) const

@@ -69,6 +69,9 @@ struct TLogEvent {
     int depth = 0;                               // 1 for what stands in the root itself
     LogTexts texts;
     THRChrono chrono; // for whoever times what the event tells of
+    // The caller's own, which binary and JSON logs keep as they are. So they are no place for secrets.
+    quint64 opaque = 0;
+    QByteArray extra_data;
 
     // The formats are those of core/text/format.h.
     template <class... Arguments>

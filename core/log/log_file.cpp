@@ -41,6 +41,12 @@ QJsonObject file_to_json(const TLogEvent &event)
     return json;
 }
 
+// In UTF-8, or in UTF-16 as the proxy writes it.
+bool ends_with_line_end(QByteArrayView text)
+{
+    return text.endsWith('\n') || text.endsWith(QByteArrayView("\n\0", 2));
+}
+
 } // namespace
 
 bool SaveToFile(const TLogGroup &log, const QString &target_path, LogFormat format)
@@ -54,32 +60,31 @@ LoadedLog LoadFromFile(const QString &filename)
     if (!QFileInfo(filename).isFile()) // a pipe would keep us waiting
         return {};
     const QByteArray start = TFile::ReadRawByteStringFile(filename, telling_start).value_or(QByteArray());
-    const bool is_binary = begins_as_binary_log(start);
-    const bool is_json = begins_as_json_log(start);
-    if (!is_binary && !is_json && !begins_as_text_log(start))
+    if (!begins_as_binary_log(start) && !begins_as_json_log(start) && !begins_as_text_log(start))
         return {};
     const std::optional<QByteArray> content = TFile::ReadBytes(filename, largest_log);
-    if (!content)
-        return {};
+    return content ? LoadFromData(*content, filename) : LoadedLog();
+}
 
+LoadedLog LoadFromData(QByteArrayView content, const QString &name)
+{
+    const QByteArrayView start = content.first(qMin(content.size(), telling_start));
     LoadedLog log;
-    if (is_binary)
-        log.root = load_binary_log(*content, filename, log.is_whole);
-    else if (is_json)
-        log.root = load_json_log(*content, filename);
-    else
-        log = {load_text_log(*content, filename), content->endsWith('\n')};
+    if (begins_as_binary_log(start))
+        log.root = load_binary_log(content, name, log.is_whole);
+    else if (begins_as_json_log(start))
+        log.root = load_json_log(content, name);
+    else if (begins_as_text_log(start))
+        log = {load_text_log(content, name), ends_with_line_end(content)};
     return log;
 }
 
 int write_external_filelist(const TLogGroup &log, const QString &target_path, Tlog_kind kind)
 {
-    int count = 0;
+    const QList<LogEventPtr> events = select_all(log, {.with_file_uri = true});
+    const int count = int(events.size());
     QJsonArray files;
-    for (const LogEventPtr &event : select_all(log)) {
-        if (event->file_uri.isEmpty())
-            continue;
-        ++count;
+    for (const LogEventPtr &event : events) {
         if (event->kind <= kind)
             files += file_to_json(*event);
     }

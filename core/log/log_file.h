@@ -14,6 +14,7 @@ struct LoadedLog {
 
 // A binary, JSON or text log of ours; no root for any other file, of which only the start is read.
 LoadedLog LoadFromFile(const QString &filename);
+LoadedLog LoadFromData(QByteArrayView content, const QString &name);
 
 // A JSON list of the files that events up to this kind name. Gives the number of all events that name one,
 // -1 where the list can't be written; without any there is no list.

@@ -2,6 +2,8 @@
 
 #include "core/log/secrets.h"
 
+#include <QUuid>
+
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
@@ -30,9 +32,10 @@ bool is_repeat(const TLogEvent &event, const TLogEvent &last)
     const auto same_text = [](const TLogTextFormatEntry &a, const TLogTextFormatEntry &b) {
         return a.text == b.text && a.checked == b.checked;
     };
-    return event.kind == last.kind && event.thread_id == last.thread_id && event.context == last.context &&
-           event.category == last.category && event.file_uri == last.file_uri &&
-           std::ranges::equal(event.texts, last.texts, same_text);
+    return last.kind != LK_GROUP && event.kind == last.kind && event.thread_id == last.thread_id &&
+           event.context == last.context && event.category == last.category &&
+           event.file_uri == last.file_uri && event.opaque == last.opaque &&
+           event.extra_data == last.extra_data && std::ranges::equal(event.texts, last.texts, same_text);
 }
 
 } // namespace
@@ -75,20 +78,41 @@ QList<LogEventPtr> TLogGroup::child_list() const
     return children_;
 }
 
-void TLogGroup::AddLog(const std::shared_ptr<TLogEvent> &event)
+int TLogGroup::kind_count(Tlog_kind log_type) const
 {
+    const std::lock_guard lock(tree_->mutex);
+    return kind_counts_.at(std::size_t(log_type));
+}
+
+LogEventPtr TLogGroup::AddLog(const std::shared_ptr<TLogEvent> &event)
+{
+    make_fit_for_log(event->texts);
+    event->uid = 0; // a copy of a logged event is another event
+
+    const std::lock_guard lock(tree_->mutex);
+    if (children_.isEmpty() || !is_repeat(*event, *children_.last())) {
+        append(event);
+    } else {
+        const auto repeated = std::make_shared<TLogEvent>(*children_.last());
+        ++repeated->repeat_count;
+        repeated->last_ticks = event->last_ticks;
+        replace(children_.last(), repeated);
+    }
+    return children_.last();
+}
+
+bool TLogGroup::event_update(const std::shared_ptr<TLogEvent> &event)
+{
+    if (event->parent_group.lock().get() != this)
+        return false;
     make_fit_for_log(event->texts);
 
     const std::lock_guard lock(tree_->mutex);
-    if (children_.isEmpty() || !is_repeat(*event, *children_.last()))
-        return append(event);
-
-    const auto repeated = std::make_shared<TLogEvent>(*children_.last());
-    ++repeated->repeat_count;
-    repeated->last_ticks = event->last_ticks;
-    children_.last() = repeated;
-    for (LogObserver *observer : tree_->observers)
-        observer->changed(repeated);
+    const auto found = std::ranges::find(children_.rbegin(), children_.rend(), event->uid, &TLogEvent::uid);
+    if (found == children_.rend() || (*found)->kind == LK_GROUP)
+        return false;
+    replace(*found, event);
+    return true;
 }
 
 std::shared_ptr<TLogGroup> TLogGroup::find_group(const QString &id, const QString &title)
@@ -159,7 +183,7 @@ void TLogGroup::item_add(const std::shared_ptr<TLogEvent> &event)
 std::shared_ptr<TLogGroup> TLogGroup::new_group(const QString &id, const TLogEvent &event)
 {
     const std::lock_guard lock(tree_->mutex);
-    return append_group(id, event);
+    return append_group(id.isEmpty() ? QUuid::createUuid().toString().toUpper() : id, event);
 }
 
 void TLogGroup::register_observer(LogObserver *observer) const
@@ -182,8 +206,16 @@ void TLogGroup::append(const std::shared_ptr<TLogEvent> &event)
     event->depth = depth + 1;
     event->layout_ = layout_;
     children_.append(event);
+    ++kind_counts_[std::size_t(std::min(event->kind, LK_UNDEFINED))];
     for (LogObserver *observer : tree_->observers)
         observer->added(event);
+}
+
+void TLogGroup::replace(LogEventPtr &child, const std::shared_ptr<TLogEvent> &event)
+{
+    child = event;
+    for (LogObserver *observer : tree_->observers)
+        observer->changed(child);
 }
 
 std::shared_ptr<TLogGroup> TLogGroup::append_group(const QString &id, const TLogEvent &event)

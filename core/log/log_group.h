@@ -4,6 +4,7 @@
 
 #include <QHash>
 
+#include <array>
 #include <atomic>
 #include <mutex>
 #include <vector>
@@ -14,7 +15,7 @@ class LogObserver {
 public:
     virtual ~LogObserver() = default;
     virtual void added(const LogEventPtr &event) = 0;
-    virtual void changed(const LogEventPtr &event) = 0; // repeated; it replaces the one with its uid
+    virtual void changed(const LogEventPtr &event) = 0; // it replaces the one with its uid
     virtual void removed(const LogEventPtr &event) = 0; // with all that stands in it
 };
 
@@ -28,6 +29,7 @@ public:
     QString path() const; // "root.engine"
     QList<LogEventPtr> child_list() const override;
     QList<std::shared_ptr<TLogGroup>> group_list();
+    int kind_count(Tlog_kind log_type) const; // of all children that it ever got; a repeat is none
 
     // Kinds that it leaves out.
     std::atomic<Tlog_kinds> discard = Tlog_kinds{LK_DEBUG};
@@ -51,15 +53,17 @@ public:
     TLogContextDictionary &context_dictionary() const { return tree_->contexts; }
 
     // Without its secrets, and very long texts cut short. What says the same as the last event only counts
-    // there.
-    void AddLog(const std::shared_ptr<TLogEvent> &event);
+    // there. Gives the child that stands for it.
+    LogEventPtr AddLog(const std::shared_ptr<TLogEvent> &event);
+    // A changed copy of a child takes that child's place. False where it is gone, or a group.
+    bool event_update(const std::shared_ptr<TLogEvent> &event);
     // The group with that id, made if there is none.
     std::shared_ptr<TLogGroup> find_group(const QString &id, const QString &title);
     void event_remove(const TLogEvent &event);
     void clear();
     void sort(bool recursive); // by time, of which observers are not told
 
-    // As they are: for what comes from a file.
+    // As they are: for what comes from a file. A group without an id gets a GUID.
     void item_add(const std::shared_ptr<TLogEvent> &event);
     std::shared_ptr<TLogGroup> new_group(const QString &id, const TLogEvent &event);
 
@@ -77,11 +81,13 @@ private:
 
     TLogGroup(const QString &id, const TLogEvent &event, std::shared_ptr<Tree> tree);
     void append(const std::shared_ptr<TLogEvent> &event);
+    void replace(LogEventPtr &child, const std::shared_ptr<TLogEvent> &event);
     std::shared_ptr<TLogGroup> append_group(const QString &id, const TLogEvent &event);
 
     const QString group_id_;
     const std::shared_ptr<Tree> tree_;
     Frame frame_;
     QList<LogEventPtr> children_;
+    std::array<int, std::size_t(LK_UNDEFINED) + 1> kind_counts_{};
     QHash<QString, std::shared_ptr<TLogGroup>> groups_; // those among the children
 };

@@ -14,3 +14,12 @@ QString log_kind_caption(Tlog_kind kind)
     };
     return captions[std::min(std::size_t(kind), std::size(captions) - 1)];
 }
+
+Tlog_kind log_kind_from_caption(QStringView caption)
+{
+    for (int kind = 0; kind < int(LK_UNDEFINED); ++kind) {
+        if (caption.compare(log_kind_caption(Tlog_kind(kind)), Qt::CaseInsensitive) == 0)
+            return Tlog_kind(kind);
+    }
+    return LK_UNDEFINED;
+}

@@ -32,3 +32,4 @@ inline constexpr Tlog_kinds log_error_kinds{LK_SHOWSTOPPER, LK_CRITICAL, LK_EXCE
 
 // "Error", in English: the text log holds it too.
 QString log_kind_caption(Tlog_kind kind);
+Tlog_kind log_kind_from_caption(QStringView caption); // whatever its capitals; else LK_UNDEFINED

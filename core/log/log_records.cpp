@@ -62,8 +62,9 @@ std::shared_ptr<TLogGroup> LogRecords::build(const QString &name)
     TLogEvent title = event_of(*root_);
     title.texts = {{name}};
     const auto root = std::make_shared<TLogGroup>(root_->group->id, title);
+    dictionary_ = &root->context_dictionary();
     for (const LogContextPtr &context : std::as_const(contexts_))
-        root->context_dictionary().add(context);
+        dictionary_->add(context);
     fill(root, *root_);
     for (const LogRecord &record : std::as_const(records_)) {
         if (const std::shared_ptr<TLogGroup> parent = groups_.value(record.group_uid))
@@ -76,6 +77,8 @@ TLogEvent LogRecords::event_of(const LogRecord &record)
 {
     TLogEvent event = record.event;
     event.context = contexts_.value(record.context_uid);
+    if (!event.context && dictionary_)
+        event.context = dictionary_->find(record.context_name, true);
     while (event.uid == 0 || given_uids_.contains(event.uid))
         event.uid = ++spare_uid_;
     given_uids_.insert(event.uid);

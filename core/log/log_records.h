@@ -33,6 +33,7 @@ struct LogRecord {
     TLogEvent event;
     quint32 group_uid = 0;
     quint32 context_uid = 0;
+    QString context_name; // where it names one in place of a uid
     std::optional<Group> group;
     std::vector<LogRecord> children; // those that are stored inside it
 };
@@ -60,6 +61,7 @@ private:
     QHash<quint32, LogContextPtr> contexts_;
 
     QHash<quint32, std::shared_ptr<TLogGroup>> groups_; // built so far, by their stored uids
+    TLogContextDictionary *dictionary_ = nullptr;       // of the log that is built
     QSet<quint32> given_uids_;
     quint32 spare_uid_ = 0;
 };

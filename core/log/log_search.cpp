@@ -32,6 +32,16 @@ LogGroupPtr group_among(const QList<LogEventPtr> &events, const auto &fits)
     return {};
 }
 
+// Nothing for a path that leads elsewhere.
+std::optional<QStringList> ids_below(const TLogGroup &group, const QString &path)
+{
+    const QString own = group.path();
+    const QString rest = path.startsWith(own) ? path.sliced(own.size()) : path;
+    if (!rest.isEmpty() && !rest.startsWith(u'.'))
+        return std::nullopt;
+    return rest.split(u'.', Qt::SkipEmptyParts);
+}
+
 } // namespace
 
 LogEventPtr select_next(const TLogEvent &group, const LogEventPtr &after, Tlog_kinds kinds)
@@ -49,26 +59,46 @@ LogEventPtr select_last(const TLogEvent &group, Tlog_kind kind)
     return found != events.rend() ? *found : LogEventPtr();
 }
 
-QList<LogEventPtr> select_all(const TLogEvent &group)
+QList<LogEventPtr> select_all(const TLogEvent &group, const LogSelection &selection)
 {
     const QList<LogEventPtr> events = group.child_list();
-    QList<LogEventPtr> all = events;
-    for (const LogEventPtr &event : events)
-        all += select_all(*event);
+    QList<LogEventPtr> all;
+    for (const LogEventPtr &event : events) {
+        if (selection.stop_at && event->uid == selection.stop_at->uid)
+            return all;
+        if (!selection.discard.contains(event->kind) &&
+            !(selection.with_file_uri && event->file_uri.isEmpty()))
+            all += event;
+    }
+    if (LogSelection below = selection; --below.depth >= 0) {
+        for (const LogEventPtr &event : events)
+            all += select_all(*event, below);
+    }
     return all;
 }
 
 LogGroupPtr find_group(const LogGroupPtr &group, const QString &path)
 {
-    const QString own = group->path();
-    const QString rest = path.startsWith(own) ? path.sliced(own.size()) : path;
-    LogGroupPtr found = rest.isEmpty() || rest.startsWith(u'.') ? group : nullptr;
-    for (const QString &id : rest.split(u'.', Qt::SkipEmptyParts)) {
+    const std::optional<QStringList> ids = ids_below(*group, path);
+    if (!ids)
+        return {};
+    LogGroupPtr found = group;
+    for (const QString &id : *ids) {
         if (found)
             found = group_among(found->child_list(),
                                 [&](const TLogGroup &inner) { return inner.group_id() == id; });
     }
     return found;
+}
+
+std::shared_ptr<TLogGroup> find_or_add_group(std::shared_ptr<TLogGroup> group, const QString &path)
+{
+    const std::optional<QStringList> ids = ids_below(*group, path);
+    if (!ids)
+        return {};
+    for (const QString &id : *ids)
+        group = group->find_group(id, id);
+    return group;
 }
 
 LogGroupPtr find_group(const LogGroupPtr &group, quint32 uid)
@@ -78,15 +108,18 @@ LogGroupPtr find_group(const LogGroupPtr &group, quint32 uid)
 
 LogGroupPtr find_root(const TLogEvent &event)
 {
-    const LogGroupPtr parent = event.parent_group.lock();
-    const LogGroupPtr outer = parent ? find_root(*parent) : nullptr;
-    return outer ? outer : parent;
+    if (const LogGroupPtr parent = event.parent_group.lock())
+        return find_root(*parent);
+    const auto *group = dynamic_cast<const TLogGroup *>(&event);
+    return group ? group->weak_from_this().lock() : nullptr;
 }
 
 bool is_child_of(const TLogEvent &event, const TLogEvent &group)
 {
     const LogGroupPtr parent = event.parent_group.lock();
-    return parent && (parent->uid == group.uid || is_child_of(*parent, group));
+    if (!parent)
+        return event.kind == LK_GROUP && event.uid == group.uid;
+    return parent->uid == group.uid || is_child_of(*parent, group);
 }
 
 qint32 event_hash(const TLogEvent &event)

@@ -1,6 +1,7 @@
 #include "core/log/log_session.h"
 
 #include "core/log/log.h"
+#include "core/log/program_path.h"
 #include "core/paths/path_parts.h"
 
 #include <QDir>
@@ -27,7 +28,8 @@ QString log_folder()
 QString name_of_run(const QString &name)
 {
     const QString stamp = QDateTime::currentDateTime().toString(u".yyyyMMdd.HHmmss.zzz");
-    return log_folder() + TPath::PostfixFileName(name, stamp, TPath::Dot::Last);
+    const QString given = name.isEmpty() ? QFileInfo(program_path()).completeBaseName() + ".log"_L1 : name;
+    return log_folder() + TPath::PostfixFileName(given, stamp, TPath::Dot::Last);
 }
 
 } // namespace

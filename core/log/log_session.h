@@ -6,7 +6,8 @@
 // the rooms below report with qWarning.
 class LogSession {
 public:
-    // "Fetchora6.log" becomes Fetchora6.20261215.013535.123.log in the user's folder for logs.
+    // "Fetchora6.log" becomes Fetchora6.20261215.013535.123.log in the user's folder for logs. Without a name
+    // it takes the program's.
     explicit LogSession(const QString &name, QStringConverter::Encoding encoding = QStringConverter::Utf8);
     ~LogSession();
     Q_DISABLE_COPY_MOVE(LogSession)

@@ -2,6 +2,7 @@
 
 #include "core/log/log.h"
 #include "core/log/program_path.h"
+#include "core/log/secrets.h"
 #include "core/os/machine/cpu_info.h"
 #include "core/os/machine/memory_status.h"
 
@@ -15,17 +16,27 @@ namespace {
 constexpr quint64 megabyte = 1024 * 1024;
 constexpr quint64 gigabyte = 1024 * megabyte;
 
+} // namespace
+
 QString size_text(quint64 bytes)
 {
     return bytes >= megabyte ? u"%1 Mb."_s.arg(bytes / megabyte)
-                             : u"%1 Mb."_s.arg(double(bytes) / megabyte, 0, 'g', 2);
+                             : u"%1 Mb."_s.arg(QLocale().toString(double(bytes) / megabyte, 'g', 2));
 }
 
-TLogEvent commandline_event(const QStringList &arguments)
+TLogEvent commandline_event(const QStringList &arguments, const QString &hide_if_contains)
 {
     TLogEvent event(LK_INFO, u"Command line: %d parameter(s)"_s, arguments.size() - 1);
-    for (qsizetype i = 0; i < arguments.size(); ++i)
-        event.AddLogText(u"Arg #%.2d: \"%s\""_s, i, arguments[i]);
+    for (qsizetype i = 0; i < arguments.size(); ++i) {
+        // Secrets are looked for here: the option that announces one may be among the hidden.
+        const bool is_secret =
+            i > 0 && has_secret(arguments[i - 1] + u"\nvalue"_s) && !has_secret(arguments[i - 1]);
+        if (is_secret ||
+            (!hide_if_contains.isEmpty() && arguments[i].contains(hide_if_contains, Qt::CaseInsensitive)))
+            event.AddLogText(u"Arg #%.2d: ********"_s, i);
+        else
+            event.AddLogText(u"Arg #%.2d: \"%s\""_s, i, arguments[i]);
+    }
     return event;
 }
 
@@ -75,8 +86,6 @@ TLogEvent memory_event(const TMemoryInformation &memory)
     event.AddLogText(u"# pagefaults : %d"_s, memory.faults);
     return event;
 }
-
-} // namespace
 
 void log_startup_information()
 {

@@ -12,7 +12,7 @@ namespace {
 // Events gather for a moment, so that the thread need not be woken for each.
 constexpr std::chrono::milliseconds gathering(20);
 
-QString file_header(const QString &file_name, const LogLayout &layout)
+QString file_header(const QString &file_name, const QString &header_format, const LogLayout &layout)
 {
     const LogTimeFormats formats = layout.format_settings();
     const QStringList lines{
@@ -22,7 +22,7 @@ QString file_header(const QString &file_name, const LogLayout &layout)
         u":app_name="_s + program_path(),
         u":app_version="_s + QStringLiteral(FETCHORA_VERSION),
         u":most_recent=last"_s,
-        u":event_header="_s + text_log_style.header.toString(),
+        u":event_header="_s + header_format,
         u":LongDateFormat="_s + formats.long_date,
         u":ShortDateFormat="_s + formats.short_date,
         u":LongTimeFormat="_s + formats.long_time,
@@ -35,23 +35,29 @@ QString file_header(const QString &file_name, const LogLayout &layout)
 
 } // namespace
 
-TextLogFile::TextLogFile(LogGroupPtr log, const QString &file_name, QStringConverter::Encoding encoding)
+TextLogFile::TextLogFile(LogGroupPtr log, const QString &file_name, QStringConverter::Encoding encoding,
+                         const QString &header_format)
     : log_(std::move(log)),
-      style_{text_log_style.header, log_->layout().group_indent()},
+      header_format_(header_format),
+      style_{header_format_, log_->layout().group_indent()},
       file_(file_name),
       encode_(encoding, QStringConverter::Flag::Stateless),
-      text_(encode_(file_header(file_name, log_->layout()))),
+      text_(encode_(file_header(file_name, header_format, log_->layout()))),
       thread_(&TextLogFile::run, this)
 {
     log_->register_observer(this);
 }
 
-TextLogFile::~TextLogFile()
+void TextLogFile::shutdown(bool flush)
 {
+    if (!thread_.joinable())
+        return;
     log_->unregister_observer(this);
     {
         const std::lock_guard lock(mutex_);
         stopped_ = true;
+        if (!flush)
+            queue_.clear();
     }
     wake_.notify_one();
     thread_.join();
@@ -74,10 +80,13 @@ void TextLogFile::added(const LogEventPtr &event)
     const std::lock_guard lock(mutex_);
     if (ignored_kinds_.contains(event->kind))
         return;
+    const bool was_empty = queue_.empty();
+    if (!was_empty && queue_.back()->uid == event->uid) // only its last form counts
+        queue_.pop_back();
     queue_.push_back(event);
     const bool triggers = !triggered_ && (trigger_kinds_.empty() || trigger_kinds_.contains(event->kind));
     triggered_ |= triggers;
-    if (triggers || queue_.size() == 1)
+    if (triggers || was_empty)
         wake_.notify_one();
 }
 
@@ -104,26 +113,76 @@ void TextLogFile::run()
 
 void TextLogFile::write(const LogEventPtr &event)
 {
+    const QByteArray block = encode_(print_line(*event, style_));
+    if (const auto known = positions_.find(event->uid); known != positions_.end())
+        return rewrite(*known, block);
+
     if (event->depth > 1) {
         const LogGroupPtr parent = event->parent_group.lock();
         if (parent && open_groups_.value(parent->depth - 1) != parent)
             write(parent);
     }
-    text_ += QByteArray(encode_(print_line(*event, style_)));
+    const qint64 start = text_start_ + text_.size();
+    text_ += block;
     if (const auto group = std::dynamic_pointer_cast<const TLogGroup>(event)) {
         open_groups_.resize(group->depth - 1);
         open_groups_ += group;
+    } else {
+        positions_.insert(event->uid, {start, start + block.size(), qHash(block)});
+    }
+}
+
+void TextLogFile::rewrite(TLogEventFilePosition &position, const QByteArray &block)
+{
+    if (qHash(block) == position.hash) // as after a repeat, unless the header counts them
+        return;
+    // All that follows it is written once more.
+    if (const qint64 missing = text_start_ - position.start_pos; missing > 0) {
+        const QByteArray tail =
+            file_.seek(file_offset_ + position.start_pos) ? file_.read(missing) : QByteArray();
+        if (tail.size() != missing) // somebody else has cut the file
+            return;
+        text_.prepend(tail);
+        text_start_ = position.start_pos;
+    }
+    const qint64 old_size = position.end_pos - position.start_pos;
+    text_.replace(position.start_pos - text_start_, old_size, block);
+
+    if (const qint64 growth = block.size() - old_size; growth != 0) {
+        for (TLogEventFilePosition &other : positions_) {
+            if (other.start_pos > position.start_pos) {
+                other.start_pos += growth;
+                other.end_pos += growth;
+            }
+        }
+        position.end_pos += growth;
+    }
+    position.hash = qHash(block);
+}
+
+void TextLogFile::open()
+{
+    QDir().mkpath(QFileInfo(file_).path());
+    const bool is_open =
+        file_.open(QIODevice::ReadWrite | QIODevice::Unbuffered, QFile::ReadOwner | QFile::WriteOwner);
+    if (is_open && file_.size() > 0) { // it has its header
+        text_.remove(0, header_size_);
+        text_start_ = header_size_;
+        file_offset_ = file_.size() - header_size_;
     }
 }
 
 void TextLogFile::flush()
 {
-    if (!file_.isOpen()) {
-        QDir().mkpath(QFileInfo(file_).path());
-        file_.open(QIODevice::Append | QIODevice::Unbuffered, QFile::ReadOwner | QFile::WriteOwner);
+    if (!file_.isOpen())
+        open();
+    if (file_.isOpen() && file_.seek(file_offset_ + text_start_)) {
+        const qint64 written = qMax(file_.write(text_), qint64(0));
+        text_.remove(0, written);
+        text_start_ += written;
+        if (file_.size() > file_offset_ + text_start_) // an event has become shorter
+            file_.resize(file_offset_ + text_start_);
     }
-    const qint64 written = file_.isOpen() ? file_.write(text_) : 0;
-    text_.remove(0, qMax(written, qint64(0)));
 
     // What is left is tried again with the next events.
     const bool failed = !text_.isEmpty();

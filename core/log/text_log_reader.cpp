@@ -1,6 +1,7 @@
 #include "core/log/text_log_reader.h"
 
 #include "core/log/duration_text.h"
+#include "core/log/log_printer.h"
 #include "core/log/log_records.h"
 
 #include <QFileInfo>
@@ -31,13 +32,14 @@ TextLog split_log(const QString &text)
     static const QRegularExpression line_break(u"[\r\n]+"_s);
     TextLog log;
     for (const QString &line : text.split(line_break, Qt::SkipEmptyParts)) {
-        const qsizetype equals = line.indexOf(u'=');
-        if (line.startsWith(u':') && equals > 0)
-            log.header.insert(line.first(equals).toLower(), line.sliced(equals + 1));
-        else if (!line.startsWith(u' '))
+        if (line.startsWith(u':')) {
+            if (const QString key = line.section(u'=', 0, 0).toLower(); !log.header.contains(key))
+                log.header.insert(key, line.section(u'=', 1));
+        } else if (!line.startsWith(u' ')) {
             log.blocks += QStringList{line};
-        else if (!log.blocks.isEmpty() && !line.trimmed().isEmpty())
+        } else if (!log.blocks.isEmpty() && !line.trimmed().isEmpty()) {
             log.blocks.last() += line.trimmed();
+        }
     }
     if (log.header.value(u":most_recent"_s) == "first"_L1)
         std::ranges::reverse(log.blocks);
@@ -63,33 +65,40 @@ QString unquoted(const QString &text)
 
 QString log_name_in(const TextLog &log)
 {
-    return unquoted(log.header.value(u":std_log"_s, log.header.value(u":crash_log"_s)));
+    const QString name = unquoted(log.header.value(u":std_log"_s));
+    return name.isEmpty() ? unquoted(log.header.value(u":crash_log"_s)) : name;
 }
 
-Tlog_kind kind_with_caption(const QString &caption)
+// The start of a caption will do.
+Tlog_kind kind_with_caption(const QString &start)
 {
-    int kind = 0;
-    while (kind < int(LK_UNDEFINED) &&
-           log_kind_caption(Tlog_kind(kind)).compare(caption, Qt::CaseInsensitive) != 0)
-        ++kind;
-    return kind < int(LK_UNDEFINED) ? Tlog_kind(kind) : LK_DECORATION;
+    for (int kind = 0; kind <= int(LK_UNDEFINED); ++kind) {
+        if (log_kind_caption(Tlog_kind(kind)).startsWith(start, Qt::CaseInsensitive))
+            return Tlog_kind(kind);
+    }
+    return LK_DECORATION;
 }
 
 // Reads the lines of a log, whose header tells how they begin.
 class LineReader {
 public:
     LineReader(const QHash<QString, QString> &header, const QDateTime &start)
-        : columns_(unquoted(header.value(u":event_header"_s)).toLower().split(u' ', Qt::SkipEmptyParts)),
-          time_format_(
+        : time_format_(
               header.value(u":longtimeformat"_s, u"hh:nn:ss.zzz"_s).remove(u'"').replace(u'n', u'm')),
           now_(start)
     {
+        static const QRegularExpression word(u"[^ ']+"_s);
+        qsizetype shift = 0; // values are wider than their placeholders
+        for (const auto &match : word.globalMatch(unquoted(header.value(u":event_header"_s)).toLower())) {
+            columns_ += {match.captured(), match.capturedStart() + shift};
+            shift += column_width - match.capturedLength();
+        }
     }
 
     bool knows_columns() const
     {
-        return !columns_.isEmpty() && std::ranges::all_of(columns_, [](const QString &column) {
-            return column == "{time}"_L1 || column == "{type}"_L1;
+        return !columns_.isEmpty() && std::ranges::all_of(columns_, [](const Column &column) {
+            return column.name == "{time}"_L1 || column.name == "{type}"_L1;
         });
     }
 
@@ -99,9 +108,9 @@ public:
         event.thread_id = 0;
         event.kind = LK_DEBUG;
         now_ = now_.addMSecs(1);
-        for (qsizetype i = 0; i < columns_.size(); ++i) {
-            const QString value = line.mid(i * (column_width + 1), column_width).trimmed();
-            if (columns_[i] == "{type}"_L1)
+        for (const Column &column : std::as_const(columns_)) {
+            const QString value = line.mid(column.start, column_width).trimmed();
+            if (column.name == "{type}"_L1)
                 event.kind = kind_with_caption(value);
             else if (const QTime time = QTime::fromString(value, time_format_); time.isValid())
                 now_.setTime(time);
@@ -110,12 +119,16 @@ public:
         return event;
     }
 
-    QString text_of(const QString &line) const { return line.mid(columns_.size() * (column_width + 1) - 1); }
+    QString text_of(const QString &line) const { return line.mid(columns_.last().start + column_width); }
 
 private:
     static constexpr int column_width = 12;
 
-    const QStringList columns_;
+    struct Column {
+        QString name;
+        qsizetype start;
+    };
+    QList<Column> columns_;
     const QString time_format_;
     QDateTime now_;
 };
@@ -148,12 +161,16 @@ std::shared_ptr<TLogGroup> load_text_log(QByteArrayView content, const QString &
     const QFileInfo file(filename);
     TLogEvent title;
     title.when = file.birthTime().isValid() ? file.birthTime() : file.lastModified();
+    title.last_ticks = title.when_ticks +
+                       THRTimeStamp::InitMilliseconds(double(title.when.msecsTo(file.metadataChangeTime())));
     const QDateTime start = start_of_run(log_name);
     LineReader reader(log.header, start.isValid() ? start : title.when);
     if (log_name.isEmpty() || !reader.knows_columns())
         return {};
 
-    const qsizetype indent = qMax(1, log.header.value(u":group_indent"_s, u"4"_s).toInt());
+    bool has_indent = false;
+    const int stated_indent = log.header.value(u":group_indent"_s).toInt(&has_indent);
+    const qsizetype indent = has_indent ? qMax(1, stated_indent) : text_log_style.group_indent;
     const auto root = std::make_shared<TLogGroup>(filename, title);
     QList<std::shared_ptr<TLogGroup>> open{root}; // the last one at each step
     std::map<std::pair<const TLogGroup *, QString>, std::shared_ptr<TLogGroup>> known;

@@ -25,6 +25,8 @@ protected:
         event.file_uri = folder_.filePath(u"missing \u00E9"_s);
         event.context =
             std::make_shared<TLogContext>(TLogContext{9, u"c"_s, u"n"_s, u"job: "_s, {1, 2}, {3}});
+        event.opaque = 0xF000'0000'0000'0001;
+        event.extra_data = QByteArray("\0\xFF", 2);
         event.chrono.start_time = {1};
         event.chrono.total_time = {2'000'000};
         const ObjectLog group(log_, u"id"_s, u"title"_s);
@@ -75,6 +77,8 @@ TEST_P(LogFile, LoadsAgainIntoTheSameTree)
     EXPECT_EQ(all_of(*log), all_of(*log_.log_group()));
     const LogEventPtr event = log->child_list().first()->child_list().first();
     EXPECT_EQ(event->file_uri, folder_.filePath(u"missing \u00E9"_s));
+    EXPECT_EQ(event->opaque, 0xF000'0000'0000'0001);
+    EXPECT_EQ(event->extra_data, QByteArray("\0\xFF", 2));
     EXPECT_EQ(event->texts[0].params.size(), 4);
     EXPECT_EQ(event->context->state_hash(),
               log_.log_group()->child_list()[0]->child_list()[0]->context->state_hash());
@@ -150,11 +154,14 @@ TEST_F(LogFile, ABinaryOneKeepsTheLayoutAndIsForTheUserAlone)
 TEST_F(LogFile, AJsonGroupMayHoldItsChildrenWhoseUidsAreMadeUnique)
 {
     const LogGroupPtr log = loaded(R"({ "TLogGroup": {"uid": 1, "discard": "[LK_INFO]", "events": [
-        {"class": "TLogEvent", "uid": 1}, {"group_id": "inner", "events": [{"class": "TLogEvent"}]}]}})");
+        {"class": "TLogEvent", "uid": 1, "context": "job"},
+        {"group_id": "inner", "events": [{"class": "TLogEvent"}]}]}})");
     ASSERT_NE(log, nullptr);
     EXPECT_FALSE(log->can_add(LK_INFO));
     EXPECT_EQ(print(*log->child_list().at(1), {u"{id}{group}"}).simplified(), u"3 4 inner"_s);
     EXPECT_EQ(log->child_list().at(0)->uid, 2u);
+    ASSERT_TRUE(log->child_list().at(0)->context);
+    EXPECT_EQ(log->child_list().at(0)->context, log->context_dictionary().find(u"job"_s, false));
 }
 
 TEST_F(LogFile, ListsTheFilesThatEventsName)

@@ -125,4 +125,5 @@ TEST(DurationText, IsReadBackAsTheSameDuration)
     for (const auto duration : {0ms, 999ms, 123'250ms, 90'061'001ms})
         EXPECT_EQ(parse_duration_text(duration_text(duration)), duration);
     EXPECT_EQ(parse_duration_text(u"within 2 HOURS"_s), 2h);
+    EXPECT_EQ(parse_duration_text(u"2 hours for 3 files of 5 minutes"_s), 2h);
 }

@@ -121,6 +121,22 @@ TEST(Log, ResultsAndExceptionsTellWhatHappened)
               "Message: no &lt;file&gt;<br>"_s);
 }
 
+TEST(Log, AnEventThatIsCommittedAgainKeepsItsPlace)
+{
+    const ObjectLog log(u"changes"_s);
+    const LogEventPtr first = log.commit(TLogEvent(LK_INFO, u"Open"_s));
+    log.AddLog(LK_INFO, u"later"_s);
+    log.AddLog(LK_INFO, u"later"_s);
+    log.AddResultLog(TLogEvent(*first).AddLogText(u"token=abc"_s), false, 0, LK_INFO, LK_WARNING);
+    EXPECT_EQ(texts_of(*log.log_group()), "Open\ntoken=********\n👎Result: FAILED;later;");
+    EXPECT_EQ(log.log_group()->child_list().first()->kind, LK_WARNING);
+    EXPECT_EQ(first->text(), u"Open"_s) << "other threads may be reading it";
+    EXPECT_EQ(log.log_group()->kind_count(LK_INFO), 2);
+
+    log.AddLog(*first);
+    EXPECT_NE(log.log_group()->child_list().last()->uid, first->uid) << "logged again, it is another event";
+}
+
 TEST(Log, AHugeTextIsCutAfterItsSecretsAreHidden)
 {
     const ObjectLog log(u"huge"_s);

@@ -7,6 +7,7 @@
 #include "core/log/text_log_file.h"
 
 #include <QCoreApplication>
+#include <QDeadlineTimer>
 #include <QStringEncoder>
 #include <QTemporaryDir>
 
@@ -82,6 +83,46 @@ TEST_F(TextLog, CanLeaveKindsOutAndWaitForOne)
     EXPECT_THAT(written().toStdString(), testing::ContainsRegex("=4\n\n[^\n]* before\n[^\n]* last\n$"));
 }
 
+TEST_F(TextLog, AChangedEventIsWrittenOverItsOldLines)
+{
+    {
+        const TextLogFile earlier(log_.log_group(), name_);
+        log_.AddLog(LK_INFO, u"earlier run"_s);
+    }
+    const QByteArray before = written();
+    TextLogFile file(log_.log_group(), name_, QStringConverter::Utf8, u"{repeat_count}"_s);
+    const auto gets = [&](const QByteArray &lines) {
+        for (const QDeadlineTimer limit(30s); written() != before + lines && !limit.hasExpired();)
+            std::this_thread::sleep_for(5ms);
+        return written() == before + lines;
+    };
+    const LogEventPtr first = log_.commit(TLogEvent(LK_INFO, u"a"_s));
+    log_.AddLog(LK_INFO, u"b"_s);
+    ASSERT_TRUE(gets("0         a\n0         b\n")) << written().toStdString();
+
+    log_.commit(TLogEvent(*first).AddLogText(u"more"_s));
+    log_.AddLog(LK_INFO, u"b"_s);
+    ASSERT_TRUE(gets("0         a\n          more\n1         b\n")) << written().toStdString();
+
+    log_.commit(*first);
+    log_.AddLog(LK_INFO, u"b"_s);
+    file.shutdown(true);
+    log_.AddLog(LK_INFO, u"too late"_s);
+    EXPECT_EQ(written().toStdString(), before.toStdString() + "0         a\n2         b\n");
+}
+
+TEST_F(TextLog, OneInUtf16IsWholeUnlessItIsCut)
+{
+    {
+        const TextLogFile file(log_.log_group(), name_, QStringConverter::Utf16LE);
+        log_.AddLog(LK_INFO, u"a line"_s);
+    }
+    const LoadedLog log = LoadFromFile(name_);
+    ASSERT_NE(log.root, nullptr);
+    EXPECT_TRUE(log.is_whole);
+    EXPECT_FALSE(LoadFromData(written().chopped(4), name_).is_whole);
+}
+
 TEST_F(TextLog, EightThreadsLoseNoLine)
 {
     constexpr int events_each = 10'000;
@@ -154,10 +195,11 @@ TEST_F(TextLog, ReadsBackIntoTheSameTreeWhoeverLoggedInBetween)
 
 TEST_F(TextLog, ReadsTheOtherWaysToWriteOne)
 {
-    const QString text = u":CRASH_LOG='x.log'\r\n:event_header='{time} {type}'\r\n:most_recent=first\r\n\r\n"
-                         "02:00:00.000 Info            [x] last\r\n"
+    const QString text = u":std_log=\r\n:CRASH_LOG='x.log'\r\n:event_header='{time}  {type}'\r\n"
+                         ":most_recent=first\r\n:most_recent=last\r\n\r\n"
+                         "02:00:00.000  warn            [x] last\r\n"
                          "                             ^^^Repeated 7 times in 2 second(s)\r\n"
-                         "01:00:00.000 Strange         [ ] first\r\n"_s;
+                         "01:00:00.000  Strange         [ ] first\r\n"_s;
     QFile file(folder_.filePath(u"x.log"_s));
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     file.write(QStringEncoder(QStringConverter::Utf16LE, QStringConverter::Flag::WriteBom)(text));
@@ -171,6 +213,7 @@ TEST_F(TextLog, ReadsTheOtherWaysToWriteOne)
     EXPECT_EQ(first->text(), check_symbol(ECheckValue::cv_white_square) + u"first"_s);
     EXPECT_EQ(first->kind, LK_DECORATION);
     EXPECT_EQ(last->text(), check_symbol(ECheckValue::cv_checkbox_with_check) + u"last"_s);
+    EXPECT_EQ(last->kind, LK_WARNING);
     EXPECT_EQ(last->repeat_count, 7u);
     EXPECT_EQ(last->when.msecsTo(last->last_when()), 2000);
 }
@@ -199,4 +242,12 @@ TEST_F(TextLog, ASessionBeginsAndEndsItAndTakesInWarnings)
     EXPECT_EQ(events[1]->child_list().size(), 4) << "command line, program, memory and processor";
     EXPECT_EQ(events[2]->text(), u"disk 5 is full"_s);
     EXPECT_TRUE(events[3]->text().contains(u" Log session stop after "_s));
+}
+
+TEST(StartupReport, HidesArgumentsAndWhatAHiddenOneAnnounces)
+{
+    const QStringList arguments{u"app"_s, u"byPASS"_s, u"shown"_s, u"--password"_s, u"abc"_s};
+    EXPECT_EQ(commandline_event(arguments, u"pass"_s).text().toStdString(),
+              "Command line: 4 parameter(s)\nArg #00: \"app\"\nArg #01: ********\nArg #02: \"shown\"\n"
+              "Arg #03: ********\nArg #04: ********");
 }
