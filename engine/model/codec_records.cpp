@@ -6,11 +6,12 @@
 
 using namespace Qt::StringLiterals;
 
-void Tffmpeg_log::LoadFromJson(const QJsonObject &json)
+bool Tffmpeg_log::LoadFromJson(const QJsonObject &json)
 {
     read_fields(json, *this);
     codec_context = json["context"_L1].toString();
     codec_address = json["address"_L1].toString();
+    return !message.isEmpty();
 }
 
 QJsonObject Tffmpeg_log::SaveToJson() const

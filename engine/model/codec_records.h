@@ -31,7 +31,7 @@ struct Tffmpeg_log {
     int level = 0;
     int category = 0;
 
-    void LoadFromJson(const QJsonObject &json);
+    bool LoadFromJson(const QJsonObject &json); // false without a message
     QJsonObject SaveToJson() const;
 };
 BOOST_DESCRIBE_STRUCT(Tffmpeg_log, (), (severity, message, level, category))

@@ -2,14 +2,19 @@
 
 #include "engine/model/rate_control.h"
 
+#include <memory>
+
+struct Tydl_stream_spec;
+
 // What an encoding job makes of one stream of its source.
 
 struct TFFconv_video_output {
     bool enabled = false;
     int source_input = 0; // file and stream
     int source_stream = 0;
-    double source_duration = 0; // seconds
-    qint64 source_datasize = 0; // bytes
+    std::shared_ptr<const Tydl_stream_spec> source_infos = {}; // not stored
+    double source_duration = 0;                                // seconds
+    qint64 source_datasize = 0;                                // bytes
     evideo_codec video_codec = evideo_codec::none;
     QString video_lang = {};
     int video_width = 0;
@@ -34,6 +39,7 @@ struct TFFconv_audio_output {
     bool enabled = false;
     int source_input = 0;
     int source_stream = 0;
+    std::shared_ptr<const Tydl_stream_spec> source_infos = {}; // not stored
     double source_duration = 0;
     qint64 source_datasize = 0;
     eaudio_codec audio_codec = eaudio_codec::none;
@@ -58,9 +64,12 @@ struct TFFconv_subtitle_output {
     bool enabled = false;
     int source_input = 0;
     int source_stream = 0;
+    std::shared_ptr<const Tydl_stream_spec> source_infos = {}; // not stored
     qint64 source_datasize = 0;
     esubtitle_codec subtitle_codec = esubtitle_codec::none;
     QString subtitle_lang = {};
+
+    qint64 estimate_raw_datasize(double /*duration*/) const { return source_datasize; }
 };
 BOOST_DESCRIBE_STRUCT(TFFconv_subtitle_output, (),
                       (enabled, source_input, source_stream, source_datasize, subtitle_codec, subtitle_lang))

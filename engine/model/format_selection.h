@@ -12,6 +12,15 @@ struct StreamCounts {
     int video_only = 0;
     int audio_video = 0;
     int storyboards = 0;
+
+    int count_available_audio(bool with_combined) const
+    {
+        return audio_only + (with_combined ? audio_video : 0);
+    }
+    int count_available_video(bool with_combined) const
+    {
+        return video_only + (with_combined ? audio_video : 0);
+    }
 };
 StreamCounts count_streams(const Tydl_meta_information &information);
 

@@ -49,7 +49,7 @@ QString obtain_temp(const TProgressBloc &progress)
     return is_whole ? first_file({progress.workfile_path}) : QString();
 }
 
-QStringList list_temp_file(const TProgressBloc &progress)
+QStringList list_temp_file(const TProgressBloc &progress, bool include_workfile)
 {
     // Subtitles may be on their way while a download begins.
     static const QRegularExpression no_media(
@@ -62,7 +62,7 @@ QStringList list_temp_file(const TProgressBloc &progress)
     QStringList files;
     for (const QString &name :
          folder.entryList({id + ".*"_L1, id + "_postprocess.*"_L1}, QDir::Files, QDir::Unsorted))
-        if (!name.contains(no_media))
+        if (!name.contains(no_media) && (include_workfile || name != workfile.fileName()))
             files += folder.filePath(name);
     return files;
 }
@@ -97,4 +97,9 @@ QList<TSubtitleFile> subtitle_list_available(const TProgressBloc &progress, bool
                              return (all || subtitle.is_selected) && is_available(subtitle);
                          });
     return subtitles;
+}
+
+qsizetype subtitle_count_available(const TProgressBloc &progress, bool all)
+{
+    return subtitle_list_available(progress, all).size();
 }

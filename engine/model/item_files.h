@@ -14,9 +14,10 @@ qint64 final_file_size(const TProgressBloc &progress);
 // The working file, where a run for the chosen streams has ended well and it is still there; else empty.
 QString obtain_temp(const TProgressBloc &progress);
 // All that yt-dlp and ffmpeg have made of the media: streams, pieces, the working file, its conversion.
-QStringList list_temp_file(const TProgressBloc &progress);
+QStringList list_temp_file(const TProgressBloc &progress, bool include_workfile = true);
 
 bool is_available(const TSubtitleFile &subtitle); // its file is there
 eydl_subtitle_state subtitle_state(const TSubtitleFile &subtitle);
 // Those that are selected, or `all`.
 QList<TSubtitleFile> subtitle_list_available(const TProgressBloc &progress, bool all);
+qsizetype subtitle_count_available(const TProgressBloc &progress, bool all);

@@ -61,7 +61,7 @@ void TProgressBloc::start_run(const QDateTime &now)
     start_time = now;
     timestamp = {};
     live_stream = false;
-    ydl_progress = {};
+    init_progress();
     workfile_path.clear();
     streams.clear();
     live_iteration = 0;

@@ -45,6 +45,7 @@ struct TProgressBloc {
 
     // Forgets the run before.
     void start_run(const QDateTime &now);
+    void init_progress() { ydl_progress = {}; } // only its last report
     // An error leaves a status that says more.
     void SetCompleted(bool success, const QDateTime &now);
 

@@ -7,8 +7,6 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
 double resolution_bitrate(int width, int height)
 {
     if (width < 1 || height < 1)
@@ -18,17 +16,33 @@ double resolution_bitrate(int width, int height)
                     13.65362958749756);
 }
 
-// How many times the bit rate of CRF 23 an encoder needs.
 double h264_quality_factor(double crf)
 {
+    if (crf < 0)
+        return 1;
     return std::exp(-3.208989201e-5 * crf * crf * crf + 0.00390583650949 * crf * crf -
                     0.25434945048887 * crf + 4.16952853295584);
 }
+
 double hevc_quality_factor(double crf)
 {
+    if (crf < 0)
+        return 1;
     return std::exp(-1.20556947024e-5 * crf * crf * crf + 0.0015749019566482 * crf * crf -
                     0.184175898858399 * crf + 3.5504280711582794);
 }
+
+double h264_bitrate_estimate(int width, int height, double crf)
+{
+    return resolution_bitrate(width, height) * h264_quality_factor(crf);
+}
+
+double hevc_bitrate_estimate(int width, int height, double crf)
+{
+    return resolution_bitrate(width, height) * hevc_quality_factor(crf);
+}
+
+namespace {
 
 struct VideoCodec {
     double (*quality_factor)(double crf);
@@ -89,7 +103,7 @@ TFFconv_limits TFFconv_limits::preset_video_limits(evideo_codec codec, int width
 {
     const VideoCodec *known = find_video_codec(codec);
     if (!known)
-        return {.video_codec = codec};
+        return {.video_codec = codec, .v_width = width, .v_height = height};
     const int sane = qRound(resolution_bitrate(width, height) * known->quality_factor(23) * known->share);
     return {.video_codec = codec,
             .min_bitrate = known->min_bitrate,
@@ -102,12 +116,14 @@ TFFconv_limits TFFconv_limits::preset_video_limits(evideo_codec codec, int width
             .sane_quality = scale_value_to_quality(known->scale.reasonable_default, known->scale),
             .quality_steps = known->quality_steps,
             .have_q_mode = true,
-            .have_b_mode = true};
+            .have_b_mode = true,
+            .v_width = width,
+            .v_height = height};
 }
 
-TFFconv_limits TFFconv_limits::preset_audio_limits(eaudio_codec codec, int channels)
+TFFconv_limits TFFconv_limits::preset_audio_limits(eaudio_codec codec, int channels, int sample_rate)
 {
-    TFFconv_limits limits{.audio_codec = codec, .a_channels = channels};
+    TFFconv_limits limits{.audio_codec = codec, .a_channels = channels, .a_samplerate = sample_rate};
     const auto set_bitrates = [&](int min, int max, int sane_min, int sane_max, int sane) {
         limits.have_b_mode = true;
         limits.min_bitrate = min;
@@ -143,11 +159,11 @@ TFFconv_limits TFFconv_limits::preset_audio_limits(eaudio_codec codec, int chann
                                 192, 224, 256, 320, 384, 448, 512, 576, 640};
         break;
     case eaudio_codec::opus:
-        if (channels < 2)
+        if (channels == 1)
             set_bitrates(6, 510, 24, 64, 48);
         else if (channels == 2)
             set_bitrates(6, 510, 64, 128, 96);
-        else if (channels <= 6)
+        else if (channels >= 3 && channels <= 6)
             set_bitrates(6, 510, 128, 256, 192);
         else
             set_bitrates(6, 510, 256, 450, 320);

@@ -20,10 +20,13 @@ struct TFFconv_limits {
     int quality_steps = 0;
     bool have_q_mode = false;
     bool have_b_mode = false;
+    int v_width = 0; // what they are for
+    int v_height = 0;
     int a_channels = 0;
+    int a_samplerate = 0;
 
     static TFFconv_limits preset_video_limits(evideo_codec codec, int width, int height);
-    static TFFconv_limits preset_audio_limits(eaudio_codec codec, int channels);
+    static TFFconv_limits preset_audio_limits(eaudio_codec codec, int channels, int sample_rate = 0);
 };
 
 enum class eratecontrol_preset : quint8 { automatic, bitrate, quality, both };
@@ -62,6 +65,14 @@ struct TFFconv_ratecontrol : TFFconv_limits {
 };
 BOOST_DESCRIBE_STRUCT(TFFconv_ratecontrol, (),
                       (user_quality, user_bitrate, have_user_bitrate, have_user_quality))
+
+// The bit rate that a picture of this size needs, and how many times that an encoder needs at a CRF. One
+// below 0 is the encoder's own choice.
+double resolution_bitrate(int width, int height);
+double h264_quality_factor(double crf);
+double hevc_quality_factor(double crf);
+double h264_bitrate_estimate(int width, int height, double crf);
+double hevc_bitrate_estimate(int width, int height, double crf);
 
 // Between a quality in percent and a value of an encoder's scale.
 int quality_to_scale_value(const TFFmpegCodecQRange &scale, double quality);

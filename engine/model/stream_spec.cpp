@@ -62,6 +62,18 @@ bool Tydl_stream_spec::json_read(const QJsonObject &json)
     return !format_id.isEmpty();
 }
 
+QJsonObject Tydl_stream_spec::json_write() const
+{
+    QJsonObject json;
+    write_fields(json, *this);
+    json["format"_L1] = short_description;
+    if (!downloader_options.isEmpty())
+        json["downloader_options"_L1] = QJsonDocument::fromJson(downloader_options.toUtf8()).object();
+    if (!http_headers.isEmpty())
+        json["http_headers"_L1] = QJsonDocument::fromJson(http_headers.toUtf8()).object();
+    return json;
+}
+
 bool stream_has_video(const Tydl_stream_spec &stream)
 {
     if (stream.vcodec.isEmpty())

@@ -63,6 +63,7 @@ struct Tydl_stream_spec {
 
     // False for a format without an id, which can't be asked for.
     bool json_read(const QJsonObject &json);
+    QJsonObject json_write() const; // without its subformats
 };
 // What json_read takes as it stands.
 BOOST_DESCRIBE_STRUCT(Tydl_stream_spec, (),

@@ -2,8 +2,6 @@
 
 #include "engine/model/plain_json.h"
 
-#include <QFile>
-
 using namespace Qt::StringLiterals;
 
 TStreamState::TStreamState(const QString &base_path, const Tydl_stream_spec &stream)
@@ -15,16 +13,6 @@ TStreamState::TStreamState(const QString &base_path, const Tydl_stream_spec &str
       have_video(stream_has_video(stream)),
       have_audio(stream_has_audio(stream))
 {
-}
-
-std::optional<QString> TStreamState::download_file_exist() const
-{
-    const QString half = u"%1.f%2.%3"_s.arg(local_basepath, stream_id, ext);
-    const QString whole = local_basepath + u'.' + ext;
-    for (const QString &path : QStringList{half + ".part"_L1, whole + ".part"_L1, half, whole})
-        if (QFile::exists(path))
-            return path;
-    return std::nullopt;
 }
 
 QJsonObject TStreamState::json_write() const

@@ -4,8 +4,6 @@
 
 #include <boost/describe/enum.hpp>
 
-#include <optional>
-
 // How far the download of a stream has come. The names stand in stored files.
 enum class eydl_stream_state : quint8 { yss_unavailable, yss_downloading, yss_downloaded };
 BOOST_DESCRIBE_ENUM(eydl_stream_state, yss_unavailable, yss_downloading, yss_downloaded)
@@ -29,9 +27,6 @@ struct TStreamState {
 
     bool have_video_only() const { return have_video && !have_audio; }
     bool have_audio_only() const { return have_audio && !have_video; }
-
-    // The file that yt-dlp has made of it, a partial one first. That proves nothing about its content.
-    std::optional<QString> download_file_exist() const;
 
     QJsonObject json_write() const;
     void json_read(const QJsonObject &json);

@@ -85,6 +85,16 @@ bool TSubtitleFile::match_id(QStringView id, bool loose) const
     return equal(key, lang_code) || (loose && !is_automatic && is_language_name(id, lang_code));
 }
 
+QStringList TSubtitleFile::all_infos(qint64 now, int indent) const
+{
+    QJsonObject json{{"expired"_L1, is_expired(now)}};
+    json_write(json);
+    QStringList lines;
+    for (const QString &key : json.keys())
+        lines += QString(indent, u' ') + key + ": "_L1 + json.value(key).toVariant().toString();
+    return lines;
+}
+
 std::optional<qint64> url_expiration(const QString &url)
 {
     static const QRegularExpression expiration(u"expire=([0-9]{1,12})"_s);

@@ -66,6 +66,8 @@ struct TSubtitleFile {
     // Whether a language that the user chose means this subtitle: "fr", "auto-fr", and if `loose` "fra",
     // "French" or "deaf" too.
     bool match_id(QStringView id, bool loose) const;
+
+    QStringList all_infos(qint64 now, int indent = 0) const; // a line for each field, for finding faults
 };
 BOOST_DESCRIBE_STRUCT(TSubtitleFile, (), (fq_path, bare_name, lang_code, extension, download_res, extra_info))
 

@@ -158,3 +158,17 @@ TEST(StreamCounts, TellTheKindsApart)
 }
 
 } // namespace
+
+TEST(StreamSpec, IsWrittenAsYtDlpTellsIt)
+{
+    const QJsonObject told{{"format_id"_L1, "137"_L1},
+                           {"format"_L1, "137 - 1920x1080"_L1},
+                           {"height"_L1, 1080},
+                           {"http_headers"_L1, QJsonObject{{"Accept"_L1, "*/*"_L1}}}};
+    Tydl_stream_spec stream;
+    ASSERT_TRUE(stream.json_read(told));
+    const QJsonObject written = stream.json_write();
+    for (const QString &name : told.keys())
+        EXPECT_EQ(written[name], told[name]) << name.toStdString();
+    EXPECT_FALSE(written.contains("downloader_options"_L1));
+}

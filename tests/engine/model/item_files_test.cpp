@@ -57,6 +57,7 @@ TEST_F(ItemFiles, StreamsAreFoundAsYtDlpNamesThem)
                 UnorderedElementsAre(path(u"1f.f137.mp4"_s), path(u"1f.f140.m4a"_s),
                                      path(u"1f.f140.m4a.part"_s), path(u"1f.mkv"_s),
                                      path(u"1f_postprocess.mp3"_s)));
+    EXPECT_EQ(list_temp_file({.workfile_path = path(u"1f.mkv"_s)}, false).size(), 4);
 }
 
 TEST_F(ItemFiles, AStreamHasNoFileElsewhere)

@@ -26,6 +26,14 @@ TEST(RateControl, LimitsSuitTheCodec)
     EXPECT_EQ(aac.sane_bitrate, 296);
 }
 
+TEST(RateControl, TheModelFollowsSizeAndQuality)
+{
+    EXPECT_NEAR(h264_bitrate_estimate(1920, 1080, 23), 3930, 0.5);
+    EXPECT_GT(hevc_bitrate_estimate(1920, 1080, 22), hevc_bitrate_estimate(1920, 1080, 28));
+    for (const auto estimate : {h264_bitrate_estimate, hevc_bitrate_estimate})
+        EXPECT_EQ(estimate(1280, 720, -1), resolution_bitrate(1280, 720)) << "the encoder's own choice";
+}
+
 TEST(RateControl, KeepsToWhatTheEncoderTakes)
 {
     TFFconv_ratecontrol ac3{TFFconv_limits::preset_audio_limits(eaudio_codec::ac3, 2)};
