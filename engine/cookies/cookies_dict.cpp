@@ -6,13 +6,15 @@
 #include <QDateTime>
 
 #include <algorithm>
+#include <utility>
 
 using namespace Qt::StringLiterals;
 
-void TCookiesDict::import_cookies(const QJsonArray &cookies, const QString &browser, TCookieStats &stats)
+int TCookiesDict::import_cookies(const QJsonArray &cookies, const QString &browser, TCookieStats &stats)
 {
     const QMap<Key, TcookieRec> before = cookies_;
     cookies_.removeIf([&browser](auto cookie) { return cookie.value().browser == browser; });
+    const int earlier_news = stats.nb_added + stats.nb_updated;
     for (const QJsonValue json : cookies) {
         TcookieRec cookie{.browser = browser, .fetchDate = double(QDateTime::currentSecsSinceEpoch())};
         read_fields(json.toObject(), cookie);
@@ -32,6 +34,10 @@ void TCookiesDict::import_cookies(const QJsonArray &cookies, const QString &brow
             ++stats.nb_ignored;
         cookies_.insert(key, cookie);
     }
+    const int news = stats.nb_added + stats.nb_updated - earlier_news;
+    if (news > 0)
+        emit OnDictStateChanged(std::exchange(state_, ECookieDictState::cookiedict_available));
+    return news;
 }
 
 QList<TcookieRec> TCookiesDict::cookies_for(const QUrl &url) const

@@ -4,6 +4,7 @@
 
 #include <QJsonArray>
 #include <QMap>
+#include <QObject>
 
 #include <optional>
 #include <tuple>
@@ -20,11 +21,21 @@ struct TCookieStats {
     int nb_ignored = 0; // known already
 };
 
+enum class ECookieDictState { cookiedict_idle, cookiedict_available, cookiedict_unavailable };
+
 // The cookies of this user's browsers. They stay in memory.
-class TCookiesDict {
+class TCookiesDict : public QObject {
+    Q_OBJECT
+
 public:
-    // All that a browser has now; what it told before counts no more.
-    void import_cookies(const QJsonArray &cookies, const QString &browser, TCookieStats &stats);
+    // All that a browser has now; what it told before counts no more. Gives the number of those that are new
+    // or have changed.
+    int import_cookies(const QJsonArray &cookies, const QString &browser, TCookieStats &stats);
+    ECookieDictState state() const { return state_; } // idle until an import brings a cookie
+
+    // Kept for callers: no file is read or written there.
+    const QString &cache_path() const { return cache_path_; }
+    void set_cache_path(const QString &path) { cache_path_ = path; }
 
     // What a page gets; without a page, all that hold.
     QList<TcookieRec> cookies_for(const QUrl &url) const;
@@ -35,7 +46,13 @@ public:
 
     QJsonArray cookies_json() const; // those that have a value
 
+signals:
+    void OnDictStateChanged(ECookieDictState previous); // also for each later import that brings news
+
 private:
+    ECookieDictState state_ = ECookieDictState::cookiedict_idle;
+    QString cache_path_;
+
     using Key = std::tuple<QString, QString, QString>; // domain, path and name make a cookie what it is
     QMap<Key, TcookieRec> cookies_;
 };

@@ -52,6 +52,20 @@ TEST_F(Browsers, AreThereOnceTheyWereUsed)
     EXPECT_FALSE(browser_find(u"edge"_s));
 }
 
+TEST_F(Browsers, AreFoundByAPatternAndTellTheirLastUse)
+{
+    Tydl_browser_item browser{.default_data_dir = u"~/browser-*"_s};
+    EXPECT_FALSE(browser_probe(browser));
+    EXPECT_EQ(last_active(browser), 0);
+
+    QDir(path()).mkpath(u"browser-beta/Default"_s);
+    put(path(u"browser-beta/Default/Cookies"_s), "x");
+    EXPECT_TRUE(browser_probe(browser));
+    EXPECT_EQ(browser.default_data_dir, path(u"browser-beta"_s));
+    EXPECT_EQ(last_active(browser),
+              QFileInfo(path(u"browser-beta/Default/Cookies"_s)).metadataChangeTime().toSecsSinceEpoch());
+}
+
 TEST_F(Browsers, HaveOneFetchEach)
 {
     QDir(path()).mkpath(u".config/google-chrome/Default"_s);

@@ -222,8 +222,12 @@ TEST_F(CookieFetch, CancellingEndsTheBrowser)
     put(launcher_, "#!/bin/sh\nexec sleep 1000\n");
     TCookieExtractor extractor(dict_, browser({launcher_}));
     int calls = 0;
+    std::vector<ECookieFetchState> previous;
+    QObject::connect(&extractor, &TCookieExtractor::OnFetchStateChanged,
+                     [&](ECookieFetchState state) { previous.push_back(state); });
     extractor.start_fetch([&](TCookieExtractor &) { ++calls; });
     extractor.cancel_fetch();
+    EXPECT_EQ(previous, (std::vector{cookiefetch_idle, cookiefetch_working}));
     EXPECT_EQ(calls, 1);
     EXPECT_EQ(extractor.fetch_state(), cookiefetch_canceled);
     EXPECT_EQ(processes_with(QFile::encodeName(profile_)), 0);

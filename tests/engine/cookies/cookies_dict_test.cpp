@@ -64,6 +64,22 @@ TEST(CookiesDict, TheLatestFetchHolds)
     EXPECT_EQ(third.nb_ignored, 1);
 }
 
+TEST(CookiesDict, TellsOfEachImportThatBringsNews)
+{
+    using enum ECookieDictState;
+    TCookiesDict dict;
+    std::vector<ECookieDictState> previous;
+    QObject::connect(&dict, &TCookiesDict::OnDictStateChanged,
+                     [&](ECookieDictState state) { previous.push_back(state); });
+    TCookieStats stats;
+    EXPECT_EQ(dict.import_cookies({}, u"chrome"_s, stats), 0);
+    EXPECT_EQ(dict.state(), cookiedict_idle);
+    EXPECT_EQ(dict.import_cookies(cookies(login), u"chrome"_s, stats), 1);
+    EXPECT_EQ(dict.import_cookies(cookies(login), u"chrome"_s, stats), 0);
+    EXPECT_EQ(dict.import_cookies(cookies(login + ',' + theme), u"chrome"_s, stats), 1);
+    EXPECT_EQ(previous, (std::vector{cookiedict_idle, cookiedict_available}));
+}
+
 TEST(CookiesDict, APageGetsItsOwnCookies)
 {
     TCookiesDict dict;
@@ -120,4 +136,13 @@ TEST(Cookie, ItsSignatureLeavesOutValueAndExpiry)
                             .expires = 5,
                             .secure = true};
     EXPECT_EQ(signature(cookie), u"21a4f773058c7d17ec8b2f963b380bef889244de"_s);
+}
+
+TEST(Cookie, OnlyAChangeRenewsItsDate)
+{
+    TcookieRec cookie{.value = u"1"_s};
+    set_field(cookie, &TcookieRec::value, u"1"_s);
+    EXPECT_EQ(cookie.fetchDate, 0);
+    set_field(cookie, &TcookieRec::expires, 5);
+    EXPECT_GT(cookie.fetchDate, 0);
 }
