@@ -45,7 +45,8 @@ QStringList credential_arguments(const TFullRequest &request, const EngineAbilit
         if (type == credential.credential_type && !text.isEmpty() && abilities.ydl_knows(option))
             arguments += option + u'=' + text;
     }
-    if (credential.credential_type == ct_netrc)
+    const bool runs_command = !credential.netrc_command.isEmpty() && abilities.ydl_knows("--netrc-cmd"_L1);
+    if (credential.credential_type == ct_netrc && !runs_command) // yt-dlp refuses to have both
         arguments += u"--netrc"_s;
 
     const QString &browser = credential.cookies_browser;

@@ -202,6 +202,8 @@ CredentialCheck verify(const TCredential &credential, ECredentialType type,
             return missing(translate(u"Username and password are required."_s));
         return {};
     case ECredentialType::ct_netrc:
+        if (credential.netrc_location.isEmpty() && !credential.netrc_command.isEmpty())
+            return {}; // the command stands in for the file
         if (!surroundings.exists(credential.netrc_location.isEmpty() ? QDir::homePath() + "/.netrc"_L1
                                                                      : credential.netrc_location))
             return missing(translate(u"Path to NetRC location not found."_s));

@@ -89,6 +89,9 @@ TEST(PrivateConfig, HoldsWhatTheKindOfCredentialNeeds)
     // This yt-dlp does not know --netrc-cmd.
     credential.credential_type = ct_netrc;
     EXPECT_EQ(private_lines(login(credential)), QStringList(u"'--netrc'"_s));
+    // One that does refuses to have --netrc beside it.
+    EXPECT_EQ(private_config(login(credential), {.ydl_options = {u"--netrc-cmd"_s}}),
+              "# coding: utf-8\n'--netrc-cmd=pass show site'\n");
 
     credential.credential_type = ct_noauth;
     EXPECT_TRUE(private_config(login(credential), abilities).isEmpty());

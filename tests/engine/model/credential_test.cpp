@@ -101,6 +101,7 @@ TEST(Credential, IsCheckedByItsType)
          u"Username and password are required."},
         {ct_netrc, &TCredential::netrc_location, u"/missing", missing_parameter,
          u"Path to NetRC location not found."},
+        {ct_netrc, &TCredential::netrc_location, u"", ok, u""}, // it has a command
     };
     for (const auto &[type, field, value, result, problem] : cases) {
         TCredential credential = full(type);
