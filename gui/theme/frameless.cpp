@@ -50,6 +50,7 @@ bool Frameless::eventFilter(QObject *, QEvent *event)
         if (!event->spontaneous())
             window_->resize(window_->size().boundedTo(window_->screen()->availableSize()));
         return false;
+    case QEvent::Enter:
     case QEvent::WindowActivate:
         // Under Openbox the handle of a new window may believe that it lies in the screen's corner. Lists and
         // menus would open there.

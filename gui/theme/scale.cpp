@@ -4,6 +4,7 @@
 #include "gui/theme/screen_room.h"
 
 #include <QApplication>
+#include <QBackingStore>
 #include <QLoggingCategory>
 #include <QScreen>
 #include <QWidget>
@@ -46,6 +47,9 @@ void follow_factor(QWidget &widget)
         place.moveCenter(middle);
         window.setGeometry(within(room, place));
     }
+    // Its size in units is the same, so nobody else asks for more or fewer pixels. Wayland shows as many as
+    // there are.
+    widget.backingStore()->resize(widget.size());
     widget.update();
 }
 
