@@ -105,13 +105,14 @@ void BrowserQuestions::OnBrowserShutdownRequest(TCookieExtractor &extractor,
         .title = translate(u"Shutdown/restart your browser"_s),
         .body = translate(shutdown_body),
         .dialog_buttons =
-            {create_button(
-                 translate(u"Automatic"_s), automatic,
-                 translate(u"Automatic restart of your browser and reopen it in remote control mode"_s)),
+            {create_button(translate(u"Manual"_s),
+                           closed_by_hand, // first, as a stray Return must close nothing
+                           translate(u"Select this after closing your browser manually"_s)),
              create_button(translate(u"Shutdown"_s), shutdown,
                            translate(u"Automatic shutdown / restart of the browser"_s)),
-             create_button(translate(u"Manual"_s), closed_by_hand,
-                           translate(u"Select this after closing your browser manually"_s)),
+             create_button(
+                 translate(u"Automatic"_s), automatic,
+                 translate(u"Automatic restart of your browser and reopen it in remote control mode"_s)),
              standard_button(answer::Cancel, translate(u"Select this to use another download method"_s))},
         .completed = go_on,
     });
