@@ -1,5 +1,6 @@
 #include "gui/controls/scroll_anchor.h"
 
+#include <QApplication>
 #include <QScrollArea>
 #include <QScrollBar>
 
@@ -13,6 +14,11 @@ ScrollAnchor::ScrollAnchor(QScrollArea *area, const QList<QWidget *> &marks)
         if (!std::exchange(is_shifting_, true)) // once the marks have their new places
             QMetaObject::invokeMethod(this, &ScrollAnchor::return_to_place, Qt::QueuedConnection);
     });
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *focus) {
+        for (; focus; focus = focus->parentWidget())
+            if (marks_.contains(focus))
+                worked_in_ = focus;
+    });
 }
 
 int ScrollAnchor::place_of(const QWidget &mark) const
@@ -25,7 +31,8 @@ void ScrollAnchor::note_place()
     if (is_shifting_)
         return;
     const QScrollBar &bar = *area_.verticalScrollBar();
-    is_at_end_ = bar.value() > 0 && bar.value() == bar.maximum();
+    if (worked_in_ && worked_in_->visibleRegion().isEmpty())
+        worked_in_ = nullptr;
     mark_ = nullptr;
     for (const QWidget *mark : marks_)
         if (mark->isVisible() && place_of(*mark) < bar.value())
@@ -35,10 +42,9 @@ void ScrollAnchor::note_place()
 
 void ScrollAnchor::return_to_place()
 {
-    QScrollBar &bar = *area_.verticalScrollBar();
-    if (is_at_end_)
-        bar.setValue(bar.maximum());
-    else if (mark_ && mark_->isVisible())
-        bar.setValue(place_of(*mark_) + offset_);
+    if (mark_ && mark_->isVisible())
+        area_.verticalScrollBar()->setValue(place_of(*mark_) + offset_);
+    if (worked_in_ && worked_in_->isVisible() && worked_in_->visibleRegion().isEmpty())
+        area_.ensureWidgetVisible(worked_in_);
     is_shifting_ = false;
 }

@@ -6,7 +6,7 @@ class QScrollArea;
 class QWidget;
 
 // Keeps in view what the user has scrolled to while the area or its content changes size: the widget at the
-// top stays there, and an area that is scrolled to its end stays at the end.
+// top stays there, unless the one that was last worked in would then get out of sight.
 class ScrollAnchor : public QObject {
 public:
     // `marks` are widgets of the content, from the top down.
@@ -21,6 +21,6 @@ private:
     const QList<QWidget *> marks_;
     const QWidget *mark_ = nullptr; // none at the very top
     int offset_ = 0;
-    bool is_at_end_ = false;
-    bool is_shifting_ = false; // the scroll bar moves, but not by the user's will
+    QWidget *worked_in_ = nullptr; // until the user scrolls away from it
+    bool is_shifting_ = false;     // the scroll bar moves, but not by the user's will
 };
