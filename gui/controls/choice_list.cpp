@@ -1,15 +1,14 @@
 #include "gui/controls/choice_list.h"
 
 #include "gui/controls/window_parts.h"
+#include "gui/theme/screen_room.h"
 
 #include <QBoxLayout>
-#include <QScreen>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int least_height_for_one_column = 520; // of the screen
 constexpr int width_of_pair = 560;
 
 class ChoiceButton : public QPushButton {
@@ -34,7 +33,7 @@ public:
 
 } // namespace
 
-ChoiceList::ChoiceList() : columns_(screen()->availableSize().height() < least_height_for_one_column ? 2 : 1)
+ChoiceList::ChoiceList() : columns_(is_low(*screen()) ? 2 : 1)
 {
     if (columns_ > 1)
         setFixedWidth(width_of_pair);

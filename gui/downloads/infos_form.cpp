@@ -24,6 +24,7 @@
 #include "gui/downloads/header_edit.h"
 #include "gui/downloads/media_facts.h"
 #include "gui/downloads/raw_log_view.h"
+#include "gui/theme/screen_room.h"
 #include "gui/theme/theme.h"
 
 #include <QBoxLayout>
@@ -133,6 +134,7 @@ TInfosForm::TInfosForm(Tvideo_downloader &item, TDownloadRepo &repo, TAppSetting
     bottom->addStretch();
     bottom->addWidget(close);
     layout->addLayout(bottom);
+    close->setVisible(!is_low(*screen())); // there the cross has to do
     close->setFocus();
     resize(620, 680);
 }
@@ -176,7 +178,7 @@ QToolButton *TInfosForm::make_picture()
     picture->setToolTip(translate(u"Open the picture in the browser"_s));
     picture->setAccessibleName(picture->toolTip());
     picture->setFocusPolicy(Qt::StrongFocus);
-    picture->setIconSize(picture_size);
+    picture->setIconSize(is_low(*screen()) ? picture_size * 2 / 3 : picture_size);
     connect(picture, &QToolButton::clicked, this, [this] {
         if (const auto &pictures = item_.metainfo().thumbnails; !pictures.isEmpty())
             open_web_address(pictures.first().url);
@@ -297,6 +299,7 @@ void TInfosForm::edit_as_setting()
 QWidget *TInfosForm::make_headers()
 {
     headers_ = new HeaderEdit;
+    headers_->setMinimumHeight(34);
     headers_->set_headers(item_.request().headers);
     connect(headers_, &QPlainTextEdit::textChanged, this, &TInfosForm::refresh_headers);
     headers_warning_ = new Note;

@@ -6,6 +6,8 @@
 #include "core/text/addresses.h"
 #include "engine/item/item_names.h"
 
+#include <QFileInfo>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -57,6 +59,15 @@ QString audio_bitrate(const Tydl_stream_spec &audio)
     return {};
 }
 
+// A playlist is no file. Its titles arrive in a folder.
+QString playlist_folder(const Tvideo_downloader &item)
+{
+    for (const Tvideo_downloader *title : item.list_children())
+        if (!title->final_path().isEmpty())
+            return QFileInfo(title->final_path()).path();
+    return item.final_path();
+}
+
 QList<MediaFacts> playlist_facts(const Tvideo_downloader &item)
 {
     const Tydl_meta_information &page = item.metainfo();
@@ -73,7 +84,7 @@ QList<MediaFacts> playlist_facts(const Tvideo_downloader &item)
           fact(translate(u"Uploader:"_s), page.uploader),
           fact(translate(u"Upload Date:"_s), date_text(page.upload_date)),
           fact(translate(u"Licence:"_s), page.license)}},
-        {translate(u"STORAGE"_s), {fact(translate(u"Final path:"_s), item.final_path(), Kind::file)}},
+        {translate(u"STORAGE"_s), {fact(translate(u"Final path:"_s), playlist_folder(item), Kind::file)}},
     };
 }
 

@@ -199,10 +199,12 @@ void DownloadRow::refresh()
 
 void DownloadRow::show_texts(RowView view)
 {
-    address_->setVisible(!view.is_pending && !view.title.isEmpty());
+    // Beside the button of a playlist, a narrow row has room for one of the two.
+    const bool has_facts_alone = item_.is_playlist() && width() < least_width_for_words;
+    address_->setVisible(!view.is_pending && !view.title.isEmpty() && !has_facts_alone);
     address_->setText(short_address(view.address));
     address_->setToolTip(Qt::convertFromPlainText(view.address));
-    facts_->setText(view.facts.isEmpty() ? QString() : u" · "_s + view.facts);
+    facts_->setText(view.facts.isEmpty() || has_facts_alone ? view.facts : u" · "_s + view.facts);
     facts_->setVisible(!view.facts.isEmpty());
 
     if (view.title.isEmpty())

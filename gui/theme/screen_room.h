@@ -1,6 +1,13 @@
 #pragma once
 
 #include <QRect>
+#include <QScreen>
+
+// As a small one is at a large scale. Windows save height there.
+inline bool is_low(const QScreen &screen)
+{
+    return screen.availableSize().height() < 520;
+}
 
 // A window's place, moved and made smaller as far as it takes to lie within the room that its screen has.
 constexpr QRect within(const QRect &room, const QRect &place)
