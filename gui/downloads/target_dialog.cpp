@@ -160,6 +160,7 @@ void TFrmTargetFileChoice::take_result(int error)
         return QDialog::reject();
     progress_->hide();
     choices_->setEnabled(true);
+    choices_->setFocus(); // it had gone on to the button that gives up
     failure_->tell(Severity::error, placement_problem(error, target));
 }
 

@@ -16,6 +16,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto patience = 60s; // for a slow machine
+const auto main_window = u"^Fetchora.6$"_s;
 
 bool run(const QString &program, const QStringList &arguments)
 {
@@ -30,6 +31,12 @@ void write(const QString &path, const QByteArray &text)
     QFile file(path);
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
     file.write(text);
+}
+
+QByteArray read(const QString &path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : "none";
 }
 
 QByteArray page(const QByteArray &title, const QByteArrayList &videos)
@@ -81,9 +88,15 @@ protected:
     void start()
     {
         fetchora.start(QStringLiteral(PROGRAM_DIR "/fetchora"), QStringList());
-        // There is no window manager that would give it the focus.
-        ASSERT_TRUE(run(u"xdotool"_s,
-                        u"search --sync --onlyvisible --name ^Fetchora.6$ windowfocus --sync"_s.split(u' ')));
+        focus(main_window);
+    }
+
+    // There is no window manager that would do it. The web server goes on meanwhile.
+    static void focus(const QString &title)
+    {
+        const QString command = u"search --onlyvisible --name %1 windowfocus --sync"_s.arg(title);
+        ASSERT_TRUE(wait_for([&] { return run(u"xdotool"_s, command.split(u' ')); }, patience))
+            << qPrintable(title);
     }
 
     void TearDown() override { end(); }
@@ -174,6 +187,34 @@ TEST_F(WindowTest, OfAPlaylistTheChosenTitlesArrive)
     const QStringList start = times(4, u"shift+Tab"_s) + times(1, u"space"_s);
     press(open + choose + start);
     EXPECT_TRUE(arrive({u"Three clips/Three clips (1).mp4"_s, u"Three clips/Three clips (3).mp4"_s}));
+}
+
+TEST_F(WindowTest, ANameThatIsTypedOverwritesNoFileUnasked)
+{
+    const QDir folder(home.filePath(u"Documents/Fetchora"_s));
+    ASSERT_TRUE(folder.mkpath(u"."_s));
+    const QStringList others{u"A clip (1).mp4"_s, u"my.video.mp4"_s};
+    for (const QString &name : others)
+        write(folder.filePath(name), name.toUtf8());
+    copy(u"clip.html"_s);
+    press({u"ctrl+v"_s, u"Return"_s});
+
+    const auto type_name = [&](const QString &name) {
+        focus(u"^Target.file.choice"_s);
+        press({u"Down"_s, u"Down"_s, u"space"_s});
+        focus(u"^Let.me.choose"_s);
+        press({u"ctrl+a"_s});
+        ASSERT_TRUE(run(u"xdotool"_s, {u"type"_s, name}));
+        press({u"Return"_s});
+    };
+    type_name(u"my.video"_s);
+    ASSERT_TRUE(logs(u"my.video.mp4\" can't be written"_s));
+    type_name(u"my.other"_s);
+    ASSERT_TRUE(arrive({u"my.other.mp4"_s}));
+    EXPECT_TRUE(read(folder.filePath(u"my.other.mp4"_s)) == read(site().filePath(u"one.mp4"_s)));
+    for (const QString &name : others)
+        EXPECT_TRUE(read(folder.filePath(name)) == name.toUtf8()) << qPrintable(name);
+    focus(main_window);
 }
 
 TEST_F(WindowTest, AfterTheNextStartADownloadGoesOn)
