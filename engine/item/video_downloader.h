@@ -60,7 +60,19 @@ public:
     bool select_download_ids(const QString &format_text, bool auto_start_download);
     void set_target_container(etarget_container value);
     void set_audio_normalize(bool value);
-    void set_conversion(TConvertBloc value); // all but its container: formats, qualities, the codec's flavour
+    void set_conversion(TConvertBloc value); // all but its container
+    void set_audio_format(const QString &value) { convert_with(&TConvertBloc::audio_format, value); }
+    void set_audio_quality(float value) { convert_with(&TConvertBloc::audio_quality, value); }
+    void set_video_format(const QString &value) { convert_with(&TConvertBloc::video_format, value); }
+    void set_video_quality(float value) { convert_with(&TConvertBloc::video_quality, value); }
+    void set_video_codec_flavor(evideocodec_flavor value)
+    {
+        convert_with(&TConvertBloc::video_codec_flavor, value);
+    }
+    void set_subtitle_lang_preset(const QString &value)
+    {
+        convert_with(&TConvertBloc::subtitle_lang_preset, value);
+    }
     void set_subtitle_languages(const QString &value);
     void set_final_name(const QString &value);
     void set_target_folder(const QString &value);
@@ -138,6 +150,13 @@ private:
     void ask_target();
 
     // Choices.
+    template <class Value>
+    void convert_with(Value TConvertBloc::*member, const Value &value)
+    {
+        TConvertBloc changed = conversion();
+        changed.*member = value;
+        set_conversion(changed);
+    }
     void apply_choices();
     void take_present_folders();
 

@@ -161,6 +161,26 @@ TEST_F(Repo, ADownloadLeavesItsWorkingFolderOnlyWithoutMedia)
     EXPECT_TRUE(wait_for([&] { return storage.stored_ids().isEmpty(); }));
 }
 
+TEST_F(Repo, ADownloadAnswersFromWhatItsPageSaid)
+{
+    const ItemStorage &storage = repo.surroundings().storage;
+    const auto analysed = [&](const QString &address) -> Tvideo_downloader & {
+        storage.take_document(*storage.open({.url = address}), R"({"id": "a", "extractor_key": "Site",
+            "formats": [{"format_id": "low", "ext": "mp4"}, {"format_id": "high", "ext": "mp4"}]})");
+        return *add(address).item;
+    };
+    EXPECT_EQ(add(u"http://a/new"_s).item->metainfo_path(), QString());
+    Tvideo_downloader &item = analysed(u"http://a/1"_s);
+    EXPECT_TRUE(QFile::exists(item.metainfo_path()));
+    EXPECT_EQ(item.formats().value(item.find_format(u"high"_s)).format_id, u"high"_s);
+    EXPECT_EQ(item.find_format(u"other"_s), -1);
+    EXPECT_FALSE(item.raw_log_entry(0) || item.raw_log_entry(-1) || item.is_duplicate());
+    EXPECT_EQ(analysed(u"http://a/2"_s).is_duplicate(), &item);
+
+    item.set_audio_quality(1000);
+    EXPECT_EQ(storage.load(item.download_id())->progress.conversion.audio_quality, 640);
+}
+
 TEST_F(Repo, OtherHeadersKeepTheFiles)
 {
     Tvideo_downloader &item = *add(u"http://a/1"_s).item;
