@@ -83,6 +83,7 @@ TGeneralDialog::TGeneralDialog(const TNotificationInstance &question, const Acti
                       1);
     layout->addWidget(remember_, 0, Qt::AlignLeft);
     remember_->setVisible(question.show_remember || !question.ioption.isEmpty());
+    layout->addSpacing(6);
     layout->addLayout(buttons);
     resize(width_of_dialog, 0);
     main_button->setFocus();
