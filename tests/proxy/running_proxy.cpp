@@ -83,10 +83,11 @@ void RunningProxy::TearDown()
     EXPECT_TRUE(ends());
 }
 
-void RunningProxy::launch(const QStringList &arguments)
+void RunningProxy::launch(const QStringList &arguments, const QStringList &wrapper)
 {
     tarnel.setProcessChannelMode(QProcess::ForwardedChannels);
-    tarnel.start(QStringLiteral(TARNEL), arguments);
+    const QStringList command = wrapper + QStringList{QStringLiteral(TARNEL)} + arguments;
+    tarnel.start(command.first(), command.mid(1));
     ASSERT_TRUE(wait_for([] { return read_published_record().has_value(); }));
     record = *read_published_record();
     commands = connect_to(record.api_port.toInt());

@@ -41,7 +41,7 @@ protected:
     void SetUp() override;
     void TearDown() override;
 
-    void launch(const QStringList &arguments = {});
+    void launch(const QStringList &arguments = {}, const QStringList &wrapper = {});
     void start_relay(esystem_proxy_state setting = esystem_proxy_state::system_proxy_unchanged);
     bool ends();
     ProxyMessage ask(const tproxy_command_header &header, const QByteArray &payload = {});
