@@ -21,19 +21,24 @@ TEST(CommandConnection, EveryCommandIsAnsweredWhateverTheOtherSideDoes)
         const char *what;
         QByteArray bytes;
         eproxy_api_result first;
+        const char *logged;
     } cases[] = {
-        {"answers once", good, success},
-        {"stops short", good.chopped(1), disconnected},
-        {"has another key", signed_bytes(answer, QByteArray(16, 'x')), disconnected},
-        {"changes the payload", good.chopped(1) + '!', disconnected},
+        {"answers once", good, success, "socket in error: "},
+        {"stops in the header", good.first(9), disconnected, "Expected 80 got 9"},
+        {"stops short", good.chopped(1), disconnected, "size mismatch: expected 5, got 4"},
+        {"has another key", signed_bytes(answer, QByteArray(16, 'x')), disconnected,
+         "response signature is invalid"},
+        {"changes the payload", good.chopped(1) + '!', disconnected, "response data signature is invalid"},
         {"answers something else",
-         signed_bytes({{.opcode = eproxy_command_op::settings, .op_result = success}}, key), disconnected},
+         signed_bytes({{.opcode = eproxy_command_op::settings, .op_result = success}}, key), disconnected,
+         "type is unexpected"},
     };
-    for (const auto &[what, bytes, first] : cases) {
+    for (const auto &[what, bytes, first, logged] : cases) {
         SCOPED_TRACE(what);
         QTcpServer server;
         server.listen(QHostAddress::LocalHost);
-        CommandConnection connection({}, 1s);
+        const ObjectLog log(QString::fromLatin1(what));
+        CommandConnection connection(log, 1s);
         connection.open(u"127.0.0.1"_s, server.serverPort(), key);
         ASSERT_TRUE(wait_for([&] { return connection.is_open() && server.hasPendingConnections(); }));
 
@@ -42,11 +47,13 @@ TEST(CommandConnection, EveryCommandIsAnsweredWhateverTheOtherSideDoes)
             connection.async_command(proxy_command::read_realtime_state(), &server,
                                      [&](const ProxyMessage &given) { results += given.header.op_result; });
         QTcpSocket *other_side = server.nextPendingConnection();
+        ASSERT_TRUE(wait_for([&] { return other_side->bytesAvailable() > 0; }));
         other_side->write(bytes);
         other_side->flush();
         ASSERT_TRUE(wait_for([&] { return results.size() == 2; }));
         EXPECT_EQ(results, (QList{first, disconnected}));
         EXPECT_FALSE(connection.is_open());
+        EXPECT_TRUE(log.log_generate_report(false).contains(QLatin1StringView(logged)));
     }
 }
 
