@@ -5,6 +5,8 @@
 
 #include <QFileInfo>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -80,6 +82,8 @@ void EngineRun::take_lines(const QByteArrayList &lines, bool from_stderr)
     QStringList others;
     for (const QByteArray &line : lines)
         others += job_.take_line(line);
+    if (job_.without_secrets)
+        std::ranges::transform(others, others.begin(), job_.without_secrets);
     raw_log_ +=
         classify_output_lines(others, job_.source, from_stderr, job_.phase, THRTimeStamp::Now().Ticks);
     if (raw_log_.size() > longest_raw_log)

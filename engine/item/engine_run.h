@@ -35,6 +35,7 @@ public:
         std::chrono::milliseconds longest_stop = std::chrono::milliseconds::max();
         // Gives back what belongs into the raw log.
         std::function<QStringList(const QByteArray &line)> take_line = {};
+        std::function<QString(const QString &text)> without_secrets = {}; // beyond those of known names
     };
     EngineRun(TRunQueue &queue, const Job &job);
     ~EngineRun() override; // kills what still runs

@@ -6,6 +6,9 @@
 #include "core/paths/path_join.h"
 #include "engine/diagnosis/stop_reason.h"
 #include "engine/item/work_state.h"
+#include "engine/model/secret_address.h"
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -54,6 +57,9 @@ void ItemRunner::start(Order order)
 
     order_ = std::move(order);
     order_.job.folder = folder;
+    order_.job.without_secrets = [this](const QString &text) {
+        return without_overheard(text, context_.record.progress.request);
+    };
     is_stopping_ = false;
     run_ = std::make_unique<EngineRun>(*order_.queue, order_.job);
     connect(run_.get(), &EngineRun::started, this, &ItemRunner::started);
@@ -87,6 +93,7 @@ void ItemRunner::take_end(EngineRunEnd end)
 {
     raw_log_ = run_->raw_log();
     command_ = run_->command();
+    std::ranges::transform(command_, command_.begin(), order_.job.without_secrets);
     if (end == EngineRunEnd::failed && order_.may_try_again && order_.may_try_again() && try_again())
         return;
     run_.release()->deleteLater(); // it is telling us this

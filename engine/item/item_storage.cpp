@@ -21,6 +21,7 @@
 #include <QHash>
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QRegularExpression>
 #include <QUrl>
 
 #include <algorithm>
@@ -62,6 +63,19 @@ void remove_secrets(QJsonObject &json)
         if (!elements.isEmpty())
             json[member] = elements;
     }
+}
+
+// A title becomes the name of a file. Without one, a value of the query would.
+void name_without_query(QJsonObject &json, const TFullRequest &request)
+{
+    static const QRegularExpression number_on_page(uR"(-\d+$)"_s);
+    const QString id = json["id"_L1].toString().remove(number_on_page);
+    const QString title = json["title"_L1].toString().trimmed();
+    const bool is_generic =
+        json["extractor_key"_L1] == "Generic"_L1 || json["extractor_key"_L1] == "HTML5MediaEmbed"_L1;
+    const bool tells_query = is_generic && title.contains(id) && is_made_of_query(id, request);
+    if (tells_query || (title.isEmpty() && request.origin == request_origin_radar))
+        json["title"_L1] = json["fulltitle"_L1] = QUrl(request.url).host();
 }
 
 // Who logs in is as secret as the password, which comes enciphered.
@@ -454,6 +468,7 @@ std::shared_ptr<PageDocument> ItemStorage::take_document(const ItemRecord &recor
 {
     QJsonObject json = QJsonDocument::fromJson(text).object();
     remove_secrets(json);
+    name_without_query(json, record.progress.request);
     json["creation_timestamp"_L1] = QDateTime::currentSecsSinceEpoch();
     const auto page = std::make_shared<PageDocument>();
     page->information.json_read(json);

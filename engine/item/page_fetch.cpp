@@ -4,6 +4,7 @@
 #include "core/log/secrets.h"
 #include "core/tasks/worker.h"
 #include "engine/model/format_selection.h"
+#include "engine/model/secret_address.h"
 
 #include <functional>
 
@@ -16,8 +17,9 @@ constexpr auto longest_silence = 3min;
 
 ItemError log_nothing_found(const ItemContext &context)
 {
+    const TFullRequest &request = context.record.progress.request;
     const ItemError error{translatable(u"Nothing found to download at this URL %s"_s),
-                          {without_secrets(context.record.progress.request.url)}};
+                          {without_secrets(without_overheard(request.url, request))}};
     context.log().AddLog(LK_ERROR, for_log(error.english()));
     return error;
 }
@@ -149,7 +151,8 @@ void PageFetch::log_page(const PageDocument &document) const
     const Tydl_meta_information &page = document.information;
     TLogEvent received(LK_INFO, u"Download information received"_s);
     received.AddLogText(u"type: %s"_s, for_log(page._type));
-    received.AddLogText(u"download ID: %s"_s, for_log(page.id));
+    if (context_.record.progress.request.origin != request_origin_radar) // it may be a piece of the address
+        received.AddLogText(u"download ID: %s"_s, for_log(page.id));
     received.AddLogText(u"Title: %s"_s, for_log(page.title));
     if (page.is_playlist()) {
         received.AddLogText(u"Number of titles: %d"_s, document.titles.size());

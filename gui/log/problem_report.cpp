@@ -8,6 +8,7 @@
 #include "core/text/html.h"
 #include "engine/item/video_downloader.h"
 #include "engine/model/credential.h"
+#include "engine/model/secret_address.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -39,7 +40,7 @@ QString headers_cell(const TFullRequest &request)
 {
     QString items;
     for (const QString &line : header_lines(request.headers))
-        items += "  <li>"_L1 + cell(shown_header(line)) + "</li>\r\n"_L1;
+        items += "  <li>"_L1 + cell(without_overheard(shown_header(line), request)) + "</li>\r\n"_L1;
     return items.isEmpty() ? items : "<ol>\r\n"_L1 + items + "</ol>\r\n"_L1;
 }
 
@@ -78,7 +79,7 @@ QString generate_report_question(const Tvideo_downloader *download)
     const TFullRequest &request = download->request();
     const std::pair<QLatin1StringView, QString> rows[] = {
         {"state"_L1, ydl_state_name(download->state())},
-        {"link"_L1, cell(request.url)},
+        {"link"_L1, cell(without_overheard(request.url, request))},
         {"headers"_L1, headers_cell(request)},
         {"credentials"_L1, credentials_cell(request.credential)},
         {"origin"_L1, request_origin_text(request.origin)},

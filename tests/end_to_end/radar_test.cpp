@@ -37,7 +37,7 @@ video.src = URL.createObjectURL(source);
 video.onended = () => fetch('played');
 source.onsourceopen = async () => {
   const buffer = source.addSourceBuffer('video/mp4; codecs="avc1.42c00a"');
-  for (const piece of await named_in((await named_in('clip.m3u8?token=sesame'))[0])) {
+  for (const piece of await named_in((await named_in('clip.m3u8?x=sesame'))[0])) {
     buffer.appendBuffer(await (await fetch(piece)).arrayBuffer());
     await new Promise(done => buffer.onupdateend = done);
   }
@@ -191,7 +191,7 @@ TEST_F(RadarTest, WhatTheBrowserPlaysArrivesAsAFile)
               "20");
     EXPECT_EQ(log().count("Autodetected download"_L1), 1);
     EXPECT_EQ(shell("ls Documents/Fetchora"), "clip.mp4");
-    EXPECT_EQ(shell("grep -rl sesame .local .ZEM .Fetchora6 || true"), "");
+    EXPECT_EQ(shell("grep -rl sesame . --exclude-dir=profile --exclude=page.html || true"), "");
 
     press("Fetchora 6$", "ctrl+q");
     EXPECT_TRUE(fetchora_.waitForFinished(60'000));

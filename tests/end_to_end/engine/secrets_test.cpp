@@ -41,33 +41,35 @@ protected:
         EngineTest::SetUp();
         ASSERT_TRUE(cipher.engine);
     }
-    void download(const TFullRequest &request);
+    Tvideo_downloader &download(const TFullRequest &request, eydl_state end = yst_done);
 
     const EngineResult cipher = create_twofish_engine(folder.filePath(u"key"_s));
 };
 
 // Nobody but the site may see the secrets of the request.
-void SecretsTest::download(const TFullRequest &request)
+Tvideo_downloader &SecretsTest::download(const TFullRequest &request, eydl_state end)
 {
     Tvideo_downloader &item = *repo.create_downloader(request).item;
     item.set_autostart(true);
 
     QStringList seen;
-    ASSERT_TRUE(eventually([&] {
+    EXPECT_TRUE(eventually([&] {
         seen += command_lines_with_secrets();
         return item.state() == yst_done || in_error_state(item.state());
     }));
-    EXPECT_EQ(item.state(), yst_done) << item.error().toStdString();
+    EXPECT_EQ(item.state(), end) << item.error().toStdString();
     EXPECT_EQ(seen, QStringList());
 
     QDirIterator files(folder.path(), QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
     while (files.hasNext()) {
         const QString path = files.next();
-        EXPECT_FALSE(holds_secret(content(path))) << path.toStdString();
+        EXPECT_FALSE(holds_secret(path.toUtf8() + content(path))) << path.toStdString();
     }
     EXPECT_FALSE(holds_secret(program_log().log_generate_report(false).toUtf8()));
     for (const TrawLogEntry &entry : item.raw_log())
         EXPECT_FALSE(holds_secret(entry.txt.toUtf8())) << entry.txt.toStdString();
+    EXPECT_FALSE(holds_secret(item.error().toUtf8())) << item.error().toStdString();
+    return item;
 }
 
 TEST_F(SecretsTest, AreSeenByNobodyButTheSite)
@@ -88,17 +90,51 @@ TEST_F(SecretsTest, MayStandInTheAddress)
     EXPECT_EQ(repo.surroundings().storage.load(repo.getlist().first()->download_id())->state, yst_done);
 }
 
-TEST_F(SecretsTest, MayStandInAnAddressThatTheRadarFound)
+TEST_F(SecretsTest, MayStandUnderAnyNameInAnAddressThatTheRadarFound)
 {
-    const QByteArray path = "/clip.mp4?token=" + password;
-    server.special[path] = [this](HttpRequest request) {
+    const QByteArray query = "?x=" + password;
+    const auto answer = [](const HttpAnswer &given) {
+        return [given](const HttpRequest &) { return given; };
+    };
+    const auto file = [this](HttpRequest request) {
         request.path = "/clip.mp4";
         return server.file(request);
     };
-    download({.url = server.url(u"/"_s).toString() + QString::fromLatin1(path.mid(1)),
-              .origin = request_origin_radar});
-    EXPECT_FALSE(program_log().log_generate_report(false).contains("clip.mp4?"_L1)) << "the host is enough";
-    EXPECT_EQ(repo.surroundings().storage.load(repo.getlist().first()->download_id())->state, yst_done);
+    const auto status = [&](const QByteArray &text) {
+        return answer(http_answer(text, "Content-Length: 0\r\n", {}));
+    };
+    const struct {
+        QByteArray path;
+        std::function<HttpAnswer(const HttpRequest &)> answer;
+        eydl_state end;
+        eydl_download_stop_reason reason;
+    } cases[] = {
+        {"/clip.mp4" + query, file, yst_done, ydsr_ended_without_error},
+        // yt-dlp makes an id and a title of these, and shortens the long one.
+        {"/" + query, answer(http_ok("<video src='/clip.mp4" + query + "'></video>")), yst_done,
+         ydsr_ended_without_error},
+        {"/" + QByteArray(120, 'a') + "?x=b/" + password, file, yst_done, ydsr_ended_without_error},
+        {"/?file=" + password,
+         answer(http_answer("200 OK", "Content-Type: video/mp4\r\n", content(media() + "/clip.mp4"_L1))),
+         yst_done, ydsr_ended_without_error},
+        {"/page" + query, answer(http_ok("<html></html>")), yst_info_failed, ydsr_unsupported},
+        {"/refused?x=a/" + password + ".b", status("403 Forbidden"), yst_info_failed, ydsr_auth_error},
+        {"/odd" + query, status("418 Not " + password + " with cookie-5f1c"), yst_info_failed,
+         ydsr_generic_error},
+    };
+    for (const auto &[path, special, end, reason] : cases) {
+        SCOPED_TRACE(path.data());
+        server.special[path] = special;
+        Tvideo_downloader &item = download({.url = address({}) + QString::fromLatin1(path.mid(1)),
+                                            .headers = u"Cookie:y=cookie-5f1c\r\n"_s,
+                                            .origin = request_origin_radar},
+                                           end);
+        EXPECT_EQ(item.download_stop_reason(), reason) << story(item);
+        if (end == yst_done) {
+            EXPECT_EQ(repo.surroundings().storage.load(item.download_id())->state, yst_done);
+        }
+        item.delete_item(true, true);
+    }
 }
 
 TEST_F(EngineTest, APageThatRefusesGetsTheCookiesOfTheBrowser)

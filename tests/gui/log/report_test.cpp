@@ -75,6 +75,18 @@ TEST_F(Report, TellsOfItsOwnDownloadAndOfNoSecret)
     EXPECT_TRUE(print(*loaded).contains(print(*failed.log().log_group())));
 }
 
+TEST_F(Report, TellsOnlyTheHostsOfWhatRadarHasOverheard)
+{
+    const std::string page =
+        generate_report_question(
+            &download(yst_download_failed, {.url = u"https://x.org/SECRET/v?a=SECRET"_s,
+                                            .headers = u"Referer:https://y.org/?b=SECRET\r\n"_s,
+                                            .origin = request_origin_radar}))
+            .toStdString();
+    EXPECT_THAT(page, HasSubstr("https://x.org/"));
+    EXPECT_THAT(page, Not(HasSubstr("SECRET")));
+}
+
 TEST_F(Report, DescribesOnlyAFailedDownloadAndNoErrorOfOthers)
 {
     log_event(LK_ERROR, u"of the program"_s);
