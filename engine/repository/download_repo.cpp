@@ -160,7 +160,7 @@ bool TDownloadRepo::drop_duplicate(Tvideo_downloader &item)
     }
     item.log().AddLog(LK_INFO, u"Already added as %s"_s, known.download_id());
     item.delete_item(true, false);
-    emit duplicate_found(&known);
+    emit duplicate_found(&known, item.request().origin);
     return true;
 }
 

@@ -60,8 +60,9 @@ public:
     void list_mso(EMSOSortStyle sort_by, const std::function<void(const QList<TMSO> &providers)> &done);
 
 signals:
-    void OnMediaMetaInformation();                  // the list has changed, or what is known of a download
-    void duplicate_found(Tvideo_downloader *known); // a new download was the same medium, and is gone
+    void OnMediaMetaInformation(); // the list has changed, or what is known of a download
+    // A new download was the same medium, and is gone.
+    void duplicate_found(Tvideo_downloader *known, erequest_origin origin_of_new);
     void OnCachedBegin(int count);
     void OnCachedMedia(int index, int count, Tvideo_downloader *item);
     void OnCachedEnd(int count);

@@ -9,6 +9,7 @@
 #include "gui/controls/one_line.h"
 #include "gui/main/status_line.h"
 #include "gui/rows/download_list.h"
+#include "radar/analysis/traffic_analysis.h"
 
 using namespace Qt::StringLiterals;
 
@@ -22,16 +23,6 @@ bool url_has_playlist_and_video(const QString &url)
         return std::ranges::any_of(parts, [&](QLatin1StringView part) { return url.contains(part); });
     };
     return has_any({"/playlist"_L1, "?list="_L1, "&list="_L1}) && has_any({"?v="_L1, "&v="_L1});
-}
-
-// Nobody has asked for it, and there is nothing to download.
-bool is_false_alarm(const Tvideo_downloader &item)
-{
-    const erequest_origin origin = item.request().origin;
-    if (item.state() == yst_info_none)
-        return origin != request_origin_user;
-    const bool has_failed = item.state() == yst_info_failed || item.state() == yst_download_failed;
-    return has_failed && origin == request_origin_radar && item.download_stop_reason() == ydsr_unsupported;
 }
 
 // What happens to a download is logged in a group of its own.
@@ -69,23 +60,27 @@ NewDownloads::NewDownloads(TAppSettings &settings, TDownloadRepo &repo, Tnotific
                            DownloadList &list, StatusLine &status)
     : settings_(settings), repo_(repo), questions_(questions), list_(list), status_(status)
 {
-    connect(&repo, &TDownloadRepo::duplicate_found, this,
-            [this](Tvideo_downloader *known) { tell_known(*known); });
+    connect(&repo, &TDownloadRepo::duplicate_found, this, &NewDownloads::tell_known);
 }
 
-void NewDownloads::analyse_url(const QString &url, erequest_origin origin, const HeaderList &headers)
+void NewDownloads::analyse_url(const QString &url, erequest_origin origin, const HeaderList &headers,
+                               const QString &content_type)
 {
     if (url.isEmpty())
         return;
+    const CredentialList::Match match = repo_.credentials().match_credential(url);
+    const TFullRequest request{
+        .url = url, .headers = header_text(headers), .credential = match.credential, .origin = origin};
     // Other headers would make it another download, and the browser's change with each cookie.
     const bool is_found = origin == request_origin_radar;
-    if (is_found && std::ranges::count(repo_.getlist(), url, &Tvideo_downloader::url) > 0)
+    if (is_found && std::ranges::count(repo_.getlist(), url, &Tvideo_downloader::url) > 0) {
+        if (!is_page_type(content_type))
+            radar_rows_.note_again(request);
         return;
-    const CredentialList::Match match = repo_.credentials().match_credential(url);
-    const auto [item, is_new] = repo_.create_downloader(
-        {.url = url, .headers = header_text(headers), .credential = match.credential, .origin = origin});
+    }
+    const auto [item, is_new] = repo_.create_downloader(request);
     if (!is_new)
-        return tell_known(*item);
+        return tell_known(item, origin);
 
     apply_defaults(*item);
     name_log(*item,
@@ -97,14 +92,17 @@ void NewDownloads::analyse_url(const QString &url, erequest_origin origin, const
     if (policy == EPlaylistPolicy::ask && origin == request_origin_user && url_has_playlist_and_video(url))
         return ask_playlist(*item);
     item->set_prefer_playlist(policy == EPlaylistPolicy::prefer_playlist);
-    start(*item);
+    if (is_found)
+        radar_rows_.add(*item, is_page_type(content_type));
+    else
+        start(*item);
 }
 
 void NewDownloads::add_prepared(std::unique_ptr<Tvideo_downloader> prepared)
 {
     const auto [item, is_new] = repo_.unreferenced_add(std::move(prepared));
     if (!is_new)
-        return tell_known(*item);
+        return tell_known(item, request_origin_user);
     name_log(*item, translate_fmt(u"Added manual download #%d"_s, {added_count_++}),
              translate_fmt(u"Credential \"%s\""_s, {item->request().credential.friendly_name}));
     add_stored(*item);
@@ -133,10 +131,13 @@ void NewDownloads::schedule_auto_delete(Tvideo_downloader &item)
     });
 }
 
-void NewDownloads::tell_known(Tvideo_downloader &item)
+void NewDownloads::tell_known(Tvideo_downloader *item, erequest_origin origin_of_new)
 {
-    status_.show_message(translate(u"Already added ..."_s), StatusLine::Kind::warning);
-    item.glow(gold);
+    if (origin_of_new != request_origin_radar) { // else the user has added nothing
+        status_.show_message(translate(u"Already added ..."_s), StatusLine::Kind::warning);
+        radar_rows_.show_now(*item);
+    }
+    item->glow(gold);
 }
 
 // The small window has no rows, so its status line answers.
@@ -163,12 +164,26 @@ void NewDownloads::apply_defaults(Tvideo_downloader &item) const
     item.set_subtitle_languages(settings_.value(setting::subtitle_languages).join(u' '));
 }
 
-void NewDownloads::start(Tvideo_downloader &item)
+void NewDownloads::give_row(Tvideo_downloader &item)
 {
     add_stored(item);
     list_.show_item(item);
     tell_without_list(item);
     connect(&item, &Tvideo_downloader::OnYdlOperation, this, [this, &item] { tell_without_list(item); });
+}
+
+// Its analysis may be over, and one that has failed is not begun again.
+void NewDownloads::show_found(Tvideo_downloader &item)
+{
+    give_row(item);
+    if (settings_.value(setting::autostart_download) && !is_false_alarm(item) &&
+        !in_error_state(item.state()))
+        item.set_autostart(true);
+}
+
+void NewDownloads::start(Tvideo_downloader &item)
+{
+    give_row(item);
     if (settings_.value(setting::autostart_download))
         item.set_autostart(true);
     else

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/repository/download_repo.h"
+#include "gui/main/radar_rows.h"
 #include "gui/questions/notification_service.h"
 #include "radar/analysis/exchange.h"
 
@@ -14,7 +15,7 @@ public:
                  DownloadList &list, StatusLine &status);
 
     void analyse_url(const QString &url, erequest_origin origin = request_origin_user,
-                     const HeaderList &headers = {});
+                     const HeaderList &headers = {}, const QString &content_type = {});
     // One that the user has prepared in detail.
     void add_prepared(std::unique_ptr<Tvideo_downloader> item);
     // One that was there at the last end of the program.
@@ -26,7 +27,9 @@ private:
     void take_playlist_answer(Tvideo_downloader &item, const TAnswer &answer);
     void schedule_auto_delete(Tvideo_downloader &item);
     void start(Tvideo_downloader &item);
-    void tell_known(Tvideo_downloader &item);
+    void give_row(Tvideo_downloader &item);
+    void show_found(Tvideo_downloader &item);
+    void tell_known(Tvideo_downloader *item, erequest_origin origin_of_new);
     void tell_without_list(const Tvideo_downloader &item);
 
     TAppSettings &settings_;
@@ -34,5 +37,6 @@ private:
     TnotificationService &questions_;
     DownloadList &list_;
     StatusLine &status_;
+    RadarRows radar_rows_{repo_, [this](Tvideo_downloader &item) { show_found(item); }};
     int added_count_ = 0;
 };

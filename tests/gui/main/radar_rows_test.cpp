@@ -1,0 +1,99 @@
+#include "gui/rows/download_row.h"
+#include "tests/core/net/http_server.h"
+#include "tests/gui/main/fixture.h"
+
+#include <QLabel>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// With the real yt-dlp, on a site that has one stream.
+class RadarRowsTest : public MainWindowTest {
+protected:
+    void SetUp() override
+    {
+        std::optional<bool> is_found;
+        engines_.find_engines(true, [&](bool found) { is_found = found; });
+        ASSERT_TRUE(wait_for([&] { return is_found.has_value(); }, 120s) && *is_found);
+    }
+
+    static HttpAnswer serve(const HttpRequest &request)
+    {
+        const QMap<QByteArray, QByteArray> files{
+            {"/clip.m3u8",
+             "#EXTM3U\n#EXT-X-STREAM-INF:BANDWIDTH=1000\nlow.m3u8?" + request.path.split('?').last()},
+            {"/low.m3u8", "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\n0.ts\n#EXT-X-ENDLIST\n"},
+            {"/names", "<video src='clip.m3u8?t=1'></video>"},
+            {"/renews", "<video src='clip.m3u8?t=2'></video>"},
+            {"/script", "<video></video>"},
+            {"/other", "<video src='other.mp4'></video>"}};
+        const QByteArray body = files[request.path.split('?').first()];
+        return body.isEmpty() ? http_answer("403 Forbidden", "Content-Length: 0\r\n", {}) : http_ok(body);
+    }
+
+    QString address(const QString &path) const { return site_.url(u'/' + path).toString(); }
+    void find_page(const QString &page)
+    {
+        window_.downloads().analyse_url(address(page), request_origin_radar, {}, u"GenericYDL"_s);
+    }
+    void find_stream(const QString &page)
+    {
+        window_.downloads().analyse_url(address(u"clip.m3u8?t=1"_s), request_origin_radar,
+                                        {{u"Referer"_s, address(page)}}, u"mpegurl"_s);
+    }
+
+    qsizetype rows() const
+    {
+        return std::ranges::count_if(window_.findChildren<QFrame *>(), [](const QFrame *frame) {
+            return dynamic_cast<const DownloadRow *>(frame) && !frame->isHidden();
+        });
+    }
+
+    // Until all is analysed, and a little longer.
+    qsizetype most_rows() const
+    {
+        qsizetype most = 0;
+        const auto look = [&] { most = std::max(most, rows()); };
+        EXPECT_TRUE(wait_for([&] { return look(), repo_.radar_pending_count() == 0; }, 120s));
+        wait_for([&] { return look(), false; }, 200ms);
+        return most;
+    }
+
+    const HttpServer site_{&serve};
+};
+
+// The page, and whether it is analysed before the user presses Play.
+class PageAndStream : public RadarRowsTest,
+                      public testing::WithParamInterface<std::tuple<const char *, bool>> {};
+
+TEST_P(PageAndStream, HaveOneRowAtAnyTime)
+{
+    const QString page = QString::fromLatin1(std::get<0>(GetParam()));
+    find_page(page);
+    if (std::get<1>(GetParam())) {
+        EXPECT_EQ(most_rows(), 1);
+    }
+    find_stream(page);
+    EXPECT_EQ(rows(), 1) << "at once";
+    EXPECT_EQ(most_rows(), 1);
+    EXPECT_EQ(rows(), 1);
+    ASSERT_EQ(repo_.getlist().size(), 1);
+    EXPECT_EQ(repo_.getlist().first()->state(), yst_info_avail);
+    EXPECT_FALSE(
+        child<QLabel>(window_, [](const QLabel &label) { return label.text() == "Already added ..."_L1; }));
+}
+
+INSTANTIATE_TEST_SUITE_P(Radar, PageAndStream,
+                         testing::Combine(testing::Values("names", "renews", "script", "refuses"),
+                                          testing::Bool()));
+
+TEST_F(RadarRowsTest, APageWithAnotherMediumGetsARowOfItsOwn)
+{
+    find_stream(u"other"_s);
+    find_page(u"other"_s);
+    EXPECT_EQ(most_rows(), 2);
+    EXPECT_EQ(rows(), 2);
+}
+
+} // namespace
