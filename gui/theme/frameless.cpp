@@ -2,6 +2,7 @@
 
 #include <QMouseEvent>
 #include <QScreen>
+#include <QTimer>
 #include <QWidget>
 #include <QWindow>
 
@@ -10,6 +11,7 @@
 namespace {
 
 constexpr int grip = 6; // how near to an edge the pointer takes hold of it
+constexpr std::chrono::milliseconds settling_time(200);
 
 Qt::CursorShape cursor_for(Qt::Edges edges)
 {
@@ -20,6 +22,16 @@ Qt::CursorShape cursor_for(Qt::Edges edges)
     if (edges & (Qt::LeftEdge | Qt::RightEdge))
         return Qt::SizeHorCursor;
     return edges ? Qt::SizeVerCursor : Qt::ArrowCursor;
+}
+
+// Under Openbox the handle of a new window may believe that it lies in the screen's corner, and lists and
+// menus would open there. Only for a new one: later it may truly lie there before the widget knows.
+void correct_place(const QWidget &window)
+{
+    QWindow *handle = window.windowHandle();
+    if (handle && handle->position().isNull() && !window.pos().isNull() &&
+        window.windowState() == Qt::WindowNoState)
+        handle->setPosition(window.pos());
 }
 
 } // namespace
@@ -47,16 +59,13 @@ bool Frameless::eventFilter(QObject *, QEvent *event)
 {
     switch (event->type()) {
     case QEvent::Show:
-        if (!event->spontaneous())
+        is_opening_ = !event->spontaneous();
+        if (is_opening_)
             window_->resize(window_->size().boundedTo(window_->screen()->availableSize()));
         return false;
-    case QEvent::Enter:
-    case QEvent::WindowActivate:
-        // Under Openbox the handle of a new window may believe that it lies in the screen's corner. Lists and
-        // menus would open there.
-        if (QWindow *handle = window_->windowHandle();
-            handle->position().isNull() && !window_->pos().isNull())
-            handle->setPosition(window_->pos());
+    case QEvent::Paint:
+        if (std::exchange(is_opening_, false))
+            QTimer::singleShot(settling_time, window_, [window = window_] { correct_place(*window); });
         return false;
     case QEvent::HoverMove:
         window_->setCursor(cursor_for(edges_at(static_cast<QHoverEvent *>(event)->position().toPoint())));

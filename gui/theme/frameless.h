@@ -20,5 +20,6 @@ private:
 
     QWidget *const window_;
     const Edges edges_;
+    bool is_opening_ = false;
     bool is_held_ = false; // by a place that no control uses
 };
