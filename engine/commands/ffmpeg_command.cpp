@@ -1,13 +1,8 @@
 #include "engine/commands/ffmpeg_command.h"
 
 #include "core/locale/international.h"
-#include "core/log/secrets.h"
 #include "core/paths/path_parts.h"
-#include "engine/model/credential.h"
 #include "engine/model/format_selection.h"
-
-#include <QJsonDocument>
-#include <QUrl>
 
 #include <algorithm>
 
@@ -17,31 +12,15 @@ namespace {
 
 constexpr qsizetype longest_tag = 1000; // the system refuses to start a program with a huge argument
 
-bool is_http(const QString &address)
-{
-    const QString scheme = QUrl(address).scheme();
-    return scheme == "http"_L1 || scheme == "https"_L1;
-}
-
 // Whatever an input refers to stays on its side: a page can't read files, a file can't call home.
 QStringList web_input(const QString &address)
 {
-    return {u"-protocol_whitelist"_s, u"http,https,httpproxy,tcp,tls,crypto,data"_s, u"-i"_s, address};
+    return {u"-protocol_whitelist"_s, u"http,tcp,crypto,data"_s, u"-i"_s, address};
 }
 
 QStringList file_input(const QString &path)
 {
     return {u"-protocol_whitelist"_s, u"file"_s, u"-i"_s, path};
-}
-
-// The headers with which the page's stream is to be asked for.
-QString stream_headers(const Tydl_stream_spec &stream)
-{
-    QString text;
-    const QJsonObject headers = QJsonDocument::fromJson(stream.http_headers.toUtf8()).object();
-    for (auto header = headers.begin(); header != headers.end(); ++header)
-        text += header.key() + ": "_L1 + header.value().toString() + "\r\n"_L1;
-    return text;
 }
 
 // The parts of a command line, which grow together.
@@ -189,29 +168,15 @@ QStringList metadata(const Tydl_meta_information &information)
 
 } // namespace
 
-LiveCheck check_live(const Tydl_meta_information &information, const TProgressBloc &progress)
-{
-    const QList<Tydl_stream_spec> streams = GetSelectedStreams(information, progress.user_format);
-    if (!information.is_live || streams.isEmpty())
-        return {};
-    // ffmpeg would show a login or a cookie to everyone who lists the processes.
-    const bool has_secrets = have_auth(progress.request.credential) || has_secret(progress.request.headers);
-    const bool can_record = std::ranges::all_of(streams, [](const Tydl_stream_spec &stream) {
-        return is_http(stream.url) && stream.format_note != "folder_mode"_L1 &&
-               stream.format_note != "ydl_override"_L1 && !has_secret(stream_headers(stream));
-    });
-    return {.is_live = true,
-            .direct_ffmpeg = can_record && !has_secrets && information.extractor != "youtube"_L1};
-}
-
-QStringList record_arguments(const Tydl_meta_information &information, const TProgressBloc &progress)
+QStringList record_arguments(const QList<LiveSource> &inputs, const TProgressBloc &progress)
 {
     Command command;
-    for (const Tydl_stream_spec &stream : GetSelectedStreams(information, progress.user_format)) {
-        const QString headers = stream_headers(stream);
-        command.map(
-            command.add_input((headers.isEmpty() ? QStringList() : QStringList{u"-headers"_s, headers}) +
-                              web_input(stream.url)));
+    for (const LiveSource &input : inputs) {
+        if (input.dash_track < 0)
+            command.map(command.add_input(web_input(input.url)));
+        else // without -re it would run ahead of the pieces that there are
+            command.map(command.add_input(QStringList{u"-re"_s} + web_input(input.url)) +
+                        u":%1"_s.arg(input.dash_track));
     }
     command.options = {u"-dn"_s, u"-c"_s, u"copy"_s, u"-f"_s, u"matroska"_s}; // which takes no data tracks
     return command.arguments(progress.workfile_path);

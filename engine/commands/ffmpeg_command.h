@@ -1,20 +1,14 @@
 #pragma once
 
 #include "engine/commands/engine_abilities.h"
+#include "engine/commands/live_source.h"
 #include "engine/model/media_information.h"
 #include "engine/model/progress_bloc.h"
 
 // Command lines for ffmpeg, without the program itself.
 
-// How a page's live stream is recorded.
-struct LiveCheck {
-    bool is_live = false;
-    bool direct_ffmpeg = false; // else yt-dlp does it
-};
-LiveCheck check_live(const Tydl_meta_information &information, const TProgressBloc &progress);
-
-// Records the selected stream into the working file until it is interrupted; for direct_ffmpeg.
-QStringList record_arguments(const Tydl_meta_information &information, const TProgressBloc &progress);
+// Records these into the working file until it is interrupted. Their addresses are plain HTTP.
+QStringList record_arguments(const QList<LiveSource> &inputs, const TProgressBloc &progress);
 
 // Where the conversion puts its result: beside the working file, with the extension of the final one.
 QString postprocess_path(const TProgressBloc &progress);

@@ -5,7 +5,6 @@
 #include "engine/model/secret_address.h"
 
 #include <QRegularExpression>
-#include <QUrl>
 
 #include <algorithm>
 
@@ -76,27 +75,6 @@ QStringList header_arguments(const YdlRequest &ydl)
 QString quoted(QString argument)
 {
     return u'\'' + argument.replace(u'\'', uR"('"'"')"_s) + u'\'';
-}
-
-// yt-dlp leaves a live stream to ffmpeg. A current one hands it a cookie header as cookies of ".host", which
-// ffmpeg doesn't send to the host itself.
-QStringList live_cookie_arguments(const TFullRequest &request)
-{
-    constexpr auto header = "Cookie:"_L1;
-    const QUrl url(request.url);
-    if (!url.path().endsWith(".m3u8"_L1)) // the cookies of a page are none of ffmpeg's business
-        return {};
-    const QString host = url.adjusted(QUrl::RemoveUserInfo).authority(QUrl::FullyEncoded);
-    QString cookies;
-    for (const QString &line : header_lines(request.headers)) {
-        if (!line.startsWith(header))
-            continue;
-        for (const QString &cookie : line.sliced(header.size()).split(u';', Qt::SkipEmptyParts))
-            cookies += u"%1; path=/; domain=%2\n"_s.arg(cookie.trimmed(), host);
-    }
-    if (cookies.isEmpty())
-        return {};
-    return {"--downloader-args=ffmpeg_i:-cookies "_L1 + quoted(cookies)};
 }
 
 QStringList common_arguments(const YdlRequest &ydl)
@@ -195,8 +173,7 @@ QList<Tydl_stream_spec> wanted_streams(const Tydl_meta_information &information,
 
 QByteArray private_config(const YdlRequest &ydl, const EngineAbilities &abilities)
 {
-    QStringList arguments = credential_arguments(ydl.request, abilities) + header_arguments(ydl) +
-                            live_cookie_arguments(ydl.request);
+    QStringList arguments = credential_arguments(ydl.request, abilities) + header_arguments(ydl);
     if (has_secret_address(ydl.request))
         arguments += ydl.request.url;
     if (arguments.isEmpty())
@@ -254,6 +231,14 @@ QStringList download_arguments(const YdlRequest &ydl, const YdlDownload &downloa
     if (!download.info_json.isEmpty() && can_use_document(ydl, information, streams))
         return arguments << u"--load-info-json"_s << download.info_json;
     return arguments + address(ydl.request);
+}
+
+QStringList source_arguments(const YdlRequest &ydl, const QString &cookies_file,
+                             const Tydl_meta_information &information, const TProgressBloc &progress)
+{
+    return common_arguments(ydl) + entry_arguments(ydl.request) +
+           format_arguments(wanted_streams(information, progress)) +
+           QStringList{u"--dump-json"_s, u"--cookies"_s, cookies_file} + address(ydl.request);
 }
 
 QStringList mso_list_arguments()

@@ -30,6 +30,7 @@ public:
         eydl_state phase = yst_ready; // as the raw log has it
         elog_source source = source_ydl;
         std::chrono::milliseconds delay = {};   // before it may begin
+        bool keeps_turn = false;                // of the job that has just ended
         std::chrono::milliseconds silence = {}; // after which it counts as dead
         // For a program that has nothing to finish when it is stopped, but may linger.
         std::chrono::milliseconds longest_stop = std::chrono::milliseconds::max();

@@ -175,6 +175,7 @@ void ItemRunner::stop(std::chrono::milliseconds kill_timeout,
 {
     if (run_) {
         is_stopping_ = true;
+        emit stopping();
         return run_->stop(kill_timeout, done);
     }
     drop();

@@ -49,6 +49,7 @@ public:
 
 signals:
     void started();
+    void stopping(); // the job has been asked to end
     void reported(); // after some lines
     void interrupted(const StepResult &result);
 

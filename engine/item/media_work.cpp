@@ -1,11 +1,13 @@
 #include "engine/item/media_work.h"
 
+#include "core/files/file_content.h"
 #include "core/files/file_operations.h"
 #include "core/locale/translation.h"
 #include "core/tasks/worker.h"
 #include "engine/commands/ffmpeg_command.h"
 #include "engine/diagnosis/stop_reason.h"
 #include "engine/item/stream_pieces.h"
+#include "engine/item/stream_relay.h"
 #include "engine/item/work_state.h"
 #include "engine/model/ffmpeg_progress.h"
 #include "engine/model/item_files.h"
@@ -26,6 +28,7 @@ namespace {
 constexpr auto longest_download_silence = 30min;
 constexpr auto longest_conversion_silence = 10min;
 constexpr std::chrono::milliseconds longest_stop = 2s; // yt-dlp would wait for every piece on its way
+constexpr auto time_to_close_recording = 10s;
 
 constexpr float smallest_told_progress = 0.1F; // percent
 
@@ -36,6 +39,8 @@ MediaWork::MediaWork(ItemContext &context, ItemRunner &runner)
 {
     connect(&runner, &ItemRunner::reported, this, &MediaWork::notify_progress);
 }
+
+MediaWork::~MediaWork() = default;
 
 void MediaWork::download()
 {
@@ -55,22 +60,36 @@ void MediaWork::download()
 
 void MediaWork::queue_download()
 {
-    const bool is_direct = check_live(context_.record.information, progress_).direct_ffmpeg &&
-                           context_.surroundings.engines.conversion_engine().available();
-    const auto launch = is_direct ? &MediaWork::launch_recorder : &MediaWork::launch_downloader;
-    runner_.start(
-        {.queue = &context_.surroundings.download_queue,
-         .job = {.tag = u"download"_s,
-                 .launch = std::bind_front(launch, this),
-                 .phase = yst_downloading,
-                 .source = is_direct ? source_ffmpeg : source_ydl,
-                 .delay = ItemRunner::start_delay,
-                 .silence = longest_download_silence,
-                 .longest_stop = progress_.live_stream ? std::chrono::milliseconds::max() : longest_stop,
-                 .take_line = std::bind_front(&MediaWork::take_download_line, this)},
-         // A recording would begin anew, over what it has.
-         .may_try_again = [this] { return !progress_.live_stream; },
-         .ended = std::bind_front(&MediaWork::end_download, this)});
+    const bool has_ffmpeg = context_.surroundings.engines.conversion_engine().available();
+    const LiveCheck live = has_ffmpeg ? check_live(context_.record.information, progress_) : LiveCheck();
+    const auto end = std::bind_front(&MediaWork::end_download, this);
+    if (live.direct_ffmpeg) {
+        const auto launch = [this] {
+            return launch_recorder(live_sources(context_.record.information, progress_), {});
+        };
+        run_download({.launch = launch, .source = source_ffmpeg}, end);
+    } else if (live.by_ffmpeg) {
+        run_download({.launch = std::bind_front(&MediaWork::launch_source_query, this)},
+                     std::bind_front(&MediaWork::end_source_query, this));
+    } else {
+        run_download({.launch = std::bind_front(&MediaWork::launch_downloader, this)}, end);
+    }
+}
+
+void MediaWork::run_download(EngineRun::Job job, const std::function<void(EngineRunEnd)> &ended)
+{
+    job.tag = u"download"_s;
+    job.phase = yst_downloading;
+    job.delay = job.keeps_turn ? 0s : ItemRunner::start_delay;
+    job.silence = longest_download_silence;
+    if (!progress_.live_stream)
+        job.longest_stop = longest_stop;
+    job.take_line = std::bind_front(&MediaWork::take_download_line, this);
+    runner_.start({.queue = &context_.surroundings.download_queue,
+                   .job = job,
+                   // A recording would begin anew, over what it has.
+                   .may_try_again = [this] { return !progress_.live_stream; },
+                   .ended = ended});
 }
 
 void MediaWork::begin_download()
@@ -82,11 +101,57 @@ void MediaWork::begin_download()
     told_percent_ = 0;
 }
 
-EngineRun::Launch MediaWork::launch_recorder()
+EngineRun::Launch MediaWork::launch_source_query()
+{
+    context_.prepare();
+    const std::optional<PrivateRequest> request = runner_.make_request();
+    if (!request)
+        return {};
+    cookies_ = PrivateFile::make(TFile::ReadRawByteStringFile(request->ydl.request.credential.cookies_file)
+                                     .value_or("# Netscape HTTP Cookie File\n"));
+    if (!cookies_)
+        return {};
+    return {.command =
+                QStringList{context_.surroundings.engines.download_engine().fq_path()} +
+                source_arguments(request->ydl, cookies_->path(), context_.record.information, progress_),
+            .private_files = request->files};
+}
+
+void MediaWork::end_source_query(EngineRunEnd end)
+{
+    const QList<LiveSource> sources = read_live_sources(std::exchange(sources_, {}));
+    const QByteArray cookies = cookies_ ? std::exchange(cookies_, {})->content() : QByteArray();
+    if (const StepResult result = runner_.judge(end); result.event != ItemEvent::run_succeeded)
+        return finish(result);
+    // The page may offer other streams by now, which only yt-dlp can fetch.
+    EngineRun::Job job{.launch = std::bind_front(&MediaWork::launch_downloader, this), .keeps_turn = true};
+    if (!sources.isEmpty()) {
+        job.launch = std::bind_front(&MediaWork::launch_recorder, this, sources, cookies);
+        job.source = source_ffmpeg;
+    }
+    run_download(job, std::bind_front(&MediaWork::end_download, this));
+}
+
+EngineRun::Launch MediaWork::launch_recorder(const QList<LiveSource> &sources, const QByteArray &cookies)
 {
     begin_download();
-    return {QStringList{context_.surroundings.engines.conversion_engine().fq_path()} +
-            record_arguments(context_.record.information, progress_)};
+    relay_ = std::make_unique<StreamRelay>(sources, cookies, context_.log());
+    if (!relay_->listen()) {
+        context_.log().AddLog(LK_ERROR, u"There is no local port for the recording."_s);
+        return {};
+    }
+    connect(&runner_, &ItemRunner::stopping, relay_.get(), &StreamRelay::stop_waiting);
+    connect(relay_.get(), &StreamRelay::lost, this, &MediaWork::take_lost_stream);
+    return {.command = QStringList{context_.surroundings.engines.conversion_engine().fq_path()} +
+                       record_arguments(relay_->inputs(), progress_),
+            .environment = relay_->environment()};
+}
+
+// ffmpeg would go on with the sound alone, or ask for ever.
+void MediaWork::take_lost_stream()
+{
+    progress_.work_files.broke_off = true;
+    runner_.stop(time_to_close_recording, [](eydl_stop_result) {});
 }
 
 EngineRun::Launch MediaWork::launch_downloader()
@@ -133,6 +198,10 @@ QString MediaWork::information_file() const
 
 QStringList MediaWork::take_download_line(const QByteArray &line)
 {
+    if (cookies_ && line.startsWith('{')) { // with secrets, so nothing for the raw log
+        sources_ = line;
+        return {};
+    }
     QStringList others;
     for (const QString &part : split_reports(QString::fromUtf8(line).trimmed())) {
         TYdlProgressParser report = progress_.ydl_progress;
@@ -171,6 +240,7 @@ void MediaWork::end_download(EngineRunEnd end)
     const StepResult result = progress_.live_stream ? judge_recording(end, file) : judge_download(end, file);
     name_file_.reset();
     ffmpeg_errors_.reset();
+    relay_.reset();
     finish(result);
 }
 
@@ -224,6 +294,11 @@ StepResult MediaWork::judge_recording(EngineRunEnd end, const QString &file)
     }
     if (has_run_out_of_room)
         return {ItemEvent::run_failed, ydsr_disk_full, result.error};
+    // ffmpeg knows only what the relay has answered.
+    if (relay_ && !relay_->network_error().isEmpty())
+        return {ItemEvent::run_failed, ydsr_net_error, {u"%s"_s, {relay_->network_error()}}};
+    if (progress_.work_files.broke_off)
+        return {ItemEvent::run_failed, ydsr_live_offline};
     return result;
 }
 

@@ -1,6 +1,9 @@
 #pragma once
 
+#include "engine/commands/live_source.h"
 #include "engine/item/item_runner.h"
+
+class StreamRelay;
 
 // Makes the file of a download in the working folder: yt-dlp fetches it or ffmpeg records it, and ffmpeg
 // converts it. Their reports become the progress, and what they have finished is written down.
@@ -9,6 +12,7 @@ class MediaWork : public QObject {
 
 public:
     MediaWork(ItemContext &context, ItemRunner &runner);
+    ~MediaWork() override;
 
     void download();
     void convert(const QString &cover); // the subtitles must have been fetched
@@ -19,8 +23,12 @@ signals:
 
 private:
     void queue_download();
+    void run_download(EngineRun::Job job, const std::function<void(EngineRunEnd)> &ended);
     void begin_download();
-    EngineRun::Launch launch_recorder();
+    EngineRun::Launch launch_source_query();
+    void end_source_query(EngineRunEnd end);
+    EngineRun::Launch launch_recorder(const QList<LiveSource> &sources, const QByteArray &cookies);
+    void take_lost_stream();
     EngineRun::Launch launch_downloader();
     QString information_file() const;
     QStringList take_download_line(const QByteArray &line);
@@ -40,5 +48,8 @@ private:
     TProgressBloc &progress_;
     std::shared_ptr<PrivateFile> name_file_;     // where yt-dlp names the file that it made
     std::shared_ptr<PrivateFile> ffmpeg_errors_; // of the ffmpeg that yt-dlp runs
+    QByteArray sources_;                         // of a recording, as yt-dlp prints them
+    std::shared_ptr<PrivateFile> cookies_;       // that go with those
+    std::unique_ptr<StreamRelay> relay_;         // while ffmpeg records
     float told_percent_ = 0;
 };

@@ -58,6 +58,7 @@ public:
     bool needs_postprocess() const;
     bool has_recording() const { return record_.progress.work_files.is_recording; } // and not delivered
     bool lacks_subtitles() const; // that were chosen, and are not there
+    bool broke_off() const { return record_.progress.work_files.broke_off; } // its live stream
     bool omits_subtitles() const; // that were chosen, and that its video can't hold
     QStringList rawlog_files() const;
 

@@ -202,6 +202,8 @@ QString status_text(const RowFacts &facts, float percent)
     const bool is_at_rest = in_stable_state(facts.state) && facts.state != yst_done;
     if (is_at_rest && facts.has_recording)
         return translate(recording_kept.toString());
+    if (facts.state == yst_done && facts.broke_off)
+        return translate(u"The live stream broke off. What was recorded is saved."_s);
     if (facts.state == yst_done && facts.omits_subtitles)
         return translate(u"Download complete, without the subtitles: they don't fit this kind of file."_s);
     if (is_at_rest && facts.failed_count > 0)
@@ -289,6 +291,7 @@ RowFacts row_facts(const Tvideo_downloader &item)
         .is_playlist = item.is_playlist(),
         .has_recording = item.has_recording(),
         .lacks_subtitles = item.state() == yst_postprocess_failed && item.lacks_subtitles(),
+        .broke_off = item.broke_off(),
         .omits_subtitles = item.state() == yst_done &&
                            (item.omits_subtitles() ||
                             std::ranges::any_of(item.list_wanted(true), &StoredItem::omits_subtitles)),

@@ -27,6 +27,7 @@ struct RowFacts {
 
     bool has_recording = false;                 // that is not delivered
     bool lacks_subtitles = false;               // that were chosen
+    bool broke_off = false;                     // the stream that it recorded
     bool omits_subtitles = false;               // that its file, or that of a title, can't hold
     std::optional<THRTimeStamp> time_left = {}; // as far as one can tell
 };

@@ -49,6 +49,12 @@ bool TRunjob::reschedule(std::chrono::milliseconds delay)
     return schedule();
 }
 
+void TRunjob::go_first()
+{
+    if (queue_ && queue_->jobs_.removeOne(shared_from_this()))
+        queue_->jobs_.prepend(shared_from_this());
+}
+
 bool TRunjob::start()
 {
     return run_state_ == rjs_scheduled && runapp_->run();

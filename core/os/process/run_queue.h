@@ -40,6 +40,7 @@ public:
     bool schedule();
     // Once more, after its end.
     bool reschedule(std::chrono::milliseconds delay);
+    void go_first(); // before all that wait
     // Now, whatever its time and the queue's other jobs.
     bool start();
     // A waiting job ends at once; a running one only with `terminate`.

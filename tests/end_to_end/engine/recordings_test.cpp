@@ -91,7 +91,7 @@ TEST_F(Recordings, AStreamGetsTheCookiesThatItWasFoundWith)
 struct End {
     const char *name;
     int signal;
-    bool has_cookie; // then yt-dlp records
+    bool has_cookie; // then yt-dlp is asked first
 };
 
 class RecordingAtTheEnd : public Recordings, public testing::WithParamInterface<End> {

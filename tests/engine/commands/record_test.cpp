@@ -37,7 +37,7 @@ TEST(CheckLive, OnlyAPublicWebStreamGoesToFfmpegDirectly)
     }
 }
 
-TEST(CheckLive, SecretsStayOffTheCommandLine)
+TEST(CheckLive, YtDlpIsAskedForWhatTheDocumentDoesNotKeep)
 {
     TProgressBloc progress;
     progress.request.headers = u"Cookie:a=b\r\n"_s;
@@ -50,19 +50,17 @@ TEST(CheckLive, SecretsStayOffTheCommandLine)
     EXPECT_FALSE(is_direct(page));
 }
 
-TEST(RecordArguments, PassOnTheHeadersOfThePage)
+TEST(LiveSources, AreReadWithTheirHeadersAndTracksButNeverFromFiles)
 {
-    Tydl_meta_information page = live_page();
-    page.streams.first().http_headers = uR"({"Referer": "http://site/", "User-Agent": "Me"})"_s;
-    TProgressBloc progress;
-    progress.workfile_path = u"/temp/id.mkv"_s;
-    const QStringList arguments = record_arguments(page, progress);
-    const qsizetype input = arguments.indexOf(u"-headers"_s);
-    EXPECT_EQ(arguments.mid(input, 6),
-              (QStringList{u"-headers"_s, u"Referer: http://site/\r\nUser-Agent: Me\r\n"_s,
-                           u"-protocol_whitelist"_s, u"http,https,httpproxy,tcp,tls,crypto,data"_s, u"-i"_s,
-                           page.streams.first().url}));
-    EXPECT_EQ(arguments.last(), u"/temp/id.mkv"_s);
+    const QList<LiveSource> two = read_live_sources(R"({"url": "http://unused/", "requested_formats": [
+        {"url": "https://site/a.mpd", "protocol": "http_dash_segments", "manifest_stream_number": 3},
+        {"url": "http://site/b.m3u8", "http_headers": {"Referer": "http://site/"}}]})");
+    ASSERT_EQ(two.size(), 2);
+    EXPECT_EQ(two[1].headers, u"Referer: http://site/\r\n"_s);
+    EXPECT_TRUE(record_arguments(two, {}).join(u' ').contains(u"-map 0:3 -map 1 "_s));
+
+    EXPECT_TRUE(read_live_sources(R"({"url": "file:///etc/passwd"})").isEmpty());
+    EXPECT_TRUE(read_live_sources({}).isEmpty());
 }
 
 } // namespace

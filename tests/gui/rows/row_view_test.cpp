@@ -62,6 +62,8 @@ TEST(RowView, ARowAtRestTellsWhatItHoldsOrLacks)
     RowFacts done = facts(yst_done);
     done.omits_subtitles = true;
     EXPECT_TRUE(row_view(done).status.contains("without the subtitles"_L1));
+    done.broke_off = true;
+    EXPECT_TRUE(row_view(done).status.contains("broke off"_L1));
 
     // A piece is missing, not the page.
     EXPECT_TRUE(row_view(facts(yst_download_failed, ydsr_removed_content)).help.contains(RowHelp::retry));

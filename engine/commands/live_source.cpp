@@ -1,0 +1,86 @@
+#include "engine/commands/live_source.h"
+
+#include "core/log/secrets.h"
+#include "engine/model/credential.h"
+#include "engine/model/format_selection.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QUrl>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr auto dash = "http_dash_segments"_L1;
+
+bool is_http(const QString &address)
+{
+    const QString scheme = QUrl(address).scheme();
+    return scheme == "http"_L1 || scheme == "https"_L1;
+}
+
+bool is_for_ffmpeg(const Tydl_stream_spec &stream)
+{
+    constexpr QLatin1StringView protocols[] = {""_L1,     "http"_L1,        "https"_L1,
+                                               "m3u8"_L1, "m3u8_native"_L1, dash};
+    return is_http(stream.url) && std::ranges::count(protocols, stream.protocol) > 0 &&
+           stream.format_note != "folder_mode"_L1 && stream.format_note != "ydl_override"_L1;
+}
+
+QString lines_of(const QJsonObject &headers)
+{
+    QString text;
+    for (auto header = headers.begin(); header != headers.end(); ++header)
+        text += header.key() + ": "_L1 + header.value().toString() + "\r\n"_L1;
+    return text;
+}
+
+QString headers_of(const Tydl_stream_spec &stream)
+{
+    return lines_of(QJsonDocument::fromJson(stream.http_headers.toUtf8()).object());
+}
+
+} // namespace
+
+LiveCheck check_live(const Tydl_meta_information &information, const TProgressBloc &progress)
+{
+    const QList<Tydl_stream_spec> streams = GetSelectedStreams(information, progress.user_format);
+    if (!information.is_live || streams.isEmpty())
+        return {};
+    if (!std::ranges::all_of(streams, is_for_ffmpeg))
+        return {.is_live = true};
+    // The document keeps no secrets, and no numbers of tracks.
+    const bool has_secrets = have_auth(progress.request.credential) || has_secret(progress.request.headers);
+    const bool tells_all = std::ranges::none_of(streams, [](const Tydl_stream_spec &stream) {
+        return stream.protocol == dash || has_secret(headers_of(stream));
+    });
+    return {.is_live = true,
+            .by_ffmpeg = true,
+            .direct_ffmpeg = tells_all && !has_secrets && information.extractor != "youtube"_L1};
+}
+
+QList<LiveSource> live_sources(const Tydl_meta_information &information, const TProgressBloc &progress)
+{
+    QList<LiveSource> sources;
+    for (const Tydl_stream_spec &stream : GetSelectedStreams(information, progress.user_format))
+        sources += {stream.url, headers_of(stream)};
+    return sources;
+}
+
+QList<LiveSource> read_live_sources(const QByteArray &document)
+{
+    const QJsonObject page = QJsonDocument::fromJson(document).object();
+    QList<LiveSource> sources;
+    for (const QJsonValue format : page["requested_formats"_L1].toArray(QJsonArray{page})) {
+        LiveSource source{format["url"_L1].toString(), lines_of(format["http_headers"_L1].toObject())};
+        if (!is_http(source.url))
+            return {};
+        if (format["protocol"_L1].toString() == dash)
+            source.dash_track = format["manifest_stream_number"_L1].toInt();
+        sources += source;
+    }
+    return sources;
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "engine/model/media_information.h"
+#include "engine/model/progress_bloc.h"
+
+// How a page's live stream is recorded.
+struct LiveCheck {
+    bool is_live = false;
+    bool by_ffmpeg = false;     // else yt-dlp does it: it is no stream of the web
+    bool direct_ffmpeg = false; // else yt-dlp is asked first, for addresses and cookies that hold now
+};
+LiveCheck check_live(const Tydl_meta_information &information, const TProgressBloc &progress);
+
+// One input of a recording.
+struct LiveSource {
+    QString url = {};
+    QString headers = {}; // lines
+    int dash_track = -1;  // its number, where the address is that of a DASH manifest
+};
+
+// As the page's document has them; for direct_ffmpeg.
+QList<LiveSource> live_sources(const Tydl_meta_information &information, const TProgressBloc &progress);
+// As yt-dlp prints them for source_arguments(). None where one of them is no address of the web.
+QList<LiveSource> read_live_sources(const QByteArray &document);

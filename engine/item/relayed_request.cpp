@@ -1,0 +1,200 @@
+#include "engine/item/relayed_request.h"
+
+#include <QNetworkAccessManager>
+#include <QNetworkReply>
+#include <QTcpSocket>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto pause_between_tries = 500ms;
+constexpr std::chrono::milliseconds longest_silence = 10s;
+constexpr std::chrono::milliseconds shortest_silence = 1s;
+
+constexpr qsizetype telling_size = 1024; // of what an answer is
+constexpr qsizetype most_held = 64 << 20;
+constexpr qint64 most_buffered = 1 << 20; // of what flows
+
+bool is_hls(const QByteArray &body)
+{
+    return body.left(16).contains("#EXTM3U");
+}
+
+bool is_playlist(const QByteArray &body)
+{
+    const QByteArray start = body.left(telling_size);
+    return is_hls(start) || (start.contains("<MPD") && !start.contains('\0'));
+}
+
+// ffmpeg would look for the pieces of DASH beside the address that it was given, wherever that has led.
+QByteArray with_base_address(QByteArray manifest, const QUrl &url)
+{
+    const qsizetype period = manifest.indexOf("<Period");
+    if (period < 0)
+        return manifest;
+    const qsizetype own = manifest.left(period).indexOf("<BaseURL");
+    if (own < 0) {
+        const QByteArray folder = url.resolved(QUrl(u"."_s)).toEncoded().replace('&', "&amp;");
+        return manifest.insert(period, "<BaseURL>" + folder + "</BaseURL>");
+    }
+    const qsizetype start = manifest.indexOf('>', own) + 1;
+    const QByteArray base = manifest.mid(start, manifest.indexOf('<', start) - start);
+    return manifest.replace(start, base.size(), url.resolved(QUrl::fromEncoded(base.trimmed())).toEncoded());
+}
+
+QByteArray head(int status, const QByteArray &fields)
+{
+    return "HTTP/1.1 " + QByteArray::number(status) + " \r\nConnection: close\r\n" + fields + "\r\n";
+}
+
+} // namespace
+
+void send_answer(QTcpSocket &client, int status, const QByteArray &fields, const QByteArray &body)
+{
+    client.write(head(status, fields + "Content-Length: " + QByteArray::number(body.size()) + "\r\n"));
+    client.write(body);
+    client.disconnectFromHost();
+}
+
+RelayedRequest::RelayedRequest(RelayHost &host, QNetworkAccessManager &network,
+                               const QNetworkRequest &request, QTcpSocket &client)
+    : QObject(&client), host_(host), network_(network), request_(request), client_(client)
+{
+    // ffmpeg follows, as what a playlist names lies beside the place that it came from.
+    request_.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
+    // There a connection that has died in an outage would serve the next try too.
+    request_.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);
+    silence_.setSingleShot(true);
+    silence_.callOnTimeout(this, [this] { fail(0, u"Connection timed out"_s); });
+    connect(&client, &QTcpSocket::bytesWritten, this, &RelayedRequest::flow);
+    since_first_try_.start();
+    ask();
+}
+
+void RelayedRequest::stop_waiting()
+{
+    if (silence_.isActive())
+        watch_silence();
+}
+
+void RelayedRequest::ask()
+{
+    held_.clear();
+    reply_ = network_.get(request_);
+    reply_->setParent(this);
+    reply_->setReadBufferSize(most_buffered);
+    connect(reply_, &QNetworkReply::readyRead, this, &RelayedRequest::take_bytes);
+    connect(reply_, &QNetworkReply::finished, this, &RelayedRequest::take_end);
+    watch_silence();
+}
+
+// What flows can't be asked for again, so it has all the patience at once.
+void RelayedRequest::watch_silence()
+{
+    const auto patience = std::max(host_.patience(request_.url(), 0), shortest_silence);
+    silence_.start(is_flowing_ ? patience : std::min(patience, longest_silence));
+}
+
+void RelayedRequest::take_bytes()
+{
+    if (is_flowing_)
+        return flow();
+    watch_silence();
+    held_ += reply_->readAll();
+    const bool is_stream = status() < 300 && held_.size() >= telling_size && !is_playlist(held_);
+    if (is_stream && (host_.may_be_endless(request_.url()) || held_.size() > most_held))
+        begin_flow();
+    else if (held_.size() > most_held)
+        fail(502, u"The answer is too long"_s);
+}
+
+void RelayedRequest::take_end()
+{
+    if (is_flowing_)
+        return flow();
+    held_ += reply_->readAll();
+    if (status() >= 400)
+        return fail(status(), u"HTTP error %1"_s.arg(status()));
+    if (reply_->error() != QNetworkReply::NoError)
+        return fail(0, reply_->errorString());
+    pass_whole();
+    drop_reply();
+}
+
+void RelayedRequest::pass_whole()
+{
+    const QUrl url = request_.url();
+    if (status() >= 300) {
+        const QUrl target = url.resolved(QUrl::fromEncoded(reply_->rawHeader("Location")));
+        host_.take_redirect(url, target);
+        return send_answer(client_, status(),
+                           "Location: " + host_.local_addresses(target.toEncoded(), url) + "\r\n");
+    }
+    host_.take_success(url, is_playlist(held_));
+    if (!is_playlist(held_))
+        return send_answer(client_, status(), field("Content-Type") + field("Content-Range"), held_);
+    if (!is_hls(held_))
+        return send_answer(client_, 200, {}, host_.local_addresses(with_base_address(held_, url), url));
+    send_answer(client_, 200, "Content-Type: application/vnd.apple.mpegurl\r\n", // whatever its name
+                host_.local_addresses(held_, url));
+}
+
+void RelayedRequest::begin_flow()
+{
+    is_flowing_ = true;
+    host_.take_success(request_.url(), false);
+    client_.write(head(status(), field("Content-Type") + field("Content-Range")));
+    client_.write(std::exchange(held_, {}));
+    watch_silence();
+}
+
+void RelayedRequest::flow()
+{
+    if (!is_flowing_ || !reply_)
+        return;
+    if (client_.bytesToWrite() > most_buffered)
+        return silence_.stop(); // it is ffmpeg that we wait for
+    client_.write(reply_->readAll());
+    watch_silence();
+    if (!reply_->isFinished())
+        return;
+    if (reply_->error() != QNetworkReply::NoError)
+        return fail(0, reply_->errorString());
+    drop_reply();
+    client_.disconnectFromHost();
+}
+
+void RelayedRequest::fail(int status, const QString &error)
+{
+    drop_reply();
+    const QUrl url = request_.url();
+    if (!is_flowing_ && since_first_try_.elapsed() < host_.patience(url, status).count())
+        return QTimer::singleShot(pause_between_tries, this, &RelayedRequest::ask);
+    if (is_flowing_)
+        client_.disconnectFromHost();
+    else
+        send_answer(client_, status == 0 ? 502 : status);
+    host_.take_failure(url, status, error);
+}
+
+void RelayedRequest::drop_reply()
+{
+    silence_.stop();
+    reply_->disconnect(this);
+    reply_->abort();
+    std::exchange(reply_, nullptr)->deleteLater();
+}
+
+int RelayedRequest::status() const
+{
+    return reply_->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+}
+
+QByteArray RelayedRequest::field(const char *name) const
+{
+    return reply_->hasRawHeader(name) ? name + (": " + reply_->rawHeader(name)) + "\r\n" : QByteArray();
+}

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <QElapsedTimer>
+#include <QNetworkRequest>
+#include <QTimer>
+
+class QNetworkAccessManager;
+class QNetworkReply;
+class QTcpSocket;
+
+// What one request needs to know of the whole stream. A status of 0 is that of a server that has not
+// answered, or not to the end.
+class RelayHost {
+public:
+    virtual ~RelayHost() = default;
+
+    // The text with addresses that ffmpeg can ask for.
+    virtual QByteArray local_addresses(const QByteArray &text, const QUrl &base) = 0;
+    virtual bool may_be_endless(const QUrl &url) const = 0;
+    virtual std::chrono::milliseconds patience(const QUrl &url, int status) const = 0;
+
+    virtual void take_redirect(const QUrl &from, const QUrl &to) = 0;
+    virtual void take_success(const QUrl &url, bool is_playlist) = 0;
+    virtual void take_failure(const QUrl &url, int status, const QString &error) = 0; // the last one
+};
+
+// A whole answer, which ends the connection.
+void send_answer(QTcpSocket &client, int status, const QByteArray &fields = {}, const QByteArray &body = {});
+
+// Fetches one address for ffmpeg. A playlist or a piece is passed on only once it is whole, so it can be
+// asked for again and again while ffmpeg waits. A stream without an end flows through.
+class RelayedRequest : public QObject {
+    Q_OBJECT
+
+public:
+    // It belongs to the client's connection.
+    RelayedRequest(RelayHost &host, QNetworkAccessManager &network, const QNetworkRequest &request,
+                   QTcpSocket &client);
+
+    void stop_waiting(); // unless the server goes on at once
+
+private:
+    void ask();
+    void take_bytes();
+    void take_end();
+    void pass_whole();
+    void begin_flow();
+    void flow();
+    void fail(int status, const QString &error);
+    void drop_reply();
+    void watch_silence();
+    int status() const;
+    QByteArray field(const char *name) const;
+
+    RelayHost &host_;
+    QNetworkAccessManager &network_;
+    QNetworkRequest request_;
+    QTcpSocket &client_;
+    QNetworkReply *reply_ = nullptr; // null between two tries
+    QByteArray held_;
+    bool is_flowing_ = false;
+    QElapsedTimer since_first_try_;
+    QTimer silence_;
+};

@@ -1,0 +1,228 @@
+#include "engine/item/stream_relay.h"
+
+#include "engine/cookies/netscape_cookies.h"
+
+#include <QNetworkCookie>
+#include <QNetworkCookieJar>
+#include <QNetworkProxy>
+#include <QRegularExpression>
+#include <QTcpSocket>
+#include <QUuid>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto entry_origin = "http://recording.invalid:80/"_L1; // and the number of the source
+constexpr auto proxy_user = "ffmpeg"_L1;
+constexpr qint64 longest_head = 64 * 1024;
+
+constexpr auto longest_outage = 60s;
+// While one piece is waited for, the next ones may leave the server.
+constexpr auto longest_refusal = 8s;
+
+QByteArray field(const QByteArray &head, QByteArrayView name)
+{
+    for (const QByteArray &line : head.split('\n'))
+        if (const qsizetype colon = line.indexOf(':'); line.left(colon).toLower() == name)
+            return line.mid(colon + 1).trimmed();
+    return {};
+}
+
+void add_cookies_of_file(QNetworkCookieJar &jar, const QByteArray &text)
+{
+    for (const QString &line : QString::fromUtf8(text).split(u'\n')) {
+        const std::optional<TcookieRec> read = decode_netscape_line(line);
+        if (!read || is_expired(*read))
+            continue;
+        QNetworkCookie cookie(read->name.toUtf8(), read->value.toUtf8());
+        cookie.setDomain(read->domain);
+        cookie.setPath(read->path);
+        cookie.setSecure(read->secure);
+        jar.insertCookie(cookie);
+    }
+}
+
+// An old yt-dlp has them there, those of its file too. In the jar, the server can renew them.
+void add_cookies_of_header(QNetworkCookieJar &jar, const LiveSource &source)
+{
+    const QUrl url(source.url);
+    const QList<QNetworkCookie> known = jar.cookiesForUrl(url);
+    for (const QByteArray &pair : field(source.headers.toUtf8(), "cookie").split(';')) {
+        const qsizetype equals = pair.indexOf('=');
+        QNetworkCookie cookie(pair.left(equals).trimmed(), pair.mid(equals + 1).trimmed());
+        cookie.setDomain(url.host());
+        cookie.setPath(u"/"_s);
+        if (equals > 0 && std::ranges::count(known, cookie.name(), &QNetworkCookie::name) == 0)
+            jar.insertCookie(cookie);
+    }
+}
+
+} // namespace
+
+StreamRelay::StreamRelay(const QList<LiveSource> &sources, const QByteArray &cookies, const ObjectLog &log)
+    : sources_(sources), log_(log), key_(QUuid::createUuid().toByteArray(QUuid::Id128))
+{
+    add_cookies_of_file(*network_.cookieJar(), cookies);
+    for (const LiveSource &source : sources) {
+        add_cookies_of_header(*network_.cookieJar(), source);
+        entries_ += QUrl(source.url).adjusted(QUrl::RemoveFragment);
+    }
+    server_.setProxy(QNetworkProxy::NoProxy);
+    connect(&server_, &QTcpServer::newConnection, this, [this] {
+        while (QTcpSocket *socket = server_.nextPendingConnection()) {
+            socket->setReadBufferSize(longest_head);
+            connect(socket, &QTcpSocket::readyRead, this, [this, socket] { read_request(*socket); });
+            connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
+        }
+    });
+}
+
+bool StreamRelay::listen()
+{
+    return server_.listen(QHostAddress::LocalHost);
+}
+
+QList<LiveSource> StreamRelay::inputs() const
+{
+    QList<LiveSource> inputs;
+    for (const LiveSource &source : sources_)
+        inputs += {.url = entry_origin + QString::number(inputs.size()), .dash_track = source.dash_track};
+    return inputs;
+}
+
+QMap<QString, QString> StreamRelay::environment() const
+{
+    const QString proxy =
+        u"http://%1:%2@127.0.0.1:%3"_s.arg(proxy_user, QLatin1StringView(key_)).arg(server_.serverPort());
+    return {{u"http_proxy"_s, proxy}, {u"no_proxy"_s, {}}};
+}
+
+void StreamRelay::stop_waiting()
+{
+    is_ending_ = true;
+    for (RelayedRequest *request : server_.findChildren<RelayedRequest *>())
+        request->stop_waiting();
+}
+
+void StreamRelay::read_request(QTcpSocket &socket)
+{
+    const QByteArray received = socket.peek(longest_head);
+    if (!received.contains("\r\n\r\n")) {
+        if (received.size() == longest_head)
+            socket.abort();
+        return;
+    }
+    disconnect(&socket, &QTcpSocket::readyRead, this, nullptr); // one request for each connection
+    answer(socket, socket.readAll());
+}
+
+void StreamRelay::answer(QTcpSocket &socket, const QByteArray &head)
+{
+    if (field(head, "proxy-authorization") !=
+        "Basic " + QByteArray(proxy_user.data() + (':' + key_)).toBase64())
+        return send_answer(socket, 407, "Proxy-Authenticate: Basic realm=\"recording\"\r\n");
+
+    const QByteArray address = head.split(' ').value(1);
+    if (!head.startsWith("GET http://"))
+        return send_answer(socket, 400);
+    if (address.startsWith(entry_origin)) { // ffmpeg needs the true path, to find what lies beside it
+        bool is_number = false;
+        const uint number = address.sliced(entry_origin.size()).toUInt(&is_number);
+        if (!is_number || number >= sources_.size())
+            return send_answer(socket, 404);
+        const QUrl source(sources_[number].url);
+        return send_answer(socket, 302, "Location: " + local_addresses(source.toEncoded(), source) + "\r\n");
+    }
+
+    QNetworkRequest request = request_for(real_address(address));
+    if (const QByteArray range = field(head, "range"); !range.isEmpty() && range != "bytes=0-") {
+        request.setRawHeader("Range", range);
+        request.setRawHeader("Accept-Encoding", "identity");
+    }
+    new RelayedRequest(*this, network_, request, socket);
+}
+
+QUrl StreamRelay::real_address(const QByteArray &local) const
+{
+    const QByteArray origin = local.left(local.indexOf('/', qstrlen("http://")));
+    const QByteArray plain =
+        origin.endsWith(":80") ? origin.chopped(3) : origin; // ffmpeg always names the port
+    return QUrl::fromEncoded(real_origins_.value(origin, plain) + local.sliced(origin.size()));
+}
+
+// A playlist can name any host, and a source's secrets are for its own.
+QNetworkRequest StreamRelay::request_for(const QUrl &url) const
+{
+    const auto own = std::ranges::find(sources_, url.host(),
+                                       [](const LiveSource &source) { return QUrl(source.url).host(); });
+    const QString headers = own != sources_.end() ? own->headers : harmless_headers(sources_.first().headers);
+    const QByteArrayList left_to_qt{"cookie", "accept-encoding", "connection", "host", "range"};
+
+    QNetworkRequest request(url);
+    for (const QString &line : header_lines(headers))
+        if (const QByteArray name = line.section(u':', 0, 0).toUtf8(); !left_to_qt.contains(name.toLower()))
+            request.setRawHeader(name, line.section(u':', 1).trimmed().toUtf8());
+    return request;
+}
+
+QByteArray StreamRelay::local_addresses(const QByteArray &text, const QUrl &base)
+{
+    // Where a line, an attribute or an element begins with one; not in another one's query.
+    static const QRegularExpression origin(uR"((?<![^\s"'>])(https?:)?//[^\s"'<>/?#]+)"_s,
+                                           QRegularExpression::CaseInsensitiveOption);
+    QByteArray local;
+    qsizetype taken = 0;
+    for (const QRegularExpressionMatch &match : origin.globalMatch(QString::fromLatin1(text))) {
+        QUrl url = QUrl::fromEncoded(match.captured().toLatin1());
+        if (url.scheme().isEmpty())
+            url.setScheme(base.scheme());
+        const bool is_secure = url.scheme() == "https"_L1;
+        if (!url.isValid() || (!is_secure && url.userInfo().isEmpty()))
+            continue;
+        const QByteArray real = url.toEncoded();
+        url.setPort(url.port(is_secure ? 443 : 80));
+        url.setScheme(u"http"_s);
+        const QByteArray stand_in = url.toEncoded(QUrl::RemoveUserInfo);
+        real_origins_.insert(stand_in, real);
+        local += text.sliced(taken, match.capturedStart() - taken) + stand_in;
+        taken = match.capturedEnd();
+    }
+    return local + text.sliced(taken);
+}
+
+std::chrono::milliseconds StreamRelay::patience(const QUrl &url, int status) const
+{
+    const bool is_playlist = playlists_.contains(url);
+    const bool may_pass = status == 0 || status == 408 || status == 429 || status >= 500;
+    if (is_ending_ || (!may_pass && !is_playlist))
+        return 0s;
+    return may_pass && has_begun_ && (is_playlist || status == 0) ? longest_outage : longest_refusal;
+}
+
+void StreamRelay::take_redirect(const QUrl &from, const QUrl &to)
+{
+    if (entries_.contains(from))
+        entries_ += to;
+}
+
+void StreamRelay::take_success(const QUrl &url, bool is_playlist)
+{
+    if (is_playlist)
+        playlists_ += url;
+    else
+        has_begun_ = true;
+}
+
+void StreamRelay::take_failure(const QUrl &url, int status, const QString &error)
+{
+    if (is_ending_)
+        return;
+    network_error_ = status == 0 ? error : QString();
+    log_.AddLog(LK_WARNING, u"The recording gets nothing from %s: %s"_s, url.host(), error);
+    if (status == 0 || playlists_.contains(url))
+        emit lost();
+}

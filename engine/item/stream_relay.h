@@ -1,0 +1,57 @@
+#pragma once
+
+#include "core/log/log.h"
+#include "engine/commands/live_source.h"
+#include "engine/item/relayed_request.h"
+
+#include <QNetworkAccessManager>
+#include <QSet>
+#include <QTcpServer>
+
+// Fetches a live stream for the ffmpeg that records it, as its proxy on this machine. By itself ffmpeg ends
+// at the first playlist that it can't get, and takes addresses, headers and cookies only on its command line,
+// which every user of the machine can read.
+class StreamRelay : public QObject, private RelayHost {
+    Q_OBJECT
+
+public:
+    // `cookies` is the text of a Netscape cookies file.
+    StreamRelay(const QList<LiveSource> &sources, const QByteArray &cookies, const ObjectLog &log);
+
+    bool listen();
+    QList<LiveSource> inputs() const;           // for ffmpeg's command line; they tell nothing
+    QMap<QString, QString> environment() const; // for ffmpeg; with the key that lets it in
+
+    // For the end: ffmpeg heeds no signal while it waits for an answer.
+    void stop_waiting();
+    QString network_error() const { return network_error_; } // of the last request that was given up
+
+signals:
+    void lost(); // the stream is given up
+
+private:
+    void read_request(QTcpSocket &socket);
+    void answer(QTcpSocket &socket, const QByteArray &head);
+    QUrl real_address(const QByteArray &local) const;
+    QNetworkRequest request_for(const QUrl &url) const;
+
+    QByteArray local_addresses(const QByteArray &text, const QUrl &base) override;
+    bool may_be_endless(const QUrl &url) const override { return entries_.contains(url); }
+    std::chrono::milliseconds patience(const QUrl &url, int status) const override;
+    void take_redirect(const QUrl &from, const QUrl &to) override;
+    void take_success(const QUrl &url, bool is_playlist) override;
+    void take_failure(const QUrl &url, int status, const QString &error) override;
+
+    const QList<LiveSource> sources_;
+    const ObjectLog log_;
+    const QByteArray key_;
+    QNetworkAccessManager network_;
+    QTcpServer server_; // owns the connections, and they their requests
+    // ffmpeg is given "http://host:443" for "https://host", or it would ask for a tunnel.
+    QHash<QByteArray, QByteArray> real_origins_;
+    QSet<QUrl> entries_; // the sources, and where they lead
+    QSet<QUrl> playlists_;
+    QString network_error_;
+    bool has_begun_ = false; // more than playlists has come
+    bool is_ending_ = false;
+};

@@ -1,0 +1,249 @@
+#include "core/files/file_content.h"
+#include "engine/item/stream_relay.h"
+#include "tests/end_to_end/engine/site_test.h"
+
+#include <QSslConfiguration>
+#include <QUuid>
+
+// Live streams whose servers fail, and the relay that stands between them and ffmpeg.
+
+namespace {
+
+constexpr int all_pieces = 12;
+
+constexpr auto tls_server = R"(import http.server as web, ssl, sys
+server = web.ThreadingHTTPServer(("127.0.0.1", 0), web.SimpleHTTPRequestHandler)
+tls = ssl.SSLContext(ssl.PROTOCOL_TLS_SERVER)
+tls.load_cert_chain(*sys.argv[1:])
+server.socket = tls.wrap_socket(server.socket, server_side=True)
+print(server.server_port, flush=True)
+server.serve_forever()
+)";
+
+HttpAnswer refusal(const QByteArray &status)
+{
+    return http_answer(status, "Content-Length: 0\r\n", {});
+}
+
+QByteArray all_command_lines()
+{
+    QByteArray all;
+    for (const QString &process : QDir(u"/proc"_s).entryList({u"[0-9]*"_s}, QDir::Dirs))
+        all += content(u"/proc/%1/cmdline"_s.arg(process));
+    return all;
+}
+
+class Broadcast : public SiteTest {
+protected:
+    Broadcast()
+    {
+        serve(u"live"_s, {{u"is_live"_s, true}, {u"formats"_s, formats({u"air.m3u8"_s})}});
+        server.special["/air.m3u8"] = unless_disturbed([this](const HttpRequest &) { return next_list(); });
+        for (int piece = 0; piece < all_pieces; ++piece)
+            server.special["/air" + QByteArray::number(piece) + ".ts"] =
+                unless_disturbed([this](const HttpRequest &request) { return server.file(request); });
+    }
+
+    // Three pieces more each time that it is fetched, up to its end.
+    HttpAnswer next_list()
+    {
+        on_air = qMin(on_air + 3, all_pieces);
+        QByteArray list = "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXT-X-MEDIA-SEQUENCE:0\n";
+        for (int piece = 0; piece < on_air; ++piece)
+            list += "#EXTINF:1,\n" + place_of_pieces + "air" + QByteArray::number(piece) + ".ts\n";
+        return http_ok(on_air < all_pieces ? list : list + "#EXT-X-ENDLIST\n");
+    }
+
+    MediaServer::Answer unless_disturbed(const MediaServer::Answer &answer)
+    {
+        return [this, answer](const HttpRequest &request) {
+            const std::optional<HttpAnswer> instead = disturb(request);
+            return instead ? *instead : answer(request);
+        };
+    }
+
+    // From the third time that the list is asked for.
+    void go_away(const HttpAnswer &answer)
+    {
+        disturb = [this, answer](const HttpRequest &request) {
+            has_gone |= on_air == 6 && request.path == "/air.m3u8";
+            return has_gone ? std::optional(answer) : std::nullopt;
+        };
+    }
+
+    Tvideo_downloader &record(const QString &headers = {})
+    {
+        Tvideo_downloader &item =
+            *repo.create_downloader({.url = address(u"pages/live"_s), .headers = headers}).item;
+        item.set_autostart(true);
+        return item;
+    }
+
+    int frames_of(int pieces) const
+    {
+        QByteArray joined;
+        for (int piece = 0; piece < pieces; ++piece)
+            joined += content(media() + u"/air%1.ts"_s.arg(piece));
+        EXPECT_TRUE(TFile::WriteBytes(folder.filePath(u"joined.ts"_s), joined));
+        return count_frames(folder.filePath(u"joined.ts"_s));
+    }
+
+    std::function<std::optional<HttpAnswer>(const HttpRequest &)> disturb = [](const HttpRequest &) {
+        return std::nullopt;
+    };
+    QByteArray place_of_pieces;
+    int on_air = 0;
+    bool has_gone = false;
+};
+
+struct Outage {
+    const char *name;
+    QByteArray begins_at;
+    HttpAnswer answer;
+    QString headers = {}; // with a cookie, yt-dlp is asked first
+};
+
+class ShortOutage : public Broadcast, public testing::WithParamInterface<Outage> {};
+
+TEST_P(ShortOutage, CostsNoFrame)
+{
+    QElapsedTimer outage;
+    disturb = [&](const HttpRequest &request) -> std::optional<HttpAnswer> {
+        if (!outage.isValid() && on_air == 6 && request.path == GetParam().begins_at)
+            outage.start();
+        return outage.isValid() && !outage.hasExpired(3000) ? std::optional(GetParam().answer) : std::nullopt;
+    };
+    Tvideo_downloader &item = record(GetParam().headers);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_TRUE(outage.isValid());
+    EXPECT_EQ(count_frames(item.final_path()), frames_of(all_pieces));
+    EXPECT_FALSE(item.broke_off());
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Of, ShortOutage,
+    testing::Values(Outage{"the_list", "/air.m3u8", refusal("503 Service Unavailable")},
+                    Outage{"the_network_with_a_cookie", "/air.m3u8", {}, u"Cookie: id=1\r\n"_s},
+                    Outage{"a_silent_server", "/air.m3u8", {.bytes = {}, .close = false}},
+                    Outage{"half_a_piece", "/air4.ts",
+                           http_answer("200 OK", "Content-Length: 9000\r\n", QByteArray(4000, 'G'))}),
+    [](const auto &tested) { return tested.param.name; });
+
+TEST_F(Broadcast, OneThatStaysAwayIsSavedAndSaysSo)
+{
+    go_away(refusal("404 Not Found"));
+    Tvideo_downloader &item = record();
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_TRUE(item.broke_off());
+    EXPECT_NEAR(count_frames(item.final_path()), frames_of(6), 5); // ffmpeg holds some when it is told to end
+}
+
+TEST_F(Broadcast, TheSwitchEndsItInOrderDuringAnOutage)
+{
+    go_away({.bytes = {}, .close = false});
+    Tvideo_downloader &item = record();
+    ASSERT_TRUE(eventually([&] { return has_gone; })) << story(item);
+    item.set_autostart(false);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_FALSE(item.broke_off());
+    EXPECT_NEAR(count_frames(item.final_path()), frames_of(6), 5);
+    EXPECT_EQ(story(item).find("cut off"), std::string::npos) << "it had to be killed";
+}
+
+TEST_F(Broadcast, AServerThatIsNotThereIsANetworkError)
+{
+    disturb = [](const HttpRequest &) { return HttpAnswer(); };
+    Tvideo_downloader &item = record();
+    ASSERT_TRUE(reaches(item, yst_download_failed));
+    EXPECT_EQ(item.download_stop_reason(), ydsr_net_error);
+    EXPECT_EQ(server.requests.last().path, "/air.m3u8");
+}
+
+TEST_F(Broadcast, SecretsReachItsOwnHostAloneAndNoCommandLine)
+{
+    const QByteArray secret = QUuid::createUuid().toByteArray(QUuid::Id128);
+    QJsonObject format = formats({u"air.m3u8"_s}).first().toObject();
+    format["url"_L1] = address(u"moved?x="_s + QLatin1StringView(secret));
+    serve(u"live"_s, {{u"is_live"_s, true}, {u"formats"_s, QJsonArray{format}}});
+    server.special["/moved?x=" + secret] = [](const HttpRequest &) {
+        return http_answer("302 Found", "Location: /air.m3u8\r\nContent-Length: 0\r\n", {});
+    };
+    place_of_pieces = "//localhost:" + QByteArray::number(server.serverPort()) + '/';
+    QByteArray command_lines;
+    disturb = [&](const HttpRequest &request) {
+        command_lines += all_command_lines();
+        const bool is_own_host = request.path == "/air.m3u8";
+        EXPECT_EQ(request.headers.value("cookie"), is_own_host ? "id=" + secret : QByteArray());
+        EXPECT_EQ(request.headers.value("authorization"), is_own_host ? "Bearer " + secret : QByteArray());
+        EXPECT_EQ(request.headers.value("referer"), "http://site/");
+        return std::nullopt;
+    };
+    Tvideo_downloader &item =
+        record(u"Cookie: id=%1\r\nAuthorization: Bearer %1\r\nReferer: http://site/\r\n"_s.arg(
+            QLatin1StringView(secret)));
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(count_frames(item.final_path()), frames_of(all_pieces));
+    EXPECT_TRUE(command_lines.contains(item.download_id().toLatin1() + ".mkv"));
+    EXPECT_FALSE(command_lines.contains(secret));
+}
+
+TEST_F(Broadcast, PiecesComeOverTlsFromAServerThatIsTrusted)
+{
+    const QString key = folder.filePath(u"key.pem"_s), certificate = folder.filePath(u"certificate.pem"_s);
+    ASSERT_EQ(
+        QProcess::execute(u"openssl"_s, u"req -x509 -newkey ed25519 -noenc -subj /CN=localhost"_s.split(u' ')
+                                            << u"-keyout"_s << key << u"-out"_s << certificate),
+        0);
+    QProcess secure;
+    secure.setWorkingDirectory(media());
+    secure.start(u"python3"_s, {u"-c"_s, QString::fromLatin1(tls_server), certificate, key});
+    ASSERT_TRUE(eventually([&] { return secure.canReadLine(); }));
+    place_of_pieces = "https://localhost:" + secure.readLine().trimmed() + '/';
+
+    Tvideo_downloader &item = record();
+    ASSERT_TRUE(reaches(item, yst_download_failed));
+    EXPECT_EQ(item.download_stop_reason(), ydsr_net_error);
+
+    QSslConfiguration trusting = QSslConfiguration::defaultConfiguration();
+    trusting.addCaCertificates(certificate);
+    QSslConfiguration::setDefaultConfiguration(trusting);
+    on_air = 0;
+    item.reset_error_state(true);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(count_frames(item.final_path()), frames_of(all_pieces));
+    secure.kill();
+    secure.waitForFinished();
+}
+
+TEST_F(Broadcast, OfDashHasOnlyTheChosenTracks)
+{
+    const auto track = [&](const QString &file, int number) {
+        QJsonObject format = formats({file}).first().toObject();
+        format["url"_L1] = address(u"clip.mpd"_s);
+        format["protocol"_L1] = u"http_dash_segments"_s;
+        format["manifest_stream_number"_L1] = number;
+        return format;
+    };
+    serve(u"live"_s, {{u"is_live"_s, true},
+                      {u"formats"_s, QJsonArray{track(u"sound.m4a"_s, 1), track(u"video.mp4"_s, 0)}}});
+    Tvideo_downloader &item = record();
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(count_frames(item.final_path()), clip_frames);
+    EXPECT_EQ(probe(item.final_path()).value("streams"_L1).toArray().size(), 2);
+}
+
+TEST_F(Broadcast, TheRelayServesNobodyWithoutItsKey)
+{
+    StreamRelay relay({{address(u"air.m3u8"_s)}}, {}, {});
+    ASSERT_TRUE(relay.listen());
+    QTcpSocket stranger;
+    stranger.connectToHost(QHostAddress::LocalHost,
+                           quint16(QUrl(relay.environment()[u"http_proxy"_s]).port()));
+    stranger.write("GET " + address(u"air.m3u8"_s).toLatin1() + " HTTP/1.1\r\nProxy-Authorization: Basic " +
+                   QByteArray("ffmpeg:guess").toBase64() + "\r\n\r\n");
+    ASSERT_TRUE(eventually([&] { return stranger.canReadLine(); }));
+    EXPECT_TRUE(stranger.readLine().startsWith("HTTP/1.1 407"));
+    EXPECT_TRUE(server.requests.isEmpty());
+}
+
+} // namespace
