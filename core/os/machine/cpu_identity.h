@@ -7,8 +7,6 @@
 #include <QMap>
 #include <QString>
 
-#include <functional>
-
 // All zeros where the processor tells of none.
 struct CpuCache {
     int size_kb = 0;
@@ -52,7 +50,3 @@ struct CpuIdentity {
     QMap<quint32, CpuidWords> leaves;
     QList<CpuidWords> DeterministicCacheInfo; // those of leaf 4, one for each cache
 };
-
-// Of the processor that answers so; by default of this one.
-using Cpuid = std::function<CpuidWords(quint32 leaf, quint32 subleaf)>;
-CpuIdentity read_cpu_identity(const Cpuid &cpuid = {});

@@ -1,6 +1,7 @@
 #include "core/os/machine/cpu_info.h"
 
 #include "core/files/file_content.h"
+#include "core/os/machine/cpu_detection.h"
 #include "core/text/primitives/cpu_features.h"
 
 #include <QSet>

@@ -1,3 +1,4 @@
+#include "core/os/machine/cpu_detection.h"
 #include "core/os/machine/cpu_info.h"
 
 #include <gtest/gtest.h>

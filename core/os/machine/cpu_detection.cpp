@@ -1,4 +1,4 @@
-#include "core/os/machine/cpu_identity.h"
+#include "core/os/machine/cpu_detection.h"
 
 #include "core/os/machine/cpu_tables.h"
 
