@@ -12,13 +12,14 @@ namespace {
 
 // Pages and servers choose how long their titles and messages are.
 constexpr qsizetype longest_text = 8192;
+constexpr qsizetype longest_note = 48; // which tells of the cut: a text that has one is not cut again
 
 // In this order, since a secret that is cut may not look like one any more.
 void make_fit_for_log(LogTexts &texts)
 {
     hide_secrets(texts);
     for (TLogTextFormatEntry &entry : texts) {
-        if (entry.text.size() <= longest_text)
+        if (entry.text.size() <= longest_text + longest_note)
             continue;
         const qsizetype kept = longest_text - (entry.text[longest_text].isLowSurrogate() ? 1 : 0);
         entry = {u"%s... (%d more characters)"_s,

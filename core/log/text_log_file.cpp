@@ -5,6 +5,8 @@
 #include <QDir>
 #include <QFileInfo>
 
+#include <utility>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -103,6 +105,7 @@ void TextLogFile::run()
             events.swap(queue_);
             stopped = stopped_;
         }
+        follow_file();
         for (const LogEventPtr &event : events)
             write(event);
         dispatched_count_ += quint32(events.size());
@@ -140,7 +143,7 @@ void TextLogFile::rewrite(TLogEventFilePosition &position, const QByteArray &blo
     if (const qint64 missing = text_start_ - position.start_pos; missing > 0) {
         const QByteArray tail =
             file_.seek(file_offset_ + position.start_pos) ? file_.read(missing) : QByteArray();
-        if (tail.size() != missing) // somebody else has cut the file
+        if (tail.size() != missing)
             return;
         text_.prepend(tail);
         text_start_ = position.start_pos;
@@ -170,6 +173,16 @@ void TextLogFile::open()
         text_start_ = header_size_;
         file_offset_ = file_.size() - header_size_;
     }
+}
+
+// Somebody else may have emptied it, or added to it. Then we go on at its end, and leave the rest as it is.
+void TextLogFile::follow_file()
+{
+    if (!file_.isOpen())
+        return;
+    const qint64 offset = file_.size() - text_start_;
+    if (std::exchange(file_offset_, offset) != offset)
+        positions_.clear();
 }
 
 void TextLogFile::flush()

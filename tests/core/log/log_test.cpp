@@ -146,6 +146,9 @@ TEST(Log, AHugeTextIsCutAfterItsSecretsAreHidden)
     EXPECT_LT(text.size(), 9000u);
     EXPECT_EQ(text.find('S'), std::string::npos);
     EXPECT_TRUE(text.ends_with(" more characters);"));
+
+    log.commit(*log.log_group()->child_list().first());
+    EXPECT_EQ(texts_of(*log.log_group()), text) << "it still tells how much is missing";
 }
 
 TEST(Log, TheFirstEventBringsTheHeaderAndStoppingTheFooter)

@@ -111,6 +111,26 @@ TEST_F(TextLog, AChangedEventIsWrittenOverItsOldLines)
     EXPECT_EQ(written().toStdString(), before.toStdString() + "0         a\n2         b\n");
 }
 
+TEST_F(TextLog, GoesOnAtTheEndOfAFileThatSomebodyElseHasChanged)
+{
+    const TextLogFile file(log_.log_group(), name_, QStringConverter::Utf8, u">"_s);
+    const auto after = [&](const QString &text) {
+        log_.AddLog(LK_INFO, text);
+        for (const QDeadlineTimer limit(30s); !written().contains(text.toUtf8()) && !limit.hasExpired();)
+            std::this_thread::sleep_for(5ms);
+        return written().toStdString();
+    };
+    after(u"1st line"_s);
+
+    QFile other(name_);
+    ASSERT_TRUE(other.open(QIODevice::Append | QIODevice::Unbuffered));
+    other.write("a remark that is longer than a line\n");
+    EXPECT_THAT(after(u"2nd line"_s),
+                testing::EndsWith(">    1st line\na remark that is longer than a line\n>    2nd line\n"));
+    ASSERT_TRUE(other.resize(0));
+    EXPECT_EQ(after(u"3rd line"_s), ">    3rd line\n");
+}
+
 TEST_F(TextLog, OneInUtf16IsWholeUnlessItIsCut)
 {
     {
@@ -242,6 +262,18 @@ TEST_F(TextLog, ASessionBeginsAndEndsItAndTakesInWarnings)
     EXPECT_EQ(events[1]->child_list().size(), 4) << "command line, program, memory and processor";
     EXPECT_EQ(events[2]->text(), u"disk 5 is full"_s);
     EXPECT_TRUE(events[3]->text().contains(u" Log session stop after "_s));
+}
+
+TEST_F(TextLog, WhatHasNoNameGetsOne)
+{
+    qputenv("XDG_STATE_HOME", folder_.path().toUtf8());
+    const QString file_name = LogSession(QString()).file_name();
+    EXPECT_THAT(file_name.toStdString(), testing::ContainsRegex("/ZEM/test_log\\.[0-9.]+\\.log$"));
+
+    const TLogEvent title(LK_GROUP, u"title"_s);
+    const QString id = root_->new_group({}, title)->group_id();
+    EXPECT_THAT(id.toStdString(), testing::MatchesRegex("\\{[0-9A-F-]{36}\\}"));
+    EXPECT_NE(root_->new_group({}, title)->group_id(), id);
 }
 
 TEST(StartupReport, HidesArgumentsAndWhatAHiddenOneAnnounces)
