@@ -105,8 +105,11 @@ protected:
         if (browser_to_kill) {
             questions_.append(u"close"_s);
             close(*browser_to_kill);
-            if (closes_by_hand_)
-                return extractor.start_fetch();
+            if (closes_by_hand_) {
+                extractor.start_fetch();
+                browser_to_start->cancel(); // its end is not that of the one that is asked now
+                return;
+            }
             EXPECT_TRUE(browser_to_start->run());
         }
         questions_.append(u"start"_s);
