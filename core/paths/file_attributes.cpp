@@ -72,9 +72,12 @@ mode_t TFileAttributeHelper::posix_mod(TFileAttributes attributes)
 
 void TFileAttributeHelper::set_posix_mod(TFileAttributes &attributes, mode_t mode)
 {
-    for (const auto &[permission, bit] : permissions)
-        if (bit & permission_bits)
-            mode &bit ? attributes.insert(permission) : attributes.remove(permission);
+    for (const auto &[permission, bit] : permissions) {
+        if (bit & permission_bits & mode)
+            attributes.insert(permission);
+        else if (bit & permission_bits)
+            attributes.remove(permission);
+    }
 }
 
 QString TFileAttributeHelper::posix_mod_str(TFileAttributes attributes)

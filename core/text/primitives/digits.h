@@ -38,8 +38,11 @@ Digits<Integer> read_digits(Text text, int base, bool negative = false)
     bool fits = true;
     for (; count < text.size() && digit_value(text[count]) < base; ++count) {
         const auto digit = Magnitude(digit_value(text[count]));
-        fits = fits && magnitude <= (limit - digit) / Magnitude(base);
-        magnitude = fits ? magnitude * Magnitude(base) + digit : limit;
+        fits &= !__builtin_mul_overflow(magnitude, base, &magnitude);
+        fits &= !__builtin_add_overflow(magnitude, digit, &magnitude);
     }
+    fits &= magnitude <= limit;
+    if (!fits)
+        magnitude = limit;
     return {Integer(negative ? Magnitude(0) - magnitude : magnitude), count, fits};
 }
