@@ -198,10 +198,10 @@ using TWELL44497_Rng = WellEngine<well::Steps44497>;
 // Code units from `low` to `high`. Unless that is all there are, only the first 256 of them occur.
 inline QString random_text(int count, char16_t low, char16_t high)
 {
+    if (high < low)
+        throw std::invalid_argument("There is no character to draw.");
     TWELL512_Rng engine;
     const quint32 width = high - low + 1;
-    if (width == 0)
-        throw std::invalid_argument("There is no character to draw.");
     QString text(count, Qt::Uninitialized);
     for (QChar &character : text)
         character = QChar(char16_t(width == 0x10000 ? engine() : low + quint8(engine()) % width));

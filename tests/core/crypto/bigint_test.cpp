@@ -98,6 +98,7 @@ TEST(BigInt, RandomNumbersStayBelowTheirBound)
         EXPECT_LE(BigInt::random(70).msb(), 70);
     }
     EXPECT_EQ(BigInt::random_range(1), 0);
+    EXPECT_EQ(BigInt::random_range(0), 0);
 }
 
 TEST(BigInt, TheEndsOfARandomNumberCanBeSetAndTheSmallestPrimesExist)

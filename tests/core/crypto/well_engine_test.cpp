@@ -67,3 +67,10 @@ TEST(WellEngine, ATextSeedsInCodePage1252AndABurntEngineStartsAgain)
     engine.init();
     EXPECT_NE(engine.get_uint64(), 0u);
 }
+
+TEST(RandomText, StaysInItsRange)
+{
+    EXPECT_EQ(random_text(100, u'a', u'b').remove(u'a').remove(u'b'), QString());
+    for (const char16_t high : {u'a', u'b'})
+        EXPECT_THROW(random_text(1, u'c', high), std::invalid_argument);
+}

@@ -61,10 +61,12 @@ TEST_F(FileCluster, WritesAndReadsAcrossItsFiles)
     EXPECT_FALSE(cluster->Check());
     cluster->Check_and_fix();
     EXPECT_TRUE(cluster->Check());
-    TFileClusterStream stream(cluster, QIODevice::ReadOnly);
-    EXPECT_EQ(stream.readAll(), bytes);
-    EXPECT_TRUE(stream.seek(19));
-    EXPECT_EQ(stream.read(100), "jklmno");
+    for (const bool use_cache : {true, false}) {
+        TFileClusterStream stream(cluster, QIODevice::ReadOnly, use_cache);
+        EXPECT_EQ(stream.readAll(), bytes);
+        EXPECT_TRUE(stream.seek(19));
+        EXPECT_EQ(stream.read(100), "jklmno");
+    }
 }
 
 TEST_F(FileCluster, AMissingFileIsNamed)

@@ -172,7 +172,8 @@ TEST_F(FileStream, ACloneNeitherEmptiesNorDeletes)
 TEST_F(FileStream, AFileThatIsNotReadyIsAskedUntilTheTimeIsOver)
 {
     ASSERT_EQ(::mkfifo(QFile::encodeName(path(u"pipe"_s)), 0600), 0);
-    TZemFileStream pipe(path(u"pipe"_s), {.access = EFileAccess::rw_access, .timeout_ms = 50});
+    TZemFileStream pipe(path(u"pipe"_s), {.access = EFileAccess::rw_access, .timeout_ms = 0});
+    pipe.set_io_timeout(50);
     ::fcntl(pipe.handle(), F_SETFL, O_NONBLOCK);
     QElapsedTimer timer;
     timer.start();

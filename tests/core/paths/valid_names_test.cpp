@@ -85,6 +85,12 @@ TEST(MakeValidName, KeepsTheRulesOfTheDisc)
     EXPECT_EQ(MakeValidPath(u"/a?/*/b|c.mp4"), u"/a/bc.mp4");
 }
 
+TEST(MakeValidPath, CutsEachPart)
+{
+    const QString path = u"/%1/b/%1"_s;
+    EXPECT_EQ(MakeValidPath(path.arg(QString(300, u'a'))), path.arg(QString(250, u'a')));
+}
+
 TEST(MakeValidPath, MakesNoStepOutOfAName)
 {
     EXPECT_EQ(MakeValidPath(u"/a/.?./b"), u"/a/b"_s);

@@ -22,6 +22,17 @@ TEST_F(AppSettings, AHandlerIsToldOfEachChangeAndCantCommitItsOwnSetting)
     EXPECT_EQ(scales, QList<float>{2});
 }
 
+TEST_F(AppSettings, WithoutAPathTheFileLiesAmongTheUsersData)
+{
+    const QTemporaryDir data;
+    const QByteArray before = qgetenv("XDG_DATA_HOME");
+    qputenv("XDG_DATA_HOME", QFile::encodeName(data.path()));
+    TAppSettings settings({}, {}, [](int) {});
+    qputenv("XDG_DATA_HOME", before);
+    EXPECT_EQ(settings.save(true), 0);
+    EXPECT_TRUE(QFile::exists(data.filePath(u"ZEM/test_settings/6/settings.json"_s)));
+}
+
 TEST_F(AppSettings, AHandlerThatThrowsIsRemovedAndTheChangeStays)
 {
     int calls = 0;

@@ -107,6 +107,17 @@ TEST(ByteStream, WritesWhatHasRoom)
     EXPECT_FALSE(TByteStream("constant").write_buffer("x"));
 }
 
+TEST(Utf8StreamReader, ReadsAheadOnePage)
+{
+    for (const auto &[wanted, page] : {std::pair{1, 128}, {201, 204}}) {
+        QBuffer stream;
+        stream.setData(QByteArray("word;").repeated(100));
+        stream.open(QIODevice::ReadOnly);
+        EXPECT_EQ(TUTF8StreamReader(&stream, {}, true, wanted).ReadText(u";", false), u"word"_s);
+        EXPECT_EQ(stream.pos(), page);
+    }
+}
+
 TEST(Utf8StreamReader, PeeksAndStopsAtWholeCharacters)
 {
     // Both faces begin with the same unit, and the first one straddles two pages.

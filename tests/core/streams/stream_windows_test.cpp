@@ -144,6 +144,10 @@ TEST(HookedStream, TellsWhatPasses)
     EXPECT_EQ(stream.write("xyz"), 3);
     EXPECT_EQ(seen, (QByteArrayList{"8:89", "9:xyz"}));
     EXPECT_EQ(source.data(), "012345678xyz");
+
+    THookedStream unwatched(&source, {}, {});
+    EXPECT_TRUE(unwatched.seek(0) && unwatched.write("a") == 1);
+    EXPECT_EQ(unwatched.read(2), "12");
 }
 
 TEST(SectorStream, CountsInSectors)
