@@ -50,6 +50,16 @@ TEST_F(AdvancedAdd, MakesADownloadOfWhatWasChosen)
     EXPECT_EQ(added_->state(), yst_ready);
 }
 
+TEST_F(AdvancedAdd, AnAddressThatStandsAloneIsNotCut)
+{
+    for (const QString &address : {u"https://video.example/vidéo"_s, u"https://video.example/?v=a|b."_s}) {
+        open(address + u' ');
+        click(*window(), u"Start analyse"_s);
+        ASSERT_TRUE(added_);
+        EXPECT_EQ(added_->url(), address);
+    }
+}
+
 TEST_F(AdvancedAdd, TakesTheCredentialOfTheSiteThatIsAskedInTheEnd)
 {
     repo_.credentials().add_credential({.friendly_name = u"a"_s,
