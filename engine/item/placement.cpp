@@ -59,8 +59,8 @@ int copy_file(const Placement &placement, const TCopyProgressCallback &progress)
 
 int place_file(const Placement &placement, const TCopyProgressCallback &progress)
 {
-    if (!TPath::ForceFilePath(placement.target))
-        return errno == 0 ? EACCES : errno;
+    if (!TPath::ForceFilePath(placement.target)) // a file in the place of its folder doesn't make it taken
+        return errno == EEXIST ? ENOTDIR : errno == 0 ? EACCES : errno;
     if (const int error = rename_file(placement.source, placement); error != EXDEV)
         return error;
     // A second mount may give one file two names.

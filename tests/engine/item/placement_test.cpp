@@ -51,7 +51,7 @@ TEST_P(Placing, ReplacesOnlyWhereItMay)
 
 TEST_P(Placing, MakesTheFolderOrLeavesEverythingAsItWas)
 {
-    EXPECT_NE(place_file({placement.source, placement.source + "/clip.mkv"_L1, u"id"_s}), 0);
+    EXPECT_EQ(place_file({placement.source, placement.source + "/clip.mkv"_L1, u"id"_s}), ENOTDIR);
     EXPECT_EQ(place_file({work.filePath(u"missing"_s), placement.target, u"id"_s}), ENOENT);
     EXPECT_EQ(arrived(), QStringList());
 
