@@ -38,8 +38,10 @@ void perform(const ActionTable &actions, QStringList words,
              const std::function<bool(EActionResult)> &go_on)
 {
     while (!words.isEmpty()) {
-        const auto action = actions.find(words.takeFirst().trimmed().toLower());
-        if (action == actions.end())
+        const QString word = words.takeFirst();
+        const auto action = actions.find(word.trimmed().toLower());
+        // What asks for an administrator's rights has to be spelt exactly.
+        if (action == actions.end() || (action->first == "runas"_L1 && word != action->first))
             continue;
         if (notify)
             notify(action->first);
