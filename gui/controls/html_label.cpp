@@ -7,6 +7,7 @@
 #include <QEvent>
 #include <QRegularExpression>
 #include <QTextDocument>
+#include <QTextFormat>
 
 using namespace Qt::StringLiterals;
 
@@ -34,6 +35,18 @@ QString buttons_to_links(QString html)
     return html.replace("</button>"_L1, "&nbsp;</a>"_L1);
 }
 
+// What the text says of a link in its data-hint, or else the web address that it leads to.
+QString link_hint(QString html, const QString &link)
+{
+    QTextDocument document;
+    document.setHtml(html.replace(" data-hint="_L1, " title="_L1));
+    for (const QTextFormat &format : document.allFormats())
+        if (const QTextCharFormat text = format.toCharFormat();
+            text.anchorHref() == link && !text.toolTip().isEmpty())
+            return text.toolTip();
+    return link.startsWith("http"_L1) ? link : QString();
+}
+
 } // namespace
 
 TCSSLookupHtLabel::TCSSLookupHtLabel(const QString &html, QWidget *parent) : QLabel(parent)
@@ -41,7 +54,8 @@ TCSSLookupHtLabel::TCSSLookupHtLabel(const QString &html, QWidget *parent) : QLa
     setWordWrap(true);
     connect(this, &QLabel::linkActivated, &open_web_address);
     connect(this, &QLabel::linkHovered, [this](const QString &link) {
-        setToolTip(link.startsWith("http"_L1) ? Qt::convertFromPlainText(link) : QString());
+        const QString hint = link.isEmpty() ? link : link_hint(html_, link);
+        setToolTip(hint.isEmpty() ? hint : Qt::convertFromPlainText(hint));
     });
     set_html(html);
 }

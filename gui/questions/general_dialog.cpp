@@ -46,6 +46,8 @@ TGeneralDialog::TGeneralDialog(const TNotificationInstance &question, const Acti
       seconds_left_(int(question.auto_answer_delay.count()))
 {
     new Frameless(this, Frameless::Edges::resizable);
+    // The user may be in the browser. One that doesn't block could come to cover a window that blocks it.
+    setWindowFlag(Qt::WindowStaysOnTopHint, question.is_modal);
     // The language may have changed while the question waited.
     setWindowTitle(retranslate(question.title));
 

@@ -94,6 +94,19 @@ TEST(HtmlLabel, ShowsTextsFromOutsideLiterally)
     EXPECT_EQ(QAccessible::queryAccessibleInterface(&label)->text(QAccessible::Name).trimmed(), title);
 }
 
+TEST(HtmlLabel, TellsOfTheLinkUnderThePointer)
+{
+    TCSSLookupHtLabel label(
+        u"<a href=\"https://x.org/?a&amp;b\" data-hint=\"Help\">a</a> <a href=\"https://y.org\">b</a>"_s);
+    const auto hint = [&](const QString &link) {
+        emit label.linkHovered(link);
+        return label.toolTip();
+    };
+    EXPECT_TRUE(hint(u"https://x.org/?a&b"_s).contains(u">Help<"_s));
+    EXPECT_TRUE(hint(u"https://y.org"_s).contains(u">https://y.org<"_s));
+    EXPECT_TRUE(hint({}).isEmpty());
+}
+
 TEST(HtmlLabel, FollowsItsDictionaryAsLongAsThatLives)
 {
     TCSSLookupHtLabel label(u"<p>text</p>"_s);
