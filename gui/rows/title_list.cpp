@@ -1,6 +1,7 @@
 #include "gui/rows/title_list.h"
 
 #include "core/locale/translation.h"
+#include "engine/item/video_downloader.h"
 #include "gui/theme/icon.h"
 
 #include <QLineEdit>
@@ -66,7 +67,8 @@ public:
         const RowView view = model_.view(index);
         painter->save();
         list_.style()->drawControl(QStyle::CE_ItemViewItem, &option, painter, &list_);
-        draw_text(*painter, name_area(option, index), view.title, ThemeRole::text);
+        draw_text(*painter, name_area(option, index), view.title,
+                  list_.is_glowing(index) ? ThemeRole::warning : ThemeRole::text);
         draw_state(*painter, list_.state_area(index), view);
         painter->restore();
     }
@@ -121,6 +123,30 @@ TitleList::TitleList(TitleModel &model) : model_(model)
     setEditTriggers(EditKeyPressed);
     selectionModel()->setCurrentIndex(model.index(0), QItemSelectionModel::NoUpdate); // for the keyboard
     setAccessibleName(translate(u"Titles of the playlist"_s));
+
+    glow_time_.setSingleShot(true);
+    glow_time_.callOnTimeout(viewport(), qOverload<>(&QWidget::update));
+    connect(&model, &QAbstractItemModel::modelReset, this, &TitleList::follow_titles);
+    follow_titles();
+}
+
+void TitleList::follow_titles()
+{
+    for (int row = 0; row < model_.rowCount(); ++row)
+        if (const Tvideo_downloader *title = model_.title(model_.index(row)))
+            connect(title, &Tvideo_downloader::Glow, this, &TitleList::glow, Qt::UniqueConnection);
+}
+
+void TitleList::glow()
+{
+    for (int row = 0; row < model_.rowCount(); ++row) {
+        if (model_.title(model_.index(row)) != sender())
+            continue;
+        glowing_ = model_.index(row);
+        glow_time_.start(std::chrono::milliseconds(1500));
+        scrollTo(glowing_);
+        return viewport()->update();
+    }
 }
 
 int TitleList::height_for(int titles) const

@@ -246,6 +246,17 @@ TEST_F(DownloadListTest, AClickTicksATitleOfALongPlaylistWhichComesIntoSight)
     EXPECT_EQ(item.wanted_count(), 1);
 }
 
+TEST_F(DownloadListTest, ATitleThatIsAskedAboutComesIntoSightAndGlows)
+{
+    const Tvideo_downloader &item = add(playlist(50));
+    TitleList &titles = open_titles();
+    const QModelIndex index = titles.model()->index(40, 0);
+    item.list_children()[40]->glow(0xFFFF7F50);
+    EXPECT_TRUE(titles.is_glowing(index));
+    EXPECT_FALSE(titles.is_glowing(index.siblingAtRow(39)));
+    EXPECT_TRUE(titles.viewport()->rect().contains(titles.visualRect(index).center()));
+}
+
 TEST_F(DownloadListTest, TheAreaOfATitlesStateIsDraggedAloneOrWithAllOthers)
 {
     const Tvideo_downloader &item = add(playlist(3));
