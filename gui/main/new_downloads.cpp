@@ -172,12 +172,13 @@ void NewDownloads::give_row(Tvideo_downloader &item)
     connect(&item, &Tvideo_downloader::OnYdlOperation, this, [this, &item] { tell_without_list(item); });
 }
 
-// Its analysis may be over, and one that has failed is not begun again.
+// Its analysis may be over, and one that has failed or was stopped is not begun again.
 void NewDownloads::show_found(Tvideo_downloader &item)
 {
     give_row(item);
-    if (settings_.value(setting::autostart_download) && !is_false_alarm(item) &&
-        !in_error_state(item.state()))
+    const bool is_stopped = !repo_.active() || item.download_stop_reason() == ydsr_user_stopped;
+    const bool has_failed = is_false_alarm(item) || in_error_state(item.state());
+    if (settings_.value(setting::autostart_download) && !is_stopped && !has_failed)
         item.set_autostart(true);
 }
 

@@ -88,6 +88,17 @@ INSTANTIATE_TEST_SUITE_P(Radar, PageAndStream,
                          testing::Combine(testing::Values("names", "renews", "script", "refuses"),
                                           testing::Bool()));
 
+TEST_F(RadarRowsTest, APageThatIsStoppedWithoutARowStaysStopped)
+{
+    settings_.commit_value(setting::autostart_download, true);
+    repo_.surroundings().info_queue.set_blocked(true);
+    find_page(u"names"_s);
+    Tvideo_downloader &page = *repo_.getlist().first();
+    page.stop_async();
+    EXPECT_TRUE(wait_for([&] { return rows() == 1; }));
+    EXPECT_FALSE(repo_.busy());
+}
+
 TEST_F(RadarRowsTest, APageWithAnotherMediumGetsARowOfItsOwn)
 {
     find_stream(u"other"_s);
