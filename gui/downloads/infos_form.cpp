@@ -22,7 +22,6 @@
 #include "gui/credentials/credentials_form.h"
 #include "gui/desktop/desktop.h"
 #include "gui/downloads/header_edit.h"
-#include "gui/downloads/media_facts.h"
 #include "gui/downloads/raw_log_view.h"
 #include "gui/theme/screen_room.h"
 #include "gui/theme/theme.h"
@@ -91,6 +90,7 @@ void fill_page(QWidget &page, QWidget *content)
     if (const std::unique_ptr<QLayoutItem> former{page.layout()->takeAt(0)})
         delete former->widget();
     page.layout()->addWidget(content);
+    content->show(); // at once: a page that is empty for a moment scrolls to its top
 }
 
 } // namespace
@@ -107,6 +107,8 @@ TInfosForm::TInfosForm(Tvideo_downloader &item, TDownloadRepo &repo, TAppSetting
       error_(new Note),
       error_card_(make_error_card(error_)),
       tabs_(new QTabWidget),
+      general_{make_page()},
+      details_{make_page()},
       message_(new Note)
 {
     setAttribute(Qt::WA_DeleteOnClose);
@@ -117,8 +119,8 @@ TInfosForm::TInfosForm(Tvideo_downloader &item, TDownloadRepo &repo, TAppSetting
     connect(&item, &Tvideo_downloader::OnYdlOperation, this, &TInfosForm::show_item);
 
     layout->addWidget(error_card_);
-    tabs_->addTab(make_page(), translate(u"General"_s));
-    tabs_->addTab(make_page(), translate(u"Details"_s));
+    tabs_->addTab(make_scrolled(general_.widget), translate(u"General"_s));
+    tabs_->addTab(make_scrolled(details_.widget), translate(u"Details"_s));
     tabs_->addTab(make_credential(), translate(u"Credential"_s));
     tabs_->addTab(make_headers(), translate(u"Headers"_s));
     tabs_->addTab(make_page(), translate(u"Log"_s));
@@ -147,13 +149,20 @@ void TInfosForm::show_item()
     error_->tell(Severity::error, without_secrets(error).trimmed().right(longest_error));
     error_card_->setVisible(!error.isEmpty());
 
-    fill_page(*tabs_->widget(general_tab), make_scrolled(make_facts(general_facts(item_))));
+    show_facts(general_, general_facts(item_));
     tabs_->tabBar()->setVisible(!item_.is_playlist());
     if (item_.is_playlist())
         return tabs_->setCurrentIndex(general_tab);
-    fill_page(*tabs_->widget(details_tab), make_scrolled(make_facts(detail_facts(item_))));
+    show_facts(details_, detail_facts(item_));
     fill_page(*tabs_->widget(log_tab), make_log());
     tabs_->setTabVisible(log_tab, !item_.raw_log().isEmpty());
+}
+
+// Someone may be reading or copying there.
+void TInfosForm::show_facts(FactsPage &page, const QList<MediaFacts> &groups)
+{
+    if (std::exchange(page.shown, groups) != groups)
+        fill_page(*page.widget, make_facts(groups));
 }
 
 void TInfosForm::show_picture()
@@ -203,6 +212,7 @@ QWidget *TInfosForm::make_facts(const QList<MediaFacts> &groups)
 {
     auto *content = new QWidget;
     auto *layout = new QVBoxLayout(content);
+    layout->setContentsMargins(0, 0, 0, 0);
     for (const MediaFacts &group : groups) {
         auto *grid = new QGridLayout;
         grid->setVerticalSpacing(4);

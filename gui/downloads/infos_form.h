@@ -2,6 +2,7 @@
 
 #include "core/settings/app_settings.h"
 #include "engine/repository/download_repo.h"
+#include "gui/downloads/media_facts.h"
 #include "gui/questions/notification_service.h"
 
 #include <QDialog>
@@ -13,7 +14,6 @@ class QPushButton;
 class QTabWidget;
 class QToolButton;
 class Tframe_credential_edit;
-struct MediaFacts;
 
 // All that is known of a download. Its credential and its request headers can be changed here.
 //
@@ -26,6 +26,11 @@ public:
     void reject() override; // asks first if something isn't saved
 
 private:
+    struct FactsPage {
+        QWidget *const widget;
+        QList<MediaFacts> shown = {};
+    };
+
     QToolButton *make_picture();
     QWidget *make_facts(const QList<MediaFacts> &groups);
     QWidget *make_credential();
@@ -33,6 +38,7 @@ private:
     QWidget *make_log();
 
     void show_item();
+    void show_facts(FactsPage &page, const QList<MediaFacts> &groups);
     void show_picture();
     void edit_as_setting();
     bool apply_headers();
@@ -54,6 +60,8 @@ private:
     Note *const error_;
     QWidget *const error_card_;
     QTabWidget *const tabs_;
+    FactsPage general_;
+    FactsPage details_;
     Note *const message_;
     Tframe_credential_edit *credential_ = nullptr;
     HeaderEdit *headers_ = nullptr;

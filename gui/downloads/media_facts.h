@@ -10,10 +10,14 @@ struct MediaFact {
     QString name;
     QString value; // "-" where there is none
     Kind kind = Kind::line;
+
+    bool operator==(const MediaFact &) const = default;
 };
 struct MediaFacts {
     QString title;
     QList<MediaFact> facts;
+
+    bool operator==(const MediaFacts &) const = default;
 };
 
 // What its page or its playlist calls it, until the user gives it another name. File names leave out some

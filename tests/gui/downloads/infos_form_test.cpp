@@ -3,6 +3,8 @@
 #include "tests/gui/download_fixture.h"
 
 #include <QPlainTextEdit>
+#include <QScrollArea>
+#include <QScrollBar>
 
 namespace {
 
@@ -57,6 +59,33 @@ TEST_F(InfosForm, ClosesWithItsDownload)
     const QPointer form(open(item));
     item.delete_item(false, false);
     EXPECT_TRUE(wait_for([&] { return !form; }));
+}
+
+TEST_F(InfosForm, KeepsTheReadersPlaceWhileItFollowsItsDownload)
+{
+    Tvideo_downloader &item = add({.id = u"abc"_s, .progress = {.request = {.url = u"https://x.org/v"_s}}});
+    TInfosForm form(item, repo_, settings_, questions_, nullptr);
+    form.resize(form.width(), 300);
+    form.show();
+    const auto bar = [&] {
+        return child<QScrollArea>(form, [](const QScrollArea &area) { return area.isVisible(); })
+            ->verticalScrollBar();
+    };
+    const auto link = [&] {
+        return child<QWidget>(form,
+                              [](const QWidget &widget) { return widget.accessibleName() == "Link:"_L1; });
+    };
+    ASSERT_TRUE(wait_for([&] { return bar()->maximum() > 40; }));
+    bar()->setValue(40);
+    const QPointer read(link());
+    item.start_get_infos();
+    ASSERT_TRUE(wait_for([&] { return in_error_state(item.state()); }));
+    EXPECT_TRUE(read) << "its facts are the same";
+
+    ASSERT_TRUE(item.update_url(u"https://x.org/other"_s));
+    EXPECT_TRUE(wait_for([&] { return !read && link(); }));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(bar()->value(), 40);
 }
 
 TEST_F(DownloadWindows, AnOpenInformationWindowTellsOfAFailureAndNoSecret)
