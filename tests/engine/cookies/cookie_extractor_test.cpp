@@ -69,7 +69,7 @@ protected:
         const QByteArray page = "<img src='/logged_in'>";
         return http_answer("200 OK",
                            "Content-Type: text/html\r\nSet-Cookie: login=secret; HttpOnly; Max-Age=9999\r\n"
-                           "Set-Cookie: theme=dark\r\nContent-Length: " +
+                           "Set-Cookie: theme=dark\r\nCache-Control: no-store\r\nContent-Length: " +
                                QByteArray::number(page.size()) + "\r\n",
                            page);
     }
@@ -186,7 +186,7 @@ TEST_F(CookieFetch, ABrowserInOurProfileGivesWayToOneThatCanBeAsked)
     }
 }
 
-TEST_F(CookieFetch, TheUsersClosedBrowserComesBack)
+TEST_F(CookieFetch, TheUsersClosedBrowserComesBackWithItsTabsAndLogins)
 {
     TRunWait *users =
         run_args_detached({launcher_, u"--user-data-dir="_s + profile_, server_.url().toString()});
@@ -203,8 +203,9 @@ TEST_F(CookieFetch, TheUsersClosedBrowserComesBack)
     extractor.set_keep_remote_mode(true);
     EXPECT_EQ(fetch(extractor), cookiefetch_success);
     EXPECT_EQ(questions_, QStringList{u"shutdown"_s});
-    ASSERT_TRUE(wait_for([&] { return running(); }, limit_));
-    EXPECT_TRUE(running()->args.contains(u"--restore-last-session"_s));
+    server_.requests.clear();
+    ASSERT_TRUE(wait_for([&] { return !server_.requests.isEmpty(); }, limit_)) << "its tab is lost";
+    EXPECT_TRUE(server_.requests.first().headers.value("cookie").contains("theme=dark"));
 
     EXPECT_EQ(fetch(extractor), cookiefetch_success);
     EXPECT_TRUE(extractor.stats().browser_running) << "now it can be asked as it is";
@@ -220,16 +221,20 @@ TEST_F(CookieFetch, FailuresEndIt)
     EXPECT_EQ(questions_, QStringList());
 }
 
-TEST_F(CookieFetch, CancellingEndsTheBrowser)
+TEST_F(CookieFetch, CancellingLetsTheBrowserEndInOrder)
 {
-    put(launcher_, "#!/bin/sh\nexec sleep 1000\n");
+    put(launcher_, "#!/bin/sh\ntrap 'sleep 0.2; rm \"$0.open\"' INT\n: > \"$0.open\"\n"
+                   "while [ -e \"$0.open\" ]; do sleep 0.1; done\n");
+    const auto is_open = [this] { return QFile::exists(launcher_ + ".open"_L1); };
     TCookieExtractor extractor(dict_, browser({launcher_}));
     int calls = 0;
     std::vector<ECookieFetchState> previous;
     QObject::connect(&extractor, &TCookieExtractor::OnFetchStateChanged,
                      [&](ECookieFetchState state) { previous.push_back(state); });
     extractor.start_fetch([&](TCookieExtractor &) { ++calls; });
+    ASSERT_TRUE(wait_for(is_open, limit_));
     extractor.cancel_fetch();
+    EXPECT_FALSE(is_open());
     EXPECT_EQ(previous, (std::vector{cookiefetch_idle, cookiefetch_working}));
     EXPECT_EQ(calls, 1);
     EXPECT_EQ(extractor.fetch_state(), cookiefetch_canceled);
