@@ -16,18 +16,18 @@ namespace {
 
 constexpr auto dash = "http_dash_segments"_L1;
 
-bool is_http(const QString &address)
+bool is_of_the_web(const QString &address, const QString &protocol)
 {
+    constexpr QLatin1StringView protocols[] = {""_L1,     "http"_L1,        "https"_L1,
+                                               "m3u8"_L1, "m3u8_native"_L1, dash};
     const QString scheme = QUrl(address).scheme();
-    return scheme == "http"_L1 || scheme == "https"_L1;
+    return (scheme == "http"_L1 || scheme == "https"_L1) && std::ranges::count(protocols, protocol) > 0;
 }
 
 bool is_for_ffmpeg(const Tydl_stream_spec &stream)
 {
-    constexpr QLatin1StringView protocols[] = {""_L1,     "http"_L1,        "https"_L1,
-                                               "m3u8"_L1, "m3u8_native"_L1, dash};
-    return is_http(stream.url) && std::ranges::count(protocols, stream.protocol) > 0 &&
-           stream.format_note != "folder_mode"_L1 && stream.format_note != "ydl_override"_L1;
+    return is_of_the_web(stream.url, stream.protocol) && stream.format_note != "folder_mode"_L1 &&
+           stream.format_note != "ydl_override"_L1;
 }
 
 QString lines_of(const QJsonObject &headers)
@@ -76,9 +76,10 @@ QList<LiveSource> read_live_sources(const QByteArray &document)
     QList<LiveSource> sources;
     for (const QJsonValue format : page["requested_formats"_L1].toArray(QJsonArray{page})) {
         LiveSource source{format["url"_L1].toString(), lines_of(format["http_headers"_L1].toObject())};
-        if (!is_http(source.url))
+        const QString protocol = format["protocol"_L1].toString();
+        if (!is_of_the_web(source.url, protocol))
             return {};
-        if (format["protocol"_L1].toString() == dash)
+        if (protocol == dash)
             source.dash_track = format["manifest_stream_number"_L1].toInt();
         sources += source;
     }

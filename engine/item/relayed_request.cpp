@@ -121,6 +121,9 @@ void RelayedRequest::take_end()
         return fail(status(), u"HTTP error %1"_s.arg(status()));
     if (reply_->error() != QNetworkReply::NoError)
         return fail(0, reply_->errorString());
+    // A server that is just writing it, or a page of apology: ffmpeg would take that for the end.
+    if (status() < 300 && host_.was_playlist(request_.url()) && !is_playlist(held_))
+        return fail(502, u"The answer is no playlist"_s);
     pass_whole();
     drop_reply();
 }

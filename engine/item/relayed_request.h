@@ -16,6 +16,7 @@ public:
 
     // The text with addresses that ffmpeg can ask for.
     virtual QByteArray local_addresses(const QByteArray &text, const QUrl &base) = 0;
+    virtual bool was_playlist(const QUrl &url) const = 0;
     virtual bool may_be_endless(const QUrl &url) const = 0;
     virtual std::chrono::milliseconds patience(const QUrl &url, int status) const = 0;
 

@@ -32,6 +32,27 @@ QByteArray field(const QByteArray &head, QByteArrayView name)
     return {};
 }
 
+bool is_secure(const QUrl &url)
+{
+    return url.scheme() == "https"_L1;
+}
+
+// One spelling for an address: ffmpeg always names a port and a path, and never a fragment.
+QUrl as_asked(QUrl url)
+{
+    if (url.path().isEmpty())
+        url.setPath(u"/"_s);
+    if (!is_secure(url) && url.port() == 80)
+        url.setPort(-1);
+    return url.adjusted(QUrl::RemoveFragment);
+}
+
+// A playlist can name any address. A source's secrets are for its own host, and never go less safely.
+bool may_get_secrets(const QUrl &url, const QUrl &source)
+{
+    return url.host() == source.host() && (is_secure(url) || !is_secure(source));
+}
+
 void add_cookies_of_file(QNetworkCookieJar &jar, const QByteArray &text)
 {
     for (const QString &line : QString::fromUtf8(text).split(u'\n')) {
@@ -56,6 +77,7 @@ void add_cookies_of_header(QNetworkCookieJar &jar, const LiveSource &source)
         QNetworkCookie cookie(pair.left(equals).trimmed(), pair.mid(equals + 1).trimmed());
         cookie.setDomain(url.host());
         cookie.setPath(u"/"_s);
+        cookie.setSecure(is_secure(url));
         if (equals > 0 && std::ranges::count(known, cookie.name(), &QNetworkCookie::name) == 0)
             jar.insertCookie(cookie);
     }
@@ -69,7 +91,7 @@ StreamRelay::StreamRelay(const QList<LiveSource> &sources, const QByteArray &coo
     add_cookies_of_file(*network_.cookieJar(), cookies);
     for (const LiveSource &source : sources) {
         add_cookies_of_header(*network_.cookieJar(), source);
-        entries_ += QUrl(source.url).adjusted(QUrl::RemoveFragment);
+        entries_ += as_asked(QUrl(source.url));
     }
     server_.setProxy(QNetworkProxy::NoProxy);
     connect(&server_, &QTcpServer::newConnection, this, [this] {
@@ -149,16 +171,13 @@ void StreamRelay::answer(QTcpSocket &socket, const QByteArray &head)
 QUrl StreamRelay::real_address(const QByteArray &local) const
 {
     const QByteArray origin = local.left(local.indexOf('/', qstrlen("http://")));
-    const QByteArray plain =
-        origin.endsWith(":80") ? origin.chopped(3) : origin; // ffmpeg always names the port
-    return QUrl::fromEncoded(real_origins_.value(origin, plain) + local.sliced(origin.size()));
+    return as_asked(QUrl::fromEncoded(real_origins_.value(origin, origin) + local.sliced(origin.size())));
 }
 
-// A playlist can name any host, and a source's secrets are for its own.
 QNetworkRequest StreamRelay::request_for(const QUrl &url) const
 {
-    const auto own = std::ranges::find(sources_, url.host(),
-                                       [](const LiveSource &source) { return QUrl(source.url).host(); });
+    const auto own = std::ranges::find_if(
+        sources_, [&](const LiveSource &source) { return may_get_secrets(url, QUrl(source.url)); });
     const QString headers = own != sources_.end() ? own->headers : harmless_headers(sources_.first().headers);
     const QByteArrayList left_to_qt{"cookie", "accept-encoding", "connection", "host", "range"};
 
@@ -180,11 +199,10 @@ QByteArray StreamRelay::local_addresses(const QByteArray &text, const QUrl &base
         QUrl url = QUrl::fromEncoded(match.captured().toLatin1());
         if (url.scheme().isEmpty())
             url.setScheme(base.scheme());
-        const bool is_secure = url.scheme() == "https"_L1;
-        if (!url.isValid() || (!is_secure && url.userInfo().isEmpty()))
+        if (!url.isValid() || (!is_secure(url) && url.userInfo().isEmpty()))
             continue;
         const QByteArray real = url.toEncoded();
-        url.setPort(url.port(is_secure ? 443 : 80));
+        url.setPort(url.port(is_secure(url) ? 443 : 80));
         url.setScheme(u"http"_s);
         const QByteArray stand_in = url.toEncoded(QUrl::RemoveUserInfo);
         real_origins_.insert(stand_in, real);
@@ -194,9 +212,14 @@ QByteArray StreamRelay::local_addresses(const QByteArray &text, const QUrl &base
     return local + text.sliced(taken);
 }
 
+bool StreamRelay::may_be_endless(const QUrl &url) const
+{
+    return entries_.contains(before_redirects(url)) && !was_playlist(url);
+}
+
 std::chrono::milliseconds StreamRelay::patience(const QUrl &url, int status) const
 {
-    const bool is_playlist = playlists_.contains(url);
+    const bool is_playlist = was_playlist(url);
     const bool may_pass = status == 0 || status == 408 || status == 429 || status >= 500;
     if (is_ending_ || (!may_pass && !is_playlist))
         return 0s;
@@ -205,24 +228,27 @@ std::chrono::milliseconds StreamRelay::patience(const QUrl &url, int status) con
 
 void StreamRelay::take_redirect(const QUrl &from, const QUrl &to)
 {
-    if (entries_.contains(from))
-        entries_ += to;
+    const QUrl first = before_redirects(from);
+    redirected_from_.remove(from);
+    redirected_from_.insert(as_asked(to), first);
 }
 
 void StreamRelay::take_success(const QUrl &url, bool is_playlist)
 {
-    if (is_playlist)
-        playlists_ += url;
-    else
-        has_begun_ = true;
+    if (is_playlist && !was_playlist(url)) // ffmpeg may ask again for either
+        playlists_ << before_redirects(url) << url;
+    has_begun_ |= !is_playlist;
+    redirected_from_.remove(url);
 }
 
 void StreamRelay::take_failure(const QUrl &url, int status, const QString &error)
 {
+    const bool is_fatal = status == 0 || was_playlist(url);
+    redirected_from_.remove(url);
     if (is_ending_)
         return;
     network_error_ = status == 0 ? error : QString();
     log_.AddLog(LK_WARNING, u"The recording gets nothing from %s: %s"_s, url.host(), error);
-    if (status == 0 || playlists_.contains(url))
+    if (is_fatal)
         emit lost();
 }

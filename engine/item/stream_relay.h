@@ -34,9 +34,11 @@ private:
     void answer(QTcpSocket &socket, const QByteArray &head);
     QUrl real_address(const QByteArray &local) const;
     QNetworkRequest request_for(const QUrl &url) const;
+    QUrl before_redirects(const QUrl &url) const { return redirected_from_.value(url, url); }
 
     QByteArray local_addresses(const QByteArray &text, const QUrl &base) override;
-    bool may_be_endless(const QUrl &url) const override { return entries_.contains(url); }
+    bool was_playlist(const QUrl &url) const override { return playlists_.contains(before_redirects(url)); }
+    bool may_be_endless(const QUrl &url) const override;
     std::chrono::milliseconds patience(const QUrl &url, int status) const override;
     void take_redirect(const QUrl &from, const QUrl &to) override;
     void take_success(const QUrl &url, bool is_playlist) override;
@@ -49,7 +51,8 @@ private:
     QTcpServer server_; // owns the connections, and they their requests
     // ffmpeg is given "http://host:443" for "https://host", or it would ask for a tunnel.
     QHash<QByteArray, QByteArray> real_origins_;
-    QSet<QUrl> entries_; // the sources, and where they lead
+    QHash<QUrl, QUrl> redirected_from_; // until the request has ended: each may lead to another address
+    QSet<QUrl> entries_;                // the sources
     QSet<QUrl> playlists_;
     QString network_error_;
     bool has_begun_ = false; // more than playlists has come

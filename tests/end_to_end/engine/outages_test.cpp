@@ -125,6 +125,8 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(Outage{"the_list", "/air.m3u8", refusal("503 Service Unavailable")},
                     Outage{"the_network_with_a_cookie", "/air.m3u8", {}, u"Cookie: id=1\r\n"_s},
                     Outage{"a_silent_server", "/air.m3u8", {.bytes = {}, .close = false}},
+                    Outage{"an_empty_list", "/air.m3u8", http_ok({})},
+                    Outage{"a_page_for_the_list", "/air.m3u8", http_ok("<p>Sorry" + QByteArray(2000, '!'))},
                     Outage{"half_a_piece", "/air4.ts",
                            http_answer("200 OK", "Content-Length: 9000\r\n", QByteArray(4000, 'G'))}),
     [](const auto &tested) { return tested.param.name; });
@@ -136,6 +138,41 @@ TEST_F(Broadcast, OneThatStaysAwayIsSavedAndSaysSo)
     ASSERT_TRUE(reaches(item, yst_done));
     EXPECT_TRUE(item.broke_off());
     EXPECT_NEAR(count_frames(item.final_path()), frames_of(6), 5); // ffmpeg holds some when it is told to end
+}
+
+TEST_F(Broadcast, AListThatIsReachedThroughARedirectIsMissedToo)
+{
+    serve(u"live"_s, {{u"is_live"_s, true}, {u"formats"_s, formats({u"master.m3u8"_s})}});
+    server.special["/master.m3u8"] = [](const HttpRequest &) {
+        return http_ok("#EXTM3U\n#EXT-X-STREAM-INF:BANDWIDTH=1000\nmoved.m3u8\n");
+    };
+    server.special["/moved.m3u8"] = [this](const HttpRequest &) {
+        return on_air < 6 ? http_answer("302 Found", "Location: /air.m3u8\r\nContent-Length: 0\r\n", {})
+                          : refusal("404 Not Found");
+    };
+    Tvideo_downloader &item = record();
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_TRUE(item.broke_off());
+    EXPECT_NEAR(count_frames(item.final_path()), frames_of(6), 5);
+}
+
+TEST_F(Broadcast, OneWithoutAnEndFlowsThroughEvenFromABareHost)
+{
+    QByteArray stream;
+    for (int piece = 0; piece < all_pieces; ++piece)
+        stream += content(media() + u"/air%1.ts"_s.arg(piece));
+    server.special["/"] = [&](const HttpRequest &) {
+        return HttpAnswer{.bytes = "HTTP/1.1 200 OK\r\nConnection: close\r\n\r\n" + stream, .close = false};
+    };
+    QJsonObject format = formats({u"clip.mp4"_s}).first().toObject();
+    format["url"_L1] = address({}).chopped(1);
+    serve(u"live"_s, {{u"is_live"_s, true}, {u"formats"_s, QJsonArray{format}}});
+    Tvideo_downloader &item = record();
+    const auto recorded = [&] { return QFileInfo(item.progress().workfile_path).size(); };
+    ASSERT_TRUE(eventually([&] { return recorded() > stream.size() / 2; })) << story(item);
+    item.set_autostart(false);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_GE(count_frames(item.final_path()), frames_of(all_pieces / 3));
 }
 
 TEST_F(Broadcast, TheSwitchEndsItInOrderDuringAnOutage)
@@ -232,18 +269,27 @@ TEST_F(Broadcast, OfDashHasOnlyTheChosenTracks)
     EXPECT_EQ(probe(item.final_path()).value("streams"_L1).toArray().size(), 2);
 }
 
-TEST_F(Broadcast, TheRelayServesNobodyWithoutItsKey)
+TEST_F(Broadcast, TheRelayServesNobodyWithoutItsKeyAndSendsNoSecretInTheClear)
 {
-    StreamRelay relay({{address(u"air.m3u8"_s)}}, {}, {});
+    QUrl source(address(u"air.m3u8"_s));
+    source.setScheme(u"https"_s);
+    StreamRelay relay({{source.toString(), u"Cookie: id=1\r\nAuthorization: Bearer 2\r\n"_s}}, {}, {});
     ASSERT_TRUE(relay.listen());
-    QTcpSocket stranger;
-    stranger.connectToHost(QHostAddress::LocalHost,
-                           quint16(QUrl(relay.environment()[u"http_proxy"_s]).port()));
-    stranger.write("GET " + address(u"air.m3u8"_s).toLatin1() + " HTTP/1.1\r\nProxy-Authorization: Basic " +
-                   QByteArray("ffmpeg:guess").toBase64() + "\r\n\r\n");
-    ASSERT_TRUE(eventually([&] { return stranger.canReadLine(); }));
-    EXPECT_TRUE(stranger.readLine().startsWith("HTTP/1.1 407"));
+    const QUrl proxy(relay.environment()[u"http_proxy"_s]);
+    const auto status_with = [&](const QString &login) {
+        QTcpSocket client;
+        client.connectToHost(QHostAddress::LocalHost, quint16(proxy.port()));
+        client.write("GET " + address(u"air0.ts"_s).toLatin1() + " HTTP/1.1\r\nProxy-Authorization: Basic " +
+                     login.toLatin1().toBase64() + "\r\n\r\n");
+        EXPECT_TRUE(eventually([&] { return client.canReadLine(); }));
+        return client.readLine().split(' ').value(1).toInt();
+    };
+    EXPECT_EQ(status_with(u"ffmpeg:guess"_s), 407);
     EXPECT_TRUE(server.requests.isEmpty());
+
+    ASSERT_EQ(status_with(proxy.userInfo()), 200);
+    EXPECT_FALSE(server.requests.last().headers.contains("cookie"));
+    EXPECT_FALSE(server.requests.last().headers.contains("authorization"));
 }
 
 } // namespace

@@ -60,6 +60,7 @@ TEST(LiveSources, AreReadWithTheirHeadersAndTracksButNeverFromFiles)
     EXPECT_TRUE(record_arguments(two, {}).join(u' ').contains(u"-map 0:3 -map 1 "_s));
 
     EXPECT_TRUE(read_live_sources(R"({"url": "file:///etc/passwd"})").isEmpty());
+    EXPECT_TRUE(read_live_sources(R"({"url": "http://site/a.f4m", "protocol": "f4m"})").isEmpty());
     EXPECT_TRUE(read_live_sources({}).isEmpty());
 }
 
