@@ -37,11 +37,9 @@ bool is_secure(const QUrl &url)
     return url.scheme() == "https"_L1;
 }
 
-// One spelling for an address: ffmpeg always names a port and a path, and never a fragment.
+// One spelling for an address: ffmpeg always names the port, and never a fragment.
 QUrl as_asked(QUrl url)
 {
-    if (url.path().isEmpty())
-        url.setPath(u"/"_s);
     if (!is_secure(url) && url.port() == 80)
         url.setPort(-1);
     return url.adjusted(QUrl::RemoveFragment);
