@@ -107,6 +107,23 @@ TEST_F(RadarClient, ItCanBeSwitchedOffWhileItStarts)
     EXPECT_TRUE(reaches(radar_active));
 }
 
+TEST_F(RadarClient, AFirstUseIsNoDamageButAMissingFileIs)
+{
+    const auto logged_by_check = [&] {
+        const qsizetype before = ObjectLog(u"Radar Logs"_s).log_generate_report(false).size();
+        radar_.emplace(settings_, repo_);
+        radar_->proxy_check();
+        EXPECT_TRUE(reaches(radar_unavailable));
+        return ObjectLog(u"Radar Logs"_s).log_generate_report(false).mid(before);
+    };
+    const QString first = logged_by_check();
+    EXPECT_FALSE(first.contains("damaged"_L1) || first.contains("reinstall"_L1)) << first.toStdString();
+
+    write(".Fetchora6/proxy/CA/Fetchora_Proxy.crt", {});
+    const QString later = logged_by_check();
+    EXPECT_TRUE(later.contains("damaged"_L1) && later.contains("reinstall"_L1)) << later.toStdString();
+}
+
 TEST_F(RadarClient, WithoutTheProgramItIsUnavailable)
 {
     launch(path("tarnel"));
