@@ -25,6 +25,7 @@
 #include <QUrl>
 
 #include <algorithm>
+#include <filesystem>
 
 using namespace Qt::StringLiterals;
 
@@ -89,6 +90,16 @@ void encipher_names(QJsonObject &json, const TextCipher &cipher, bool keep_other
 QString path(const ItemStorage &storage, const QString &id, QLatin1StringView extension)
 {
     return TPath::Combine(storage.working_folder, id + extension);
+}
+
+using FileTime = std::filesystem::file_time_type;
+
+// Finer than Qt's, since the addresses of one paste are added within a millisecond.
+FileTime time_or_now(const std::filesystem::path &file)
+{
+    std::error_code missing;
+    const FileTime time = std::filesystem::last_write_time(file, missing);
+    return missing ? FileTime::clock::now() : time;
 }
 
 // Without waiting for the disk: a crash of ours leaves the old file or the new one.
@@ -449,13 +460,13 @@ void ItemStorage::shorten(ItemRecord &record) const
 
 QStringList ItemStorage::stored_ids() const
 {
-    QHash<QString, qint64> times; // QDir would work out the time zone for each comparison
+    QHash<QString, FileTime> times;
     QDirIterator files(working_folder, {u"*.info"_s, u"*.progress"_s}, QDir::Files);
     while (files.hasNext()) {
         const QFileInfo file = files.nextFileInfo();
-        const qint64 time = file.fileTime(QFile::FileModificationTime).toMSecsSinceEpoch();
-        qint64 &oldest = times[file.completeBaseName()];
-        oldest = oldest == 0 ? time : std::min(oldest, time);
+        const QString id = file.completeBaseName();
+        if (file.fileName().endsWith(progress_file) || !times.contains(id))
+            times[id] = time_or_now(file.filesystemFilePath());
     }
     times.remove(QString());
     QStringList ids = times.keys();
@@ -501,7 +512,14 @@ bool ItemStorage::save_progress(const ItemRecord &record) const
     QJsonObject json = record.progress.json_write(encrypt);
     encipher_names(json, encrypt, false);
     json["playlist_id"_L1] = record.playlist_id;
-    return write_json(*this, record, progress_file, json);
+    // The file keeps the time at which the item was added, which gives the list its order at the next start.
+    const std::filesystem::path file = QFile(path(*this, record.id, progress_file)).filesystemFileName();
+    const FileTime added = time_or_now(file);
+    if (!write_json(*this, record, progress_file, json))
+        return false;
+    std::error_code only_order_suffers;
+    std::filesystem::last_write_time(file, added, only_order_suffers);
+    return true;
 }
 
 bool ItemStorage::save_document(const ItemRecord &record, QJsonObject document) const

@@ -73,6 +73,22 @@ TEST_F(Storage, AnItemComesBackWithItsChoices)
     EXPECT_EQ(storage.stored_ids(), QStringList{record.id});
 }
 
+TEST_F(Storage, ItemsComeBackInTheOrderInWhichTheyWereAdded)
+{
+    QList<ItemRecordPtr> records;
+    QStringList ids;
+    for (int number = 0; number < 8; ++number) {
+        records += storage.open({.url = u"http://a/%1"_s.arg(number)});
+        ids += records.last()->id;
+        ASSERT_TRUE(storage.save_progress(*records.last()));
+    }
+    for (const int index : {6, 1, 4}) // the analysis of the others fails
+        take(*records[index], one_format);
+    for (const int index : {7, 2, 0, 1})
+        ASSERT_TRUE(storage.save_progress(*records[index]));
+    EXPECT_EQ(storage.stored_ids(), ids);
+}
+
 TEST_F(Storage, APageKeepsNoSecrets)
 {
     const ItemRecord record = *storage.open({.url = u"http://a/clip"_s});
