@@ -5,13 +5,20 @@
 #include <QPaintEngine>
 #include <QPainter>
 #include <QPointer>
+#include <QScopedValueRollback>
+#include <QTimer>
 #include <QWidget>
 
 namespace {
 
 class Reduction : public QGraphicsEffect {
 public:
-    explicit Reduction(QWidget &window) : QGraphicsEffect(&window), window_(window) {}
+    explicit Reduction(QWidget &window) : QGraphicsEffect(&window), window_(window)
+    {
+        soon_.setSingleShot(true);
+        soon_.setInterval(30);
+        soon_.callOnTimeout(this, &Reduction::paint_with_edges);
+    }
 
 protected:
     void draw(QPainter *painter) override
@@ -32,10 +39,26 @@ protected:
         window_.render(&fine, part.topLeft(), part);
         painter->setRenderHint(QPainter::SmoothPixmapTransform);
         painter->drawImage(pixels, fine, QRect(pixels.topLeft() * fineness, pixels.size() * fineness));
+
+        if (is_painting_edges_ || part == window_.rect())
+            return;
+        changed_ += part.adjusted(-1, -1, 1, 1);
+        if (!soon_.isActive())
+            soon_.start();
     }
 
 private:
+    // Qt rounds what has changed to whole pixels, and so leaves out some that it covers in part.
+    void paint_with_edges()
+    {
+        const QScopedValueRollback painting(is_painting_edges_, true);
+        window_.repaint(std::exchange(changed_, {}));
+    }
+
     QWidget &window_;
+    QRegion changed_;
+    QTimer soon_;
+    bool is_painting_edges_ = false;
 };
 
 // Menus, lists and tool tips are windows too, and Qt makes them itself.
