@@ -123,6 +123,14 @@ bool tells_of_full_disk(QStringView message)
            message.contains("disk quota"_L1, Qt::CaseInsensitive);
 }
 
+bool tells_of_lost_piece(QStringView message)
+{
+    // An answer without a length "should be" 2^64 - 1 bytes long.
+    static const QRegularExpression loss(
+        uR"(\] (Failed to open segment |Stream ends prematurely at \d+, should be \d{1,18}\b))"_s);
+    return message.contains(loss);
+}
+
 eydl_download_stop_reason diagnose_error(const QList<TrawLogEntry> &raw_log, elog_source source, bool is_live,
                                          const QStringList &extra_params)
 {

@@ -8,6 +8,7 @@ eydl_download_stop_reason diagnose_error(const QList<TrawLogEntry> &raw_log, elo
                                          const QStringList &extra_params);
 
 bool tells_of_full_disk(QStringView message);
+bool tells_of_lost_piece(QStringView message); // ffmpeg goes on without it, and claims success
 
 // What to do after a job of yt-dlp has failed, before anyone is told.
 enum class RetryAction : quint8 {

@@ -30,6 +30,7 @@ constexpr auto longest_conversion_silence = 10min;
 constexpr std::chrono::milliseconds longest_stop = 2s; // yt-dlp would wait for every piece on its way
 constexpr auto time_to_close_recording = 10s;
 
+constexpr int most_runs_with_gaps = 3;
 constexpr float smallest_told_progress = 0.1F; // percent
 
 } // namespace
@@ -98,6 +99,7 @@ void MediaWork::begin_download()
     note_download_begun(progress_);
     context_.prepare(); // without what is gone now
     context_.save();
+    has_gap_ = false;
     told_percent_ = 0;
 }
 
@@ -218,10 +220,20 @@ QStringList MediaWork::take_download_line(const QByteArray &line)
             report.have_downloaded_bytes = report.have_elapsed = true;
             progress_.ydl_progress = report;
         } else {
+            if (!progress_.live_stream && !has_gap_ && tells_of_lost_piece(part))
+                note_gap();
             others += part;
         }
     }
     return others;
+}
+
+// At once, so that no later run takes the files for good ones, however this one ends.
+void MediaWork::note_gap()
+{
+    has_gap_ = true;
+    give_up_work_files(progress_);
+    context_.save();
 }
 
 // Of a stream that is whole: merging needs the room.
@@ -257,6 +269,10 @@ StepResult MediaWork::judge_download(EngineRunEnd end, const QString &file)
         return {ItemEvent::run_failed, ydsr_disk_full, error};
     }
 
+    if (has_gap_ && (end == EngineRunEnd::succeeded || end == EngineRunEnd::failed))
+        return refuse_gaps();
+    runs_with_gaps_ = 0;
+
     StepResult result = runner_.judge(end);
     if (result.event == ItemEvent::run_succeeded) {
         remove_pieces_of(context_.record.id);
@@ -274,6 +290,16 @@ StepResult MediaWork::judge_download(EngineRunEnd end, const QString &file)
         return {ItemEvent::information_expired};
     }
     return result;
+}
+
+// yt-dlp leaves some streams to ffmpeg, which neither waits for a piece nor goes on where it was.
+StepResult MediaWork::refuse_gaps()
+{
+    discard_work_files(progress_);
+    const ItemError error{translatable(u"A piece of the stream can't be fetched."_s)};
+    context_.log().AddLog(LK_ERROR, error.english());
+    runs_with_gaps_ = (runs_with_gaps_ + 1) % most_runs_with_gaps;
+    return {ItemEvent::run_failed, runs_with_gaps_ > 0 ? ydsr_retry_after_fix : ydsr_net_error, error};
 }
 
 // A recording goes on until someone or something ends it, and whatever it has by then is the download.

@@ -32,9 +32,11 @@ private:
     EngineRun::Launch launch_downloader();
     QString information_file() const;
     QStringList take_download_line(const QByteArray &line);
+    void note_gap();
     void remove_pieces_of(const QString &name);
     void end_download(EngineRunEnd end);
     StepResult judge_download(EngineRunEnd end, const QString &file);
+    StepResult refuse_gaps();
     StepResult judge_recording(EngineRunEnd end, const QString &file);
 
     QStringList take_conversion_line(const QByteArray &line);
@@ -51,5 +53,7 @@ private:
     QByteArray sources_;                         // of a recording, as yt-dlp prints them
     std::shared_ptr<PrivateFile> cookies_;       // that go with those
     std::unique_ptr<StreamRelay> relay_;         // while ffmpeg records
+    bool has_gap_ = false;                       // in what ffmpeg fetches for yt-dlp
+    int runs_with_gaps_ = 0;                     // in a row
     float told_percent_ = 0;
 };

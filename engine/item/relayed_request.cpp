@@ -5,6 +5,7 @@
 #include <QTcpSocket>
 
 #include <algorithm>
+#include <cerrno>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -69,7 +70,7 @@ RelayedRequest::RelayedRequest(RelayHost &host, QNetworkAccessManager &network,
     // There a connection that has died in an outage would serve the next try too.
     request_.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);
     silence_.setSingleShot(true);
-    silence_.callOnTimeout(this, [this] { fail(0, u"Connection timed out"_s); });
+    silence_.callOnTimeout(this, [this] { fail(0, qt_error_string(ETIMEDOUT)); });
     connect(&client, &QTcpSocket::bytesWritten, this, &RelayedRequest::flow);
     since_first_try_.start();
     ask();

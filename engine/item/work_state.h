@@ -20,6 +20,7 @@ QString sound_apart(const TProgressBloc &progress);
 
 // Deletes the media in the working folder and forgets them. False where there were none.
 bool discard_work_files(TProgressBloc &progress);
+void give_up_work_files(TProgressBloc &progress); // the next run deletes them
 // Where the working files are of other streams than the chosen, they are of none from now on.
 bool give_up_other_streams(TProgressBloc &progress);
 
