@@ -189,9 +189,10 @@ TEST_F(RadarClient, ATarnelAtAGivenAddressHasToldItsStateOnceItIsConnected)
     std::optional<qint64> told;
     QObject::connect(&client, &Tproxy_api_client::OnProxyApiConnected,
                      [&] { told = client.instance().binary_pid; });
-    client.start_connect(published.api_ip, published.api_port.toUShort(), published.api_key);
+    client.start_connect(u"localhost"_s, published.api_port.toUShort(), published.api_key);
     EXPECT_TRUE(wait_for([&] { return told.has_value(); }));
     EXPECT_EQ(told, pid);
+    EXPECT_EQ(client.instance().api_ip, u"localhost"_s);
     ::kill(pid, SIGTERM);
 }
 
