@@ -1,6 +1,8 @@
 #include "core/localisation/original_provider.h"
 
+#include <QFile>
 #include <QJsonArray>
+#include <QJsonDocument>
 #include <QRegularExpression>
 
 #include <algorithm>
@@ -41,6 +43,14 @@ std::optional<int> TNakedOriginalProvider::load_originals_json(const QJsonObject
     }
     *this = std::move(loaded);
     return int(all_.size());
+}
+
+bool TNakedOriginalProvider::load_originals(const QString &path)
+{
+    QFile file(path);
+    const QJsonObject json =
+        QJsonDocument::fromJson(file.open(QFile::ReadOnly) ? file.readAll() : "").object();
+    return !json[u"software_name"].toString().isEmpty() && load_originals_json(json) > 0;
 }
 
 std::optional<QString> TNakedOriginalProvider::add_source_original(const TCapturedEntity &captured,
@@ -108,6 +118,14 @@ int TNakedOriginalProvider::count_orphan(bool and_clear)
     if (and_clear)
         *this = std::move(used);
     return count;
+}
+
+int TNakedOriginalProvider::reference_count() const
+{
+    qsizetype count = 0;
+    for (const TOriginalItem &item : all_)
+        count += item.references.size();
+    return int(count);
 }
 
 const TOriginalItem *TNakedOriginalProvider::ByID(const QString &id) const

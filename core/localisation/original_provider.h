@@ -10,6 +10,7 @@ class TNakedOriginalProvider {
 public:
     // The number of originals, or nothing for a corrupt table, which leaves everything as it was.
     std::optional<int> load_originals_json(const QJsonObject &json);
+    bool load_originals(const QString &path); // likewise, from a file that names its software
 
     // Adds a text, or one more use of it. Gives what is wrong with its comments, and adds nothing then.
     std::optional<QString> add_source_original(const TCapturedEntity &captured, const QString &path,
@@ -23,6 +24,7 @@ public:
 
     const QList<TOriginalItem> &original_items() const { return all_; }
     int original_count() const { return strings_count_; } // each line of a list counts
+    int reference_count() const;
 
     const TOriginalItem *ByID(const QString &id) const;
     const TOriginalItem *ByString(const QString &text) const;

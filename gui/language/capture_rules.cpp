@@ -78,6 +78,15 @@ Tcaptured_properties Tcaptured_properties::defaults()
     return capture;
 }
 
+QList<CapturedValue> Tcaptured_properties::list_capturable_properties(QObject &object) const
+{
+    QList<CapturedValue> values;
+    for (const Tcaptured_property &rule : rules)
+        if (const auto captured = rule.is_captured(object))
+            values += *captured;
+    return values;
+}
+
 const Tcaptured_property *Tcaptured_properties::FindByPropname(QByteArrayView name) const
 {
     const auto found = std::ranges::find(rules, name.toByteArray(), &Tcaptured_property::property_name);

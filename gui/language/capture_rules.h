@@ -46,6 +46,7 @@ struct Tcaptured_properties {
 
     static Tcaptured_properties defaults();
 
+    QList<CapturedValue> list_capturable_properties(QObject &object) const;
     const Tcaptured_property *FindByPropname(QByteArrayView name) const;
     bool IsLocalisableString(const QString &text, const QString &comp_name, const QString &prop_name) const;
 };

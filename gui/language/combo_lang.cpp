@@ -19,6 +19,7 @@ using enum Eselectmethod;
 namespace {
 
 constexpr int state_role = Qt::UserRole + 1;
+constexpr int height_role = Qt::UserRole + 2;
 constexpr int flag_gap = 4;
 
 class StateDelegate : public QStyledItemDelegate {
@@ -27,7 +28,9 @@ public:
 
     QSize sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const override
     {
-        return QStyledItemDelegate::sizeHint(option, index) + QSize(2 * option.fontMetrics.height(), 0);
+        const QSize size = QStyledItemDelegate::sizeHint(option, index);
+        const int height = index.data(height_role).toInt();
+        return {size.width() + 2 * option.fontMetrics.height(), height > 0 ? height : size.height()};
     }
 
     void paint(QPainter *painter, const QStyleOptionViewItem &option, const QModelIndex &index) const override
@@ -43,14 +46,19 @@ public:
 
 bool TLangItem::match(const QString &id, bool search_aliases) const
 {
-    return id == id_main || (search_aliases && id_aliases.contains(id, Qt::CaseInsensitive));
+    return id == id_main || (search_aliases && match_alias(id));
 }
 
-bool TLangItem::add_alias(const QString &alias)
+bool TLangItem::match_alias(const QString &id) const
 {
-    if (id_aliases.contains(alias, Qt::CaseInsensitive))
+    return std::ranges::any_of(id_aliases, [&](const Talias &alias) { return alias.match(id); });
+}
+
+bool TLangItem::add_alias(const QString &alias, Qt::CaseSensitivity options)
+{
+    if (match_alias(alias))
         return false;
-    id_aliases += alias;
+    id_aliases += {alias, options};
     return true;
 }
 
@@ -83,11 +91,29 @@ TComboLang::TComboLang(Eselectmethod method, QWidget *parent)
     lineEdit()->installEventFilter(this);
     view()->installEventFilter(this);
     view()->viewport()->installEventFilter(this);
-    if (method_ == multiselect) {
-        view()->setSelectionMode(QAbstractItemView::ExtendedSelection);
-        connect(view()->selectionModel(), &QItemSelectionModel::selectionChanged, this,
-                &TComboLang::take_choice);
-    }
+    connect(view()->selectionModel(), &QItemSelectionModel::selectionChanged, this, [this] {
+        if (method_ == multiselect)
+            take_choice();
+    });
+    set_select_method(method);
+}
+
+void TComboLang::set_select_method(Eselectmethod method)
+{
+    Q_ASSERT(method != single && method_ != single);
+    method_ = method;
+    view()->setSelectionMode(method == multiselect ? QAbstractItemView::ExtendedSelection
+                                                   : QAbstractItemView::SingleSelection);
+    set_items(items_);
+}
+
+void TComboLang::set_item_size(QSize size)
+{
+    item_size_ = size.expandedTo({0, 0});
+    const int width = item_size_.width();
+    view()->window()->setMinimumWidth(width);
+    view()->window()->setMaximumWidth(width > 0 ? width : QWIDGETSIZE_MAX);
+    set_items(items_);
 }
 
 void TComboLang::set_items(const QList<TLangItem> &items)
@@ -102,6 +128,7 @@ void TComboLang::set_items(const QList<TLangItem> &items)
             row->setData(item.state, state_role);
             row->setToolTip(plain_tool_tip(item.hint));
             row->setEnabled(item.enabled);
+            row->setData(item_size_.height(), height_role);
             rows_->setItem(index++, row);
         }
         if (method_ != single && currentIndex() >= 0) { // Qt makes the first of all rows the current one
@@ -194,7 +221,8 @@ void TComboLang::showPopup()
     if (method_ != single)
         take_text(lineEdit()->text());
     saved_text_ = text_;
-    view()->setMinimumWidth(view()->sizeHintForColumn(0) + fontMetrics().height());
+    view()->setMinimumWidth(item_size_.width() > 0 ? 0
+                                                   : view()->sizeHintForColumn(0) + fontMetrics().height());
     {
         const QScopedValueRollback updating(is_updating_, true);
         QComboBox::showPopup();

@@ -5,6 +5,14 @@
 class QStandardItemModel;
 class TLocaleItem;
 
+// Another name by which a language can be typed.
+struct Talias {
+    QString str;
+    Qt::CaseSensitivity options = Qt::CaseInsensitive;
+
+    bool match(const QString &id) const { return id.compare(str, options) == 0; }
+};
+
 // One language in the picker's list.
 struct TLangItem {
     QString id_main;
@@ -13,10 +21,12 @@ struct TLangItem {
     QIcon flag = {};
     QIcon state = {}; // at the right end of its row
     bool enabled = true;
-    QStringList id_aliases = {}; // their case doesn't count
+    QList<Talias> id_aliases = {};
 
     bool match(const QString &id, bool search_aliases = true) const;
-    bool add_alias(const QString &alias); // false for one that it has
+    bool match_alias(const QString &id) const;
+    bool add_alias(const QString &alias,
+                   Qt::CaseSensitivity options = Qt::CaseInsensitive); // false for one that it has
     // Takes its flag, and its codes and names behind `prefix` as aliases.
     void set_locale(const TLocaleItem &locale, const QString &prefix = {});
 };
@@ -39,6 +49,10 @@ public:
     void set_items(const QList<TLangItem> &items);
     const QList<TLangItem> &LangItems() const { return items_; }
     int IndexOfText(const QString &id, bool search_aliases = true) const;
+
+    void set_select_method(Eselectmethod method); // from one way of choosing several to the other
+    // Of the list's rows; with 0 they are as large as they need to be.
+    void set_item_size(QSize size);
 
     // The ids of the chosen ones: "en fr".
     const QString &languages() const { return text_; }
@@ -70,9 +84,10 @@ private:
     void take_choice();
     void take_text(const QString &text);
 
-    const Eselectmethod method_;
+    Eselectmethod method_;
     QStandardItemModel *const rows_;
     QList<TLangItem> items_;
+    QSize item_size_{0, 0};
     QString text_;
     QString saved_text_; // for Escape: as the list was opened, or last clicked
     bool is_updating_ = false;

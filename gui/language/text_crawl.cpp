@@ -13,6 +13,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+constexpr qsizetype shortest_lone_line = 4; // of a list
+
 int follow_items(QAbstractItemModel &model, const QModelIndex &parent = {})
 {
     int count = 0;
@@ -73,11 +75,8 @@ int TextCrawl::apply_connected_string(const QString &original) const
 
 QList<CapturedValue> TextCrawl::find_component(QObject &object) const
 {
-    QList<CapturedValue> found;
-    for (const Tcaptured_property &rule : capture_.rules)
-        if (const auto captured = rule.is_captured(object);
-            captured && original_of(captured->value.toString()))
-            found += *captured;
+    QList<CapturedValue> found = capture_.list_capturable_properties(object);
+    found.removeIf([](const CapturedValue &captured) { return !original_of(captured.value.toString()); });
     return found;
 }
 
@@ -146,6 +145,9 @@ void TextCrawl::follow(const CapturedValue &captured, Pass &pass) const
         value = current(value.toString());
     } else if (value.typeId() == QMetaType::QStringList) {
         QStringList texts = value.toStringList();
+        if (texts.size() == 1 &&
+            original_of(texts[0]).value_or(texts[0]).trimmed().size() < shortest_lone_line)
+            return;
         std::ranges::transform(texts, texts.begin(), current);
         value = texts;
     } else {

@@ -44,11 +44,11 @@ TLangItem subtitle_item(const RowChoice &choice)
                    .flag = choice_flag(choice),
                    .state = choice.state ? state_icon(*choice.state) : QIcon(),
                    .enabled = choice.is_offered(),
-                   .id_aliases = {choice.value}};
+                   .id_aliases = {{choice.value}}};
     const bool is_automatic = choice.value.startsWith("auto-"_L1);
     const QString prefix = is_automatic ? u"auto-"_s : QString();
     if (choice.language == "qsm"_L1)
-        item.id_aliases << prefix + "deaf"_L1 << prefix + translate(u"deaf"_s);
+        item.id_aliases += {{prefix + "deaf"_L1}, {prefix + translate(u"deaf"_s)}};
     else if (const TLocaleItem *locale = find_language(choice.language))
         item.set_locale(*locale, prefix);
     if (choice.state && !is_automatic)

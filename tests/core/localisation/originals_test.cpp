@@ -102,6 +102,7 @@ TEST(Originals, ACorruptTableChangesNothing)
     TNakedOriginalProvider originals = *software_with({u"Close"_s}).originals;
     EXPECT_FALSE(originals.load_originals_json(json_of(R"({"originals": [{"text": ["A"]}, 7]})")));
     EXPECT_FALSE(originals.load_originals_json(json_of(R"({"originals": [{"flags": "tf_loud"}]})")));
+    EXPECT_FALSE(originals.load_originals(u"/dev/null"_s));
     EXPECT_TRUE(originals.ByString(u"Close"_s));
 }
 
@@ -113,7 +114,8 @@ TEST(Originals, TheBuildPutsTheSameTextsBesideTheProgramAndIntoIt)
     EXPECT_TRUE(std::ranges::all_of(bytes, [](uchar byte) { return byte < 128; }));
 
     TNakedOriginalProvider beside;
-    ASSERT_GT(beside.load_originals_json(json_of(bytes)), 300);
+    ASSERT_TRUE(beside.load_originals(file.fileName()));
+    EXPECT_GT(beside.reference_count(), beside.original_count()); // some texts are used twice
     const auto inside = load_own_originals();
     EXPECT_EQ(inside->original_count(), beside.original_count());
     for (const TOriginalItem &item : beside.original_items()) {

@@ -76,6 +76,22 @@ TEST_P(Picker, TypedCodesAndNamesChoose)
     EXPECT_EQ(told, QStringList{u"ENG, german nl"_s});
 }
 
+TEST_P(Picker, KeepsItsChoiceUnderAnotherMethodAndSize)
+{
+    EXPECT_TRUE(items[2].add_alias(u"D"_s, Qt::CaseSensitive));
+    EXPECT_FALSE(items[2].add_alias(u"GERMAN"_s));
+    picker.set_items(items);
+    picker.set_languages(u"fr d"_s);
+    const bool had_boxes = GetParam() == Eselectmethod::checkbox;
+    picker.set_select_method(had_boxes ? Eselectmethod::multiselect : Eselectmethod::checkbox);
+    picker.set_item_size({300, 41});
+    picker.showPopup();
+    EXPECT_EQ(picker.model()->index(0, 0).data(Qt::CheckStateRole).isValid(), !had_boxes);
+    EXPECT_EQ(QSize(picker.view()->window()->width(), picker.view()->sizeHintForRow(0)), QSize(300, 41));
+    click(1);
+    EXPECT_EQ(told, QStringList{u"en fr"_s});
+}
+
 INSTANTIATE_TEST_SUITE_P(, Picker, testing::Values(Eselectmethod::checkbox, Eselectmethod::multiselect));
 
 TEST(LanguageFlag, HasItsCountrysColours)
