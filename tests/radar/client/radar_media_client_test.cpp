@@ -193,6 +193,8 @@ TEST_F(RadarClient, ATarnelAtAGivenAddressHasToldItsStateOnceItIsConnected)
     EXPECT_TRUE(wait_for([&] { return told.has_value(); }));
     EXPECT_EQ(told, pid);
     EXPECT_EQ(client.instance().api_ip, u"localhost"_s);
+    EXPECT_EQ(client.status(), eproxy_api_status::pastatus_connected);
+    EXPECT_FALSE(client.commands().busy());
     ::kill(pid, SIGTERM);
 }
 
