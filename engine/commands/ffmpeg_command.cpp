@@ -172,11 +172,14 @@ QStringList record_arguments(const QList<LiveSource> &inputs, const TProgressBlo
 {
     Command command;
     for (const LiveSource &input : inputs) {
-        if (input.dash_track < 0)
-            command.map(command.add_input(web_input(input.url)));
-        else // without -re it would run ahead of the pieces that there are
-            command.map(command.add_input(QStringList{u"-re"_s} + web_input(input.url)) +
-                        u":%1"_s.arg(input.dash_track));
+        const bool is_dash = input.dash_track >= 0;
+        QStringList options;
+        if (is_dash) // or it would run ahead of the pieces that there are
+            options << u"-re"_s;
+        if (input.has_clock_of_first) // it is opened later, and may begin with a later piece
+            options << u"-isync"_s << u"0"_s;
+        const QString number = command.add_input(options + web_input(input.url));
+        command.map(is_dash ? u"%1:%2"_s.arg(number).arg(input.dash_track) : number);
     }
     command.options = {u"-dn"_s, u"-c"_s, u"copy"_s, u"-f"_s, u"matroska"_s}; // which takes no data tracks
     return command.arguments(progress.workfile_path);

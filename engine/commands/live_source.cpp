@@ -43,6 +43,14 @@ QString headers_of(const Tydl_stream_spec &stream)
     return lines_of(QJsonDocument::fromJson(stream.http_headers.toUtf8()).object());
 }
 
+QList<LiveSource> with_clocks(QList<LiveSource> sources, const QStringList &manifests)
+{
+    for (qsizetype index = 1; index < sources.size(); ++index)
+        sources[index].has_clock_of_first =
+            !manifests[index].isEmpty() && manifests[index] == manifests.first();
+    return sources;
+}
+
 } // namespace
 
 LiveCheck check_live(const Tydl_meta_information &information, const TProgressBloc &progress)
@@ -65,15 +73,19 @@ LiveCheck check_live(const Tydl_meta_information &information, const TProgressBl
 QList<LiveSource> live_sources(const Tydl_meta_information &information, const TProgressBloc &progress)
 {
     QList<LiveSource> sources;
-    for (const Tydl_stream_spec &stream : GetSelectedStreams(information, progress.user_format))
+    QStringList manifests;
+    for (const Tydl_stream_spec &stream : GetSelectedStreams(information, progress.user_format)) {
         sources += {stream.url, headers_of(stream)};
-    return sources;
+        manifests += stream.manifest_url;
+    }
+    return with_clocks(sources, manifests);
 }
 
 QList<LiveSource> read_live_sources(const QByteArray &document)
 {
     const QJsonObject page = QJsonDocument::fromJson(document).object();
     QList<LiveSource> sources;
+    QStringList manifests;
     for (const QJsonValue format : page["requested_formats"_L1].toArray(QJsonArray{page})) {
         LiveSource source{format["url"_L1].toString(), lines_of(format["http_headers"_L1].toObject())};
         const QString protocol = format["protocol"_L1].toString();
@@ -82,6 +94,7 @@ QList<LiveSource> read_live_sources(const QByteArray &document)
         if (protocol == dash)
             source.dash_track = format["manifest_stream_number"_L1].toInt();
         sources += source;
+        manifests += format["manifest_url"_L1].toString();
     }
-    return sources;
+    return with_clocks(sources, manifests);
 }

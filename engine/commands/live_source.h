@@ -14,8 +14,9 @@ LiveCheck check_live(const Tydl_meta_information &information, const TProgressBl
 // One input of a recording.
 struct LiveSource {
     QString url = {};
-    QString headers = {}; // lines
-    int dash_track = -1;  // its number, where the address is that of a DASH manifest
+    QString headers = {};            // lines
+    int dash_track = -1;             // its number, where the address is that of a DASH manifest
+    bool has_clock_of_first = false; // it is a later input from the same manifest
 };
 
 // As the page's document has them; for direct_ffmpeg.

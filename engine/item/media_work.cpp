@@ -63,18 +63,31 @@ void MediaWork::queue_download()
 {
     const bool has_ffmpeg = context_.surroundings.engines.conversion_engine().available();
     const LiveCheck live = has_ffmpeg ? check_live(context_.record.information, progress_) : LiveCheck();
-    const auto end = std::bind_front(&MediaWork::end_download, this);
     if (live.direct_ffmpeg) {
         const auto launch = [this] {
             return launch_recorder(live_sources(context_.record.information, progress_), {});
         };
-        run_download({.launch = launch, .source = source_ffmpeg}, end);
+        run_download({.launch = launch, .source = source_ffmpeg},
+                     std::bind_front(&MediaWork::end_direct_recording, this));
     } else if (live.by_ffmpeg) {
         run_download({.launch = std::bind_front(&MediaWork::launch_source_query, this)},
                      std::bind_front(&MediaWork::end_source_query, this));
     } else {
-        run_download({.launch = std::bind_front(&MediaWork::launch_downloader, this)}, end);
+        run_download({.launch = std::bind_front(&MediaWork::launch_downloader, this)},
+                     std::bind_front(&MediaWork::end_download, this));
     }
+}
+
+// The page's document lacks the cookies that the site itself has set, and its addresses may have run out.
+void MediaWork::end_direct_recording(EngineRunEnd end)
+{
+    if (end != EngineRunEnd::failed || !relay_ || !relay_->was_refused() ||
+        QFileInfo::exists(progress_.workfile_path))
+        return end_download(end);
+    relay_.reset();
+    context_.log().AddLog(LK_WARNING, u"RETRY: The stream is refused, so its page is asked again."_s);
+    run_download({.launch = std::bind_front(&MediaWork::launch_source_query, this), .keeps_turn = true},
+                 std::bind_front(&MediaWork::end_source_query, this));
 }
 
 void MediaWork::run_download(EngineRun::Job job, const std::function<void(EngineRunEnd)> &ended)

@@ -23,6 +23,7 @@ signals:
 
 private:
     void queue_download();
+    void end_direct_recording(EngineRunEnd end);
     void run_download(EngineRun::Job job, const std::function<void(EngineRunEnd)> &ended);
     void begin_download();
     EngineRun::Launch launch_source_query();

@@ -23,6 +23,7 @@ constexpr qint64 longest_head = 64 * 1024;
 constexpr auto longest_outage = 60s;
 // While one piece is waited for, the next ones may leave the server.
 constexpr auto longest_refusal = 8s;
+constexpr auto longest_dash_piece = 15s;
 
 QByteArray field(const QByteArray &head, QByteArrayView name)
 {
@@ -49,6 +50,13 @@ QUrl as_asked(QUrl url)
 bool may_get_secrets(const QUrl &url, const QUrl &source)
 {
     return url.host() == source.host() && (is_secure(url) || !is_secure(source));
+}
+
+// ffmpeg gives up on any answer that doesn't begin where it asked, even on one that only wants its key.
+QByteArray range_as_asked(const QByteArray &head)
+{
+    const qint64 start = field(head, "range").split('=').last().split('-').first().toLongLong();
+    return start > 0 ? "Content-Range: bytes " + QByteArray::number(start) + "-\r\n" : QByteArray();
 }
 
 void add_cookies_of_file(QNetworkCookieJar &jar, const QByteArray &text)
@@ -110,7 +118,9 @@ QList<LiveSource> StreamRelay::inputs() const
 {
     QList<LiveSource> inputs;
     for (const LiveSource &source : sources_)
-        inputs += {.url = entry_origin + QString::number(inputs.size()), .dash_track = source.dash_track};
+        inputs += {.url = entry_origin + QString::number(inputs.size()),
+                   .dash_track = source.dash_track,
+                   .has_clock_of_first = source.has_clock_of_first};
     return inputs;
 }
 
@@ -144,7 +154,8 @@ void StreamRelay::answer(QTcpSocket &socket, const QByteArray &head)
 {
     if (field(head, "proxy-authorization") !=
         "Basic " + QByteArray(proxy_user.data() + (':' + key_)).toBase64())
-        return send_answer(socket, 407, "Proxy-Authenticate: Basic realm=\"recording\"\r\n");
+        return send_answer(socket, 407,
+                           "Proxy-Authenticate: Basic realm=\"recording\"\r\n" + range_as_asked(head));
 
     const QByteArray address = head.split(' ').value(1);
     if (!head.startsWith("GET http://"))
@@ -219,8 +230,13 @@ std::chrono::milliseconds StreamRelay::patience(const QUrl &url, int status) con
 {
     const bool is_playlist = was_playlist(url);
     const bool may_pass = status == 0 || status == 408 || status == 429 || status >= 500;
-    if (is_ending_ || (!may_pass && !is_playlist))
+    // There ffmpeg asks for a piece that is still being made, and once refused for all that follow.
+    const bool is_dash =
+        std::ranges::any_of(sources_, [](const LiveSource &one) { return one.dash_track >= 0; });
+    if (is_ending_)
         return 0s;
+    if (!may_pass && !is_playlist)
+        return is_dash && has_begun_ ? longest_dash_piece : 0s;
     return may_pass && has_begun_ && (is_playlist || status == 0) ? longest_outage : longest_refusal;
 }
 
@@ -237,6 +253,8 @@ void StreamRelay::take_success(const QUrl &url, bool is_playlist)
         playlists_ << before_redirects(url) << url;
     has_begun_ |= !is_playlist;
     redirected_from_.remove(url);
+    if (!is_playlist)
+        without_pieces_.invalidate();
 }
 
 void StreamRelay::take_failure(const QUrl &url, int status, const QString &error)
@@ -247,6 +265,9 @@ void StreamRelay::take_failure(const QUrl &url, int status, const QString &error
         return;
     network_error_ = status == 0 ? error : QString();
     log_.AddLog(LK_WARNING, u"The recording gets nothing from %s: %s"_s, url.host(), error);
-    if (is_fatal)
+    was_refused_ |= status == 401 || status == 403;
+    if (!without_pieces_.isValid())
+        without_pieces_.start();
+    if (is_fatal || std::chrono::milliseconds(without_pieces_.elapsed()) >= longest_outage)
         emit lost();
 }

@@ -25,6 +25,7 @@ public:
     // For the end: ffmpeg heeds no signal while it waits for an answer.
     void stop_waiting();
     QString network_error() const { return network_error_; } // of the last request that was given up
+    bool was_refused() const { return was_refused_; }        // for want of a right
 
 signals:
     void lost(); // the stream is given up
@@ -57,4 +58,6 @@ private:
     QString network_error_;
     bool has_begun_ = false; // more than playlists has come
     bool is_ending_ = false;
+    bool was_refused_ = false;
+    QElapsedTimer without_pieces_; // since the first of those that were given up in a row
 };

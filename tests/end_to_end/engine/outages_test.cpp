@@ -252,8 +252,64 @@ TEST_F(Broadcast, PiecesComeOverTlsFromAServerThatIsTrusted)
     secure.waitForFinished();
 }
 
-TEST_F(Broadcast, OfDashHasOnlyTheChosenTracks)
+TEST_F(Broadcast, GetsTheCookiesThatItsPageSetsAndRenews)
 {
+    const auto with_cookie = [](HttpAnswer answer, int number) {
+        answer.bytes.insert(answer.bytes.indexOf('\n') + 1,
+                            "Set-Cookie: pass=" + QByteArray::number(number) + "; Path=/\r\n");
+        return answer;
+    };
+    server.special["/pages/live"] = [&, page = server.special["/pages/live"]](const HttpRequest &request) {
+        return with_cookie(page(request), on_air);
+    };
+    disturb = [&](const HttpRequest &request) -> std::optional<HttpAnswer> {
+        if (request.path != "/air.m3u8")
+            return std::nullopt;
+        if (request.headers.value("cookie") != "pass=" + QByteArray::number(on_air))
+            return refusal("403 Forbidden");
+        const HttpAnswer list = next_list();
+        return with_cookie(list, on_air);
+    };
+    Tvideo_downloader &item = record();
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(count_frames(item.final_path()), frames_of(all_pieces));
+}
+
+TEST_F(Broadcast, PiecesMayBeRangesOfOneFile)
+{
+    run_ffmpeg(media(), u"-i clip.mp4 -c copy -hls_time 1 -hls_flags single_file ranges.m3u8"_s);
+    serve(u"live"_s, {{u"is_live"_s, true}, {u"formats"_s, formats({u"ranges.m3u8"_s})}});
+    Tvideo_downloader &item = record();
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(count_frames(item.final_path()), clip_frames);
+}
+
+TEST_F(Broadcast, SoundThatBeginsWithALaterPieceStaysInStep)
+{
+    run_ffmpeg(media(), u"-i clip.mp4 -an -c copy -hls_time 1 video.m3u8 -vn -c copy -hls_time 1 "
+                        "-hls_list_size 2 sound.m3u8"_s);
+    QJsonArray two;
+    for (const QJsonValue format : formats({u"sound.m3u8"_s, u"video.m3u8"_s})) {
+        QJsonObject of_master = format.toObject();
+        of_master["manifest_url"_L1] = address(u"master.m3u8"_s);
+        two += of_master;
+    }
+    serve(u"live"_s, {{u"is_live"_s, true}, {u"formats"_s, two}});
+    const auto start = [](const QString &file, int stream) {
+        return probe(file).value("streams"_L1)[stream]["start_time"_L1].toString().toDouble();
+    };
+    const double later = start(media() + "/sound.m3u8"_L1, 0) - start(media() + "/video.m3u8"_L1, 0);
+    ASSERT_GT(later, 0.5);
+    Tvideo_downloader &item = record();
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_NEAR(start(item.final_path(), 1) - start(item.final_path(), 0), later, 0.05);
+}
+
+TEST_F(Broadcast, OfDashHasOnlyTheChosenTracksAndWaitsForAPieceThatIsStillBeingMade)
+{
+    server.special["/chunk-stream0-00002.m4s"] = [this, tries = 0](const HttpRequest &request) mutable {
+        return ++tries < 4 ? refusal("404 Not Found") : server.file(request);
+    };
     const auto track = [&](const QString &file, int number) {
         QJsonObject format = formats({file}).first().toObject();
         format["url"_L1] = address(u"clip.mpd"_s);
