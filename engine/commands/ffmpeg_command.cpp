@@ -172,14 +172,13 @@ QStringList record_arguments(const QList<LiveSource> &inputs, const TProgressBlo
 {
     Command command;
     for (const LiveSource &input : inputs) {
-        const bool is_dash = input.dash_track >= 0;
         QStringList options;
-        if (is_dash) // or it would run ahead of the pieces that there are
-            options << u"-re"_s;
+        if (input.dash_track >= 0)
+            options << u"-headers"_s
+                    << u"%1: %2\r\n"_s.arg(QLatin1StringView(dash_input_field)).arg(command.input_count);
         if (input.has_clock_of_first) // it is opened later, and may begin with a later piece
             options << u"-isync"_s << u"0"_s;
-        const QString number = command.add_input(options + web_input(input.url));
-        command.map(is_dash ? u"%1:%2"_s.arg(number).arg(input.dash_track) : number);
+        command.map(command.add_input(options + web_input(input.url)));
     }
     command.options = {u"-dn"_s, u"-c"_s, u"copy"_s, u"-f"_s, u"matroska"_s}; // which takes no data tracks
     return command.arguments(progress.workfile_path);

@@ -11,6 +11,9 @@ struct LiveCheck {
 };
 LiveCheck check_live(const Tydl_meta_information &information, const TProgressBloc &progress);
 
+// In it ffmpeg tells the number of the input that it asks for, as the tracks of DASH share one address.
+inline constexpr char dash_input_field[] = "recording-input";
+
 // One input of a recording.
 struct LiveSource {
     QString url = {};

@@ -1,5 +1,7 @@
 #include "engine/item/relayed_request.h"
 
+#include "engine/item/dash_track.h"
+
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QTcpSocket>
@@ -31,22 +33,6 @@ bool is_playlist(const QByteArray &body)
     return is_hls(start) || (start.contains("<MPD") && !start.contains('\0'));
 }
 
-// ffmpeg would look for the pieces of DASH beside the address that it was given, wherever that has led.
-QByteArray with_base_address(QByteArray manifest, const QUrl &url)
-{
-    const qsizetype period = manifest.indexOf("<Period");
-    if (period < 0)
-        return manifest;
-    const qsizetype own = manifest.left(period).indexOf("<BaseURL");
-    if (own < 0) {
-        const QByteArray folder = url.resolved(QUrl(u"."_s)).toEncoded().replace('&', "&amp;");
-        return manifest.insert(period, "<BaseURL>" + folder + "</BaseURL>");
-    }
-    const qsizetype start = manifest.indexOf('>', own) + 1;
-    const QByteArray base = manifest.mid(start, manifest.indexOf('<', start) - start);
-    return manifest.replace(start, base.size(), url.resolved(QUrl::fromEncoded(base.trimmed())).toEncoded());
-}
-
 QByteArray head(int status, const QByteArray &fields)
 {
     return "HTTP/1.1 " + QByteArray::number(status) + " \r\nConnection: close\r\n" + fields + "\r\n";
@@ -62,8 +48,8 @@ void send_answer(QTcpSocket &client, int status, const QByteArray &fields, const
 }
 
 RelayedRequest::RelayedRequest(RelayHost &host, QNetworkAccessManager &network,
-                               const QNetworkRequest &request, QTcpSocket &client)
-    : QObject(&client), host_(host), network_(network), request_(request), client_(client)
+                               const QNetworkRequest &request, QTcpSocket &client, DashTrack *track)
+    : QObject(&client), host_(host), network_(network), request_(request), client_(client), track_(track)
 {
     // ffmpeg follows, as what a playlist names lies beside the place that it came from.
     request_.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
@@ -141,8 +127,8 @@ void RelayedRequest::pass_whole()
     host_.take_success(url, is_playlist(held_));
     if (!is_playlist(held_))
         return send_answer(client_, status(), field("Content-Type") + field("Content-Range"), held_);
-    if (!is_hls(held_))
-        return send_answer(client_, 200, {}, host_.local_addresses(with_base_address(held_, url), url));
+    if (track_ && !is_hls(held_))
+        held_ = track_->playlist(held_, url, QDateTime::currentDateTimeUtc());
     send_answer(client_, 200, "Content-Type: application/vnd.apple.mpegurl\r\n", // whatever its name
                 host_.local_addresses(held_, url));
 }

@@ -4,6 +4,7 @@
 #include <QNetworkRequest>
 #include <QTimer>
 
+class DashTrack;
 class QNetworkAccessManager;
 class QNetworkReply;
 class QTcpSocket;
@@ -34,9 +35,9 @@ class RelayedRequest : public QObject {
     Q_OBJECT
 
 public:
-    // It belongs to the client's connection.
+    // It belongs to the client's connection. Where the answer is a manifest, the client gets `track` of it.
     RelayedRequest(RelayHost &host, QNetworkAccessManager &network, const QNetworkRequest &request,
-                   QTcpSocket &client);
+                   QTcpSocket &client, DashTrack *track);
 
     void stop_waiting(); // unless the server goes on at once
 
@@ -57,6 +58,7 @@ private:
     QNetworkAccessManager &network_;
     QNetworkRequest request_;
     QTcpSocket &client_;
+    DashTrack *track_;
     QNetworkReply *reply_ = nullptr; // null between two tries
     QByteArray held_;
     bool is_flowing_ = false;

@@ -23,7 +23,6 @@ constexpr qint64 longest_head = 64 * 1024;
 constexpr auto longest_outage = 60s;
 // While one piece is waited for, the next ones may leave the server.
 constexpr auto longest_refusal = 8s;
-constexpr auto longest_dash_piece = 15s;
 
 QByteArray field(const QByteArray &head, QByteArrayView name)
 {
@@ -99,6 +98,9 @@ StreamRelay::StreamRelay(const QList<LiveSource> &sources, const QByteArray &coo
         add_cookies_of_header(*network_.cookieJar(), source);
         entries_ += as_asked(QUrl(source.url));
     }
+    for (int input = 0; input < sources.size(); ++input)
+        if (sources[input].dash_track >= 0)
+            dash_tracks_.emplace(QByteArray::number(input), sources[input].dash_track);
     server_.setProxy(QNetworkProxy::NoProxy);
     connect(&server_, &QTcpServer::newConnection, this, [this] {
         while (QTcpSocket *socket = server_.nextPendingConnection()) {
@@ -174,7 +176,9 @@ void StreamRelay::answer(QTcpSocket &socket, const QByteArray &head)
         request.setRawHeader("Range", range);
         request.setRawHeader("Accept-Encoding", "identity");
     }
-    new RelayedRequest(*this, network_, request, socket);
+    const auto track = dash_tracks_.find(field(head, dash_input_field));
+    new RelayedRequest(*this, network_, request, socket,
+                       track == dash_tracks_.end() ? nullptr : &track->second);
 }
 
 QUrl StreamRelay::real_address(const QByteArray &local) const
@@ -230,13 +234,10 @@ std::chrono::milliseconds StreamRelay::patience(const QUrl &url, int status) con
 {
     const bool is_playlist = was_playlist(url);
     const bool may_pass = status == 0 || status == 408 || status == 429 || status >= 500;
-    // There ffmpeg asks for a piece that is still being made, and once refused for all that follow.
-    const bool is_dash =
-        std::ranges::any_of(sources_, [](const LiveSource &one) { return one.dash_track >= 0; });
     if (is_ending_)
         return 0s;
-    if (!may_pass && !is_playlist)
-        return is_dash && has_begun_ ? longest_dash_piece : 0s;
+    if (!may_pass && !is_playlist) // the clock may promise a piece of DASH that is still being made
+        return has_begun_ && !dash_tracks_.empty() ? longest_refusal : 0s;
     return may_pass && has_begun_ && (is_playlist || status == 0) ? longest_outage : longest_refusal;
 }
 

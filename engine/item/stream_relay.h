@@ -2,11 +2,14 @@
 
 #include "core/log/log.h"
 #include "engine/commands/live_source.h"
+#include "engine/item/dash_track.h"
 #include "engine/item/relayed_request.h"
 
 #include <QNetworkAccessManager>
 #include <QSet>
 #include <QTcpServer>
+
+#include <map>
 
 // Fetches a live stream for the ffmpeg that records it, as its proxy on this machine. By itself ffmpeg ends
 // at the first playlist that it can't get, and takes addresses, headers and cookies only on its command line,
@@ -48,6 +51,7 @@ private:
     const QList<LiveSource> sources_;
     const ObjectLog log_;
     const QByteArray key_;
+    std::map<QByteArray, DashTrack> dash_tracks_; // by the number of the input
     QNetworkAccessManager network_;
     QTcpServer server_; // owns the connections, and they their requests
     // ffmpeg is given "http://host:443" for "https://host", or it would ask for a tunnel.

@@ -57,7 +57,9 @@ TEST(LiveSources, AreReadWithTheirHeadersAndTracksButNeverFromFiles)
         {"url": "http://site/b.m3u8", "http_headers": {"Referer": "http://site/"}}]})");
     ASSERT_EQ(two.size(), 2);
     EXPECT_EQ(two[1].headers, u"Referer: http://site/\r\n"_s);
-    EXPECT_TRUE(record_arguments(two, {}).join(u' ').contains(u"-map 0:3 -map 1 "_s));
+    EXPECT_EQ(two[0].dash_track, 3);
+    EXPECT_EQ(two[1].dash_track, -1);
+    EXPECT_FALSE(two[1].has_clock_of_first);
 
     EXPECT_TRUE(read_live_sources(R"({"url": "file:///etc/passwd"})").isEmpty());
     EXPECT_TRUE(read_live_sources(R"({"url": "http://site/a.f4m", "protocol": "f4m"})").isEmpty());
