@@ -11,6 +11,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr qsizetype longest_tag = 1000; // the system refuses to start a program with a huge argument
+constexpr std::chrono::seconds longest_kept_gap(120);
 
 // Whatever an input refers to stays on its side: a page can't read files, a file can't call home.
 QStringList web_input(const QString &address)
@@ -181,6 +182,9 @@ QStringList record_arguments(const QList<LiveSource> &inputs, const TProgressBlo
         command.map(command.add_input(options + web_input(input.url)));
     }
     command.options = {u"-dn"_s, u"-c"_s, u"copy"_s, u"-f"_s, u"matroska"_s}; // which takes no data tracks
+    // The gap of an outage stays: closed for each input by itself, it would bring them out of step.
+    if (std::ranges::any_of(inputs, &LiveSource::has_clock_of_first))
+        command.options << u"-dts_delta_threshold"_s << QString::number(longest_kept_gap.count());
     return command.arguments(progress.workfile_path);
 }
 

@@ -33,6 +33,20 @@ bool is_playlist(const QByteArray &body)
     return is_hls(start) || (start.contains("<MPD") && !start.contains('\0'));
 }
 
+// ffmpeg takes only pieces whose address ends as their content should, and this end goes for all the usual
+// kinds. The server sees none of it.
+QByteArray with_known_endings(const QByteArray &playlist)
+{
+    if (!playlist.contains("#EXTINF"))
+        return playlist;
+    QByteArrayList lines = playlist.split('\n');
+    for (QByteArray &line : lines)
+        if (const QByteArray address = line.trimmed();
+            !address.isEmpty() && !address.contains('#') && !address.startsWith("data:"))
+            line = address + "#.ts";
+    return lines.join('\n');
+}
+
 QByteArray head(int status, const QByteArray &fields)
 {
     return "HTTP/1.1 " + QByteArray::number(status) + " \r\nConnection: close\r\n" + fields + "\r\n";
@@ -127,7 +141,9 @@ void RelayedRequest::pass_whole()
     host_.take_success(url, is_playlist(held_));
     if (!is_playlist(held_))
         return send_answer(client_, status(), field("Content-Type") + field("Content-Range"), held_);
-    if (track_ && !is_hls(held_))
+    if (is_hls(held_))
+        held_ = with_known_endings(held_);
+    else if (track_)
         held_ = track_->playlist(held_, url, QDateTime::currentDateTimeUtc());
     send_answer(client_, 200, "Content-Type: application/vnd.apple.mpegurl\r\n", // whatever its name
                 host_.local_addresses(held_, url));

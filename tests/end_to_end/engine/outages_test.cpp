@@ -275,9 +275,11 @@ TEST_F(Broadcast, GetsTheCookiesThatItsPageSetsAndRenews)
     EXPECT_EQ(count_frames(item.final_path()), frames_of(all_pieces));
 }
 
-TEST_F(Broadcast, PiecesMayBeRangesOfOneFile)
+TEST_F(Broadcast, PiecesMayBeRangesOfOneFileOfAnyName)
 {
-    run_ffmpeg(media(), u"-i clip.mp4 -c copy -hls_time 1 -hls_flags single_file ranges.m3u8"_s);
+    run_ffmpeg(
+        media(),
+        u"-i clip.mp4 -c copy -hls_time 1 -hls_flags single_file -hls_segment_filename ranges ranges.m3u8"_s);
     serve(u"live"_s, {{u"is_live"_s, true}, {u"formats"_s, formats({u"ranges.m3u8"_s})}});
     Tvideo_downloader &item = record();
     ASSERT_TRUE(reaches(item, yst_done));
