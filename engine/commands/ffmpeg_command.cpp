@@ -182,6 +182,7 @@ QStringList record_arguments(const QList<LiveSource> &inputs, const TProgressBlo
         command.map(command.add_input(options + web_input(input.url)));
     }
     command.options = {u"-dn"_s, u"-c"_s, u"copy"_s, u"-f"_s, u"matroska"_s}; // which takes no data tracks
+    command.options << u"-flush_packets"_s << u"1"_s; // what it holds back is lost in a kill
     // The gap of an outage stays: closed for each input by itself, it would bring them out of step.
     if (std::ranges::any_of(inputs, &LiveSource::has_clock_of_first))
         command.options << u"-dts_delta_threshold"_s << QString::number(longest_kept_gap.count());

@@ -19,6 +19,7 @@ namespace {
 constexpr auto entry_origin = "http://recording.invalid:80/"_L1; // and the number of the source
 constexpr auto proxy_user = "ffmpeg"_L1;
 constexpr qint64 longest_head = 64 * 1024;
+constexpr qsizetype most_remembered = 200;
 
 constexpr auto longest_outage = 60s;
 // While one piece is waited for, the next ones may leave the server.
@@ -230,15 +231,21 @@ bool StreamRelay::may_be_endless(const QUrl &url) const
     return entries_.contains(before_redirects(url)) && !was_playlist(url);
 }
 
+// What ffmpeg asks for again and again: a playlist, a key, the head of the pieces. It can't skip those.
+bool StreamRelay::is_indispensable(const QUrl &url) const
+{
+    return was_playlist(url) || fetched_lately_.contains(before_redirects(url));
+}
+
 std::chrono::milliseconds StreamRelay::patience(const QUrl &url, int status) const
 {
-    const bool is_playlist = was_playlist(url);
+    const bool is_needed = is_indispensable(url);
     const bool may_pass = status == 0 || status == 408 || status == 429 || status >= 500;
     if (is_ending_)
         return 0s;
-    if (!may_pass && !is_playlist) // the clock may promise a piece of DASH that is still being made
+    if (!may_pass && !is_needed) // the clock may promise a piece of DASH that is still being made
         return has_begun_ && !dash_tracks_.empty() ? longest_refusal : 0s;
-    return may_pass && has_begun_ && (is_playlist || status == 0) ? longest_outage : longest_refusal;
+    return may_pass && has_begun_ && (is_needed || status == 0) ? longest_outage : longest_refusal;
 }
 
 void StreamRelay::take_redirect(const QUrl &from, const QUrl &to)
@@ -253,14 +260,18 @@ void StreamRelay::take_success(const QUrl &url, bool is_playlist)
     if (is_playlist && !was_playlist(url)) // ffmpeg may ask again for either
         playlists_ << before_redirects(url) << url;
     has_begun_ |= !is_playlist;
-    redirected_from_.remove(url);
-    if (!is_playlist)
+    if (!is_playlist) {
         without_pieces_.invalidate();
+        fetched_lately_ += before_redirects(url);
+        if (fetched_lately_.size() > most_remembered)
+            fetched_lately_.removeFirst();
+    }
+    redirected_from_.remove(url);
 }
 
 void StreamRelay::take_failure(const QUrl &url, int status, const QString &error)
 {
-    const bool is_fatal = status == 0 || was_playlist(url);
+    const bool is_fatal = status == 0 || is_indispensable(url);
     redirected_from_.remove(url);
     if (is_ending_)
         return;

@@ -38,6 +38,7 @@ private:
     void answer(QTcpSocket &socket, const QByteArray &head);
     QUrl real_address(const QByteArray &local) const;
     QNetworkRequest request_for(const QUrl &url) const;
+    bool is_indispensable(const QUrl &url) const;
     QUrl before_redirects(const QUrl &url) const { return redirected_from_.value(url, url); }
 
     QByteArray local_addresses(const QByteArray &text, const QUrl &base) override;
@@ -59,6 +60,7 @@ private:
     QHash<QUrl, QUrl> redirected_from_; // until the request has ended: each may lead to another address
     QSet<QUrl> entries_;                // the sources
     QSet<QUrl> playlists_;
+    QList<QUrl> fetched_lately_; // but for playlists
     QString network_error_;
     bool has_begun_ = false; // more than playlists has come
     bool is_ending_ = false;

@@ -275,6 +275,24 @@ TEST_F(Broadcast, GetsTheCookiesThatItsPageSetsAndRenews)
     EXPECT_EQ(count_frames(item.final_path()), frames_of(all_pieces));
 }
 
+TEST_F(Broadcast, OneThatLosesTheHeadOfItsPiecesHasBrokenOff)
+{
+    server.special["/air.m3u8"] = [this](const HttpRequest &) {
+        on_air = on_air == 0 ? 2 : 3;
+        QByteArray list = "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXT-X-MAP:URI=\"init-stream0.m4s\"\n";
+        for (int piece = 1; piece <= on_air; ++piece)
+            list += "#EXTINF:1,\nchunk-stream0-0000" + QByteArray::number(piece) + ".m4s\n";
+        return http_ok(list);
+    };
+    server.special["/init-stream0.m4s"] = [this](const HttpRequest &request) {
+        return on_air < 3 ? server.file(request) : refusal("404 Not Found");
+    };
+    Tvideo_downloader &item = record();
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_TRUE(item.broke_off());
+    EXPECT_NEAR(count_frames(item.final_path()), clip_frames * 2 / 3, 5);
+}
+
 TEST_F(Broadcast, PiecesMayBeRangesOfOneFileOfAnyName)
 {
     run_ffmpeg(
