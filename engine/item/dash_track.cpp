@@ -13,6 +13,7 @@ namespace {
 
 constexpr int deepest_element = 8;
 constexpr qsizetype most_pieces = 10'000;
+constexpr qint64 most_looked_at = 1'000'000;  // a short manifest can name any number
 constexpr qsizetype pieces_to_begin_with = 3; // of a live stream, as ffmpeg does
 
 struct Element {
@@ -110,6 +111,7 @@ public:
         const quint64 offset = inherited(rules_, "presentationTimeOffset").toULongLong();
         QList<Segment> segments;
         Segment next{.time = offset};
+        qint64 looked_at = 0;
         const auto add_run = [&](quint64 duration, double count) {
             const double length = double(duration) / scale;
             const double start =
@@ -120,7 +122,8 @@ public:
                 count = (to - start) / length + (is_live(*levels_[0]) ? 0 : 0.999);
             const auto whole = [](double number) { return number > 0 ? qint64(std::min(number, 1e12)) : 0; };
             const qint64 end = whole(count);
-            for (qint64 i = std::max(whole((from - start) / length), end - most_pieces); i < end; ++i)
+            const qint64 first = std::max(whole((from - start) / length), end - most_pieces);
+            for (qint64 i = first; i < end && ++looked_at <= most_looked_at; ++i)
                 segments += {next.index + i, next.time + quint64(i) * duration,
                              start + double(i + 1) * length, length};
             segments.remove(0, std::max<qsizetype>(segments.size() - most_pieces, 0));
