@@ -171,14 +171,11 @@ TEST_F(EngineTest, ARecordingEndsWhenItIsStopped)
 {
     // The playlist of a stream that goes on has no end, and one more piece each time.
     server.special["/clip.m3u8"] = [this](const HttpRequest &request) {
-        const QByteArray mark = "#EXTINF";
-        const QByteArray all =
-            content(media() + "/clip.m3u8"_L1).replace("VOD", "EVENT").replace("#EXT-X-ENDLIST", "");
-        const qsizetype pieces = std::ranges::count(server.requests, request.path, &HttpRequest::path) - 2;
-        qsizetype end = all.indexOf(mark);
-        for (qsizetype piece = 0; piece < std::max<qsizetype>(pieces, 1) && end >= 0; ++piece)
-            end = all.indexOf(mark, end + 1);
-        return http_ok(all.left(end));
+        const qsizetype pieces = std::ranges::count(server.requests, request.path, &HttpRequest::path);
+        QByteArray list = "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXT-X-MEDIA-SEQUENCE:0\n";
+        for (qsizetype piece = 0; piece < pieces; ++piece)
+            list += "#EXTINF:1,\nclip" + QByteArray::number(piece % 3) + ".ts\n";
+        return http_ok(list);
     };
     ASSERT_TRUE(add(u"clip.m3u8"_s).start_get_infos());
     ASSERT_TRUE(reaches(*repo.getlist().first(), yst_info_avail));
