@@ -122,6 +122,10 @@ void RelayedRequest::take_end()
         return fail(status(), u"HTTP error %1"_s.arg(status()));
     if (reply_->error() != QNetworkReply::NoError)
         return fail(0, reply_->errorString());
+    // Now and then Qt takes the end of a connection for that of the answer.
+    if (!reply_->hasRawHeader("Content-Encoding") &&
+        held_.size() < reply_->header(QNetworkRequest::ContentLengthHeader).toLongLong())
+        return fail(0, u"Connection closed"_s);
     // A server that is just writing it, or a page of apology: ffmpeg would take that for the end.
     if (status() < 300 && host_.was_playlist(request_.url()) && !is_playlist(held_))
         return fail(502, u"The answer is no playlist"_s);
