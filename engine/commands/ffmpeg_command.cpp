@@ -14,9 +14,12 @@ constexpr qsizetype longest_tag = 1000; // the system refuses to start a program
 constexpr std::chrono::seconds longest_kept_gap(120);
 
 // Whatever an input refers to stays on its side: a page can't read files, a file can't call home.
-QStringList web_input(const QString &address)
+QStringList web_input(const StreamSource &source, int number)
 {
-    return {u"-protocol_whitelist"_s, u"http,tcp,crypto,data"_s, u"-i"_s, address};
+    QStringList options;
+    if (source.dash_track >= 0)
+        options << u"-headers"_s << u"%1: %2\r\n"_s.arg(QLatin1StringView(dash_input_field)).arg(number);
+    return options << u"-protocol_whitelist"_s << u"http,tcp,crypto,data"_s << u"-i"_s << source.url;
 }
 
 QStringList file_input(const QString &path)
@@ -169,24 +172,45 @@ QStringList metadata(const Tydl_meta_information &information)
 
 } // namespace
 
-QStringList record_arguments(const QList<LiveSource> &inputs, const TProgressBloc &progress)
+QStringList record_arguments(const QList<StreamSource> &inputs, const TProgressBloc &progress)
 {
     Command command;
-    for (const LiveSource &input : inputs) {
+    for (const StreamSource &input : inputs) {
         QStringList options;
-        if (input.dash_track >= 0)
-            options << u"-headers"_s
-                    << u"%1: %2\r\n"_s.arg(QLatin1StringView(dash_input_field)).arg(command.input_count);
         if (input.has_clock_of_first) // it is opened later, and may begin with a later piece
             options << u"-isync"_s << u"0"_s;
-        command.map(command.add_input(options + web_input(input.url)));
+        command.map(command.add_input(options + web_input(input, command.input_count)));
     }
     command.options = {u"-dn"_s, u"-c"_s, u"copy"_s, u"-f"_s, u"matroska"_s}; // which takes no data tracks
     command.options << u"-flush_packets"_s << u"1"_s; // what it holds back is lost in a kill
     // The gap of an outage stays: closed for each input by itself, it would bring them out of step.
-    if (std::ranges::any_of(inputs, &LiveSource::has_clock_of_first))
+    if (std::ranges::any_of(inputs, &StreamSource::has_clock_of_first))
         command.options << u"-dts_delta_threshold"_s << QString::number(longest_kept_gap.count());
     return command.arguments(progress.workfile_path);
+}
+
+QStringList copy_arguments(const QList<StreamSource> &inputs, const TProgressBloc &progress)
+{
+    Command command;
+    for (const StreamSource &input : inputs) {
+        const QString number = command.add_input(input.options + web_input(input, command.input_count));
+        if (inputs.size() > 1) // of a single one, which may list many qualities, ffmpeg takes the best
+            command.map(number);
+    }
+    command.options = {u"-dn"_s, u"-sn"_s, u"-c"_s, u"copy"_s};
+    const QString target = copy_path(progress);
+    if (target.endsWith(".m4a"_L1)) // its own muxer takes little but AAC
+        command.options << u"-f"_s << u"mp4"_s;
+    return command.arguments(target);
+}
+
+QString copy_path(const TProgressBloc &progress)
+{
+    using enum TPath::Dot;
+    const QString extension = TPath::ExtractExtension(progress.workfile_path, Last);
+    const bool is_known = extension != ".unknown_video"_L1;
+    return TPath::ChangeExtension(progress.workfile_path, ".copy"_L1 + (is_known ? extension : u".mkv"_s),
+                                  Last);
 }
 
 QString postprocess_path(const TProgressBloc &progress)

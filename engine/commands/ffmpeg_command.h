@@ -1,14 +1,18 @@
 #pragma once
 
 #include "engine/commands/engine_abilities.h"
-#include "engine/commands/live_source.h"
+#include "engine/commands/stream_source.h"
 #include "engine/model/media_information.h"
 #include "engine/model/progress_bloc.h"
 
 // Command lines for ffmpeg, without the program itself.
 
 // Records these into the working file until it is interrupted. Their addresses are plain HTTP.
-QStringList record_arguments(const QList<LiveSource> &inputs, const TProgressBloc &progress);
+QStringList record_arguments(const QList<StreamSource> &inputs, const TProgressBloc &progress);
+// The same for streams that have an end, into copy_path().
+QStringList copy_arguments(const QList<StreamSource> &inputs, const TProgressBloc &progress);
+// Beside the working file: half a copy in its place would pass with yt-dlp for a finished download.
+QString copy_path(const TProgressBloc &progress);
 
 // Where the conversion puts its result: beside the working file, with the extension of the final one.
 QString postprocess_path(const TProgressBloc &progress);

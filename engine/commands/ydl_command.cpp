@@ -174,6 +174,9 @@ QList<Tydl_stream_spec> wanted_streams(const Tydl_meta_information &information,
 QByteArray private_config(const YdlRequest &ydl, const EngineAbilities &abilities)
 {
     QStringList arguments = credential_arguments(ydl.request, abilities) + header_arguments(ydl);
+    // No option forbids it, but no program can be started with a null byte among its arguments.
+    if (ydl.handover == Handover::forbidden)
+        arguments << u"--downloader=rtmp:ffmpeg"_s << u"--downloader-args=ffmpeg_i:\0"_s;
     if (has_secret_address(ydl.request))
         arguments += ydl.request.url;
     if (arguments.isEmpty())
@@ -182,6 +185,11 @@ QByteArray private_config(const YdlRequest &ydl, const EngineAbilities &abilitie
     for (const QString &argument : arguments)
         text += quoted(argument) + u'\n';
     return text.toUtf8();
+}
+
+bool tells_of_handover(QStringView message)
+{
+    return message.endsWith("embedded null byte"_L1);
 }
 
 QStringList info_arguments(const YdlRequest &ydl, eMetainfoType type)

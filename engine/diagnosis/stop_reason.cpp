@@ -72,19 +72,6 @@ constexpr Phrase phrases[] = {
     {"more expected"_L1, ydsr_net_error},
 };
 
-eydl_download_stop_reason reason_of_status(QStringView status)
-{
-    constexpr std::pair<QLatin1StringView, eydl_download_stop_reason> reasons[] = {
-        {"401"_L1, ydsr_auth_error},      {"403"_L1, ydsr_auth_error}, {"404"_L1, ydsr_removed_content},
-        {"410"_L1, ydsr_removed_content}, {"429"_L1, ydsr_too_busy},   {"451"_L1, ydsr_country_locked},
-        {"5"_L1, ydsr_server_error},
-    };
-    for (const auto &[start, reason] : reasons)
-        if (status.startsWith(start))
-            return reason;
-    return ydsr_generic_error;
-}
-
 eydl_download_stop_reason reason_of(const QString &message)
 {
     // A word in an address says nothing of the error.
@@ -116,6 +103,19 @@ eydl_download_stop_reason latest_reason(const QList<TrawLogEntry> &raw_log, elog
 }
 
 } // namespace
+
+eydl_download_stop_reason reason_of_status(QStringView status)
+{
+    constexpr std::pair<QLatin1StringView, eydl_download_stop_reason> reasons[] = {
+        {"401"_L1, ydsr_auth_error},      {"403"_L1, ydsr_auth_error}, {"404"_L1, ydsr_removed_content},
+        {"410"_L1, ydsr_removed_content}, {"429"_L1, ydsr_too_busy},   {"451"_L1, ydsr_country_locked},
+        {"5"_L1, ydsr_server_error},
+    };
+    for (const auto &[start, reason] : reasons)
+        if (status.startsWith(start))
+            return reason;
+    return ydsr_generic_error;
+}
 
 bool tells_of_full_disk(QStringView message)
 {

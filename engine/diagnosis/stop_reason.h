@@ -7,6 +7,8 @@
 eydl_download_stop_reason diagnose_error(const QList<TrawLogEntry> &raw_log, elog_source source, bool is_live,
                                          const QStringList &extra_params);
 
+eydl_download_stop_reason reason_of_status(QStringView status); // of HTTP: "404", or ffmpeg's "5XX"
+
 bool tells_of_full_disk(QStringView message);
 bool tells_of_lost_piece(QStringView message); // ffmpeg goes on without it, and claims success
 

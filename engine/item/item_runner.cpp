@@ -74,14 +74,15 @@ void ItemRunner::refuse(ItemEvent event, const ItemError &error)
     emit interrupted({event, ydsr_generic_error, error});
 }
 
-std::optional<PrivateRequest> ItemRunner::make_request() const
+std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
 {
     const TProgressBloc &progress = context_.record.progress;
     const RunOptions &options = context_.options;
     const YdlRequest plain{.request = progress.request,
                            .referer = options.referer,
                            .user_agent = options.user_agent,
-                           .extra_params = progress.extra_params};
+                           .extra_params = progress.extra_params,
+                           .handover = handover};
     auto request = private_request(plain, options.browser_cookies.value_or(QByteArray()),
                                    context_.storage.decrypt, context_.surroundings.engines.abilities());
     if (!request)

@@ -24,7 +24,7 @@ public:
     // At once, or for whoever is quicker than the start of the program when the engines are found.
     void with_engines(const std::function<void()> &go_on);
     // For Job::launch.
-    std::optional<PrivateRequest> make_request() const;
+    std::optional<PrivateRequest> make_request(Handover handover = Handover::allowed) const;
     // What the end of the last run means; a failure is logged.
     StepResult judge(EngineRunEnd end);
 

@@ -30,7 +30,6 @@ constexpr auto longest_conversion_silence = 10min;
 constexpr std::chrono::milliseconds longest_stop = 2s; // yt-dlp would wait for every piece on its way
 constexpr auto time_to_close_recording = 10s;
 
-constexpr int most_runs_with_gaps = 3;
 constexpr float smallest_told_progress = 0.1F; // percent
 
 } // namespace
@@ -65,17 +64,24 @@ void MediaWork::queue_download()
     const LiveCheck live = has_ffmpeg ? check_live(context_.record.information, progress_) : LiveCheck();
     if (live.direct_ffmpeg) {
         const auto launch = [this] {
-            return launch_recorder(live_sources(context_.record.information, progress_), {});
+            return launch_ffmpeg(live_sources(context_.record.information, progress_), {});
         };
         run_download({.launch = launch, .source = source_ffmpeg},
                      std::bind_front(&MediaWork::end_direct_recording, this));
     } else if (live.by_ffmpeg) {
-        run_download({.launch = std::bind_front(&MediaWork::launch_source_query, this)},
-                     std::bind_front(&MediaWork::end_source_query, this));
+        query_sources(false);
     } else {
-        run_download({.launch = std::bind_front(&MediaWork::launch_downloader, this)},
-                     std::bind_front(&MediaWork::end_download, this));
+        run_download({.launch = std::bind_front(&MediaWork::launch_downloader, this, Handover::forbidden)},
+                     std::bind_front(&MediaWork::end_without_handover, this));
     }
+}
+
+void MediaWork::end_without_handover(EngineRunEnd end)
+{
+    if (end != EngineRunEnd::failed || !has_said(tells_of_handover))
+        return end_download(end);
+    context_.log().AddLog(LK_INFO, u"yt-dlp can't fetch this stream by itself."_s);
+    query_sources(true);
 }
 
 // The page's document lacks the cookies that the site itself has set, and its addresses may have run out.
@@ -84,14 +90,19 @@ void MediaWork::end_direct_recording(EngineRunEnd end)
     if (end != EngineRunEnd::failed || !relay_ || !relay_->was_refused() ||
         QFileInfo::exists(progress_.workfile_path))
         return end_download(end);
-    relay_.reset();
     context_.log().AddLog(LK_WARNING, u"RETRY: The stream is refused, so its page is asked again."_s);
-    run_download({.launch = std::bind_front(&MediaWork::launch_source_query, this), .keeps_turn = true},
+    query_sources(true);
+}
+
+void MediaWork::query_sources(bool keeps_turn)
+{
+    run_download({.launch = std::bind_front(&MediaWork::launch_source_query, this), .keeps_turn = keeps_turn},
                  std::bind_front(&MediaWork::end_source_query, this));
 }
 
 void MediaWork::run_download(EngineRun::Job job, const std::function<void(EngineRunEnd)> &ended)
 {
+    forget_run();
     job.tag = u"download"_s;
     job.phase = yst_downloading;
     job.delay = job.keeps_turn ? 0s : ItemRunner::start_delay;
@@ -101,8 +112,9 @@ void MediaWork::run_download(EngineRun::Job job, const std::function<void(Engine
     job.take_line = std::bind_front(&MediaWork::take_download_line, this);
     runner_.start({.queue = &context_.surroundings.download_queue,
                    .job = job,
-                   // A recording would begin anew, over what it has.
-                   .may_try_again = [this] { return !progress_.live_stream; },
+                   // A recording would begin anew, over what it has, and the relay has waited already.
+                   .may_try_again =
+                       [this] { return !progress_.live_stream && !relay_ && !has_said(tells_of_handover); },
                    .ended = ended});
 }
 
@@ -112,7 +124,6 @@ void MediaWork::begin_download()
     note_download_begun(progress_);
     context_.prepare(); // without what is gone now
     context_.save();
-    has_gap_ = false;
     told_percent_ = 0;
 }
 
@@ -134,42 +145,52 @@ EngineRun::Launch MediaWork::launch_source_query()
 
 void MediaWork::end_source_query(EngineRunEnd end)
 {
-    const QList<LiveSource> sources = read_live_sources(std::exchange(sources_, {}));
+    const QList<StreamSource> sources = read_sources(std::exchange(sources_, {}));
     const QByteArray cookies = cookies_ ? std::exchange(cookies_, {})->content() : QByteArray();
     if (const StepResult result = runner_.judge(end); result.event != ItemEvent::run_succeeded)
         return finish(result);
-    // The page may offer other streams by now, which only yt-dlp can fetch.
-    EngineRun::Job job{.launch = std::bind_front(&MediaWork::launch_downloader, this), .keeps_turn = true};
+    EngineRun::Job job{.keeps_turn = true};
     if (!sources.isEmpty()) {
-        job.launch = std::bind_front(&MediaWork::launch_recorder, this, sources, cookies);
+        job.launch = std::bind_front(&MediaWork::launch_ffmpeg, this, sources, cookies);
         job.source = source_ffmpeg;
+    } else if (progress_.request.origin != request_origin_radar) {
+        // No stream of the web: only yt-dlp knows how to fetch it.
+        job.launch = std::bind_front(&MediaWork::launch_downloader, this, Handover::allowed);
+    } else {
+        const ItemError error{translatable(
+            u"This stream can't be fetched without showing the browser's secrets to other programs."_s)};
+        context_.log().AddLog(LK_ERROR, error.english());
+        return finish({ItemEvent::run_failed, ydsr_unsupported, error});
     }
     run_download(job, std::bind_front(&MediaWork::end_download, this));
 }
 
-EngineRun::Launch MediaWork::launch_recorder(const QList<LiveSource> &sources, const QByteArray &cookies)
+EngineRun::Launch MediaWork::launch_ffmpeg(const QList<StreamSource> &sources, const QByteArray &cookies)
 {
+    const bool is_live = progress_.live_stream;
+    discard_work_files(progress_); // ffmpeg can't go on with anything
     begin_download();
-    relay_ = std::make_unique<StreamRelay>(sources, cookies, context_.log());
+    relay_ = std::make_unique<StreamRelay>(is_live ? StreamRelay::Kind::live : StreamRelay::Kind::whole,
+                                           sources, cookies, context_.log());
     if (!relay_->listen()) {
-        context_.log().AddLog(LK_ERROR, u"There is no local port for the recording."_s);
+        context_.log().AddLog(LK_ERROR, u"There is no local port for ffmpeg."_s);
         return {};
     }
     connect(&runner_, &ItemRunner::stopping, relay_.get(), &StreamRelay::stop_waiting);
     connect(relay_.get(), &StreamRelay::lost, this, &MediaWork::take_lost_stream);
     return {.command = QStringList{context_.surroundings.engines.conversion_engine().fq_path()} +
-                       record_arguments(relay_->inputs(), progress_),
+                       (is_live ? record_arguments : copy_arguments)(relay_->inputs(), progress_),
             .environment = relay_->environment()};
 }
 
 // ffmpeg would go on with the sound alone, or ask for ever.
 void MediaWork::take_lost_stream()
 {
-    progress_.work_files.broke_off = true;
+    progress_.work_files.broke_off = progress_.live_stream;
     runner_.stop(time_to_close_recording, [](eydl_stop_result) {});
 }
 
-EngineRun::Launch MediaWork::launch_downloader()
+EngineRun::Launch MediaWork::launch_downloader(Handover handover)
 {
     begin_download();
     if (!progress_.live_stream &&
@@ -177,7 +198,7 @@ EngineRun::Launch MediaWork::launch_downloader()
         context_.log().AddLog(LK_ERROR, u"Can't delete what the last run has joined."_s);
         return {};
     }
-    const std::optional<PrivateRequest> request = runner_.make_request();
+    const std::optional<PrivateRequest> request = runner_.make_request(handover);
     name_file_ = PrivateFile::make();
     ffmpeg_errors_ = PrivateFile::make();
     if (!request || !name_file_ || !ffmpeg_errors_)
@@ -194,6 +215,11 @@ EngineRun::Launch MediaWork::launch_downloader()
     return {.command = QStringList{engines.download_engine().fq_path()} + arguments,
             .private_files = request->files,
             .environment = {{u"FFREPORT"_s, u"level=16:file="_s + ffmpeg_errors_->path()}}};
+}
+
+bool MediaWork::has_said(bool (*is_meant)(QStringView message)) const
+{
+    return std::ranges::any_of(runner_.raw_log(), is_meant, &TrawLogEntry::txt);
 }
 
 // The page's document while it is of use, so that the site isn't asked again.
@@ -225,28 +251,39 @@ QStringList MediaWork::take_download_line(const QByteArray &line)
             progress_.compute_global_progress();
             if (report.is_download && report.status == "finished"_L1)
                 remove_pieces_of(QFileInfo(report.filename).completeBaseName());
-        } else if (const auto recorded = parse_ffmpeg_progress(part, context_.record.information.duration);
-                   recorded.is_progress()) {
-            report = {.is_valid = true, .is_download = true, .status = u"downloading"_s};
-            report.downloaded_bytes = recorded.size_byte();
-            report.elapsed = float(recorded.time_seconds().value_or(0));
-            report.have_downloaded_bytes = report.have_elapsed = true;
-            progress_.ydl_progress = report;
+        } else if (const auto status = parse_ffmpeg_progress(part, 0); status.is_progress()) {
+            take_ffmpeg_progress(status);
         } else {
-            if (!progress_.live_stream && !has_gap_ && tells_of_lost_piece(part))
-                note_gap();
+            if (relay_ && !progress_.live_stream)
+                take_duration(part);
             others += part;
         }
     }
     return others;
 }
 
-// At once, so that no later run takes the files for good ones, however this one ends.
-void MediaWork::note_gap()
+void MediaWork::take_ffmpeg_progress(const Tffmpeg_conversion_progress &status)
 {
-    has_gap_ = true;
-    give_up_work_files(progress_);
-    context_.save();
+    TYdlProgressParser &report = progress_.ydl_progress;
+    report = {.is_valid = true, .is_download = true, .status = u"downloading"_s};
+    report.downloaded_bytes = status.size_byte();
+    report.elapsed = float(status.time_seconds().value_or(0));
+    report.have_downloaded_bytes = report.have_elapsed = true;
+    if (progress_.live_stream)
+        return;
+    report.stream_index = 0; // it has all streams at once
+    progress_.global_progress = report.elapsed;
+    progress_.global_total = context_.record.information.duration;
+}
+
+// Where the page has not told it.
+void MediaWork::take_duration(const QString &line)
+{
+    static const QRegularExpression duration(
+        uR"(\s*Duration: \s*(\d{2,4}:\d{2,3}:\d{2,3}(?:\.\d{2,4})?),)"_s);
+    double &length = context_.record.information.duration;
+    if (const QRegularExpressionMatch match = duration.match(line); match.hasMatch() && length <= 0)
+        length = Tffmpeg_conversion_progress{.time = match.captured(1)}.time_seconds().value_or(0);
 }
 
 // Of a stream that is whole: merging needs the room.
@@ -262,11 +299,19 @@ void MediaWork::end_download(EngineRunEnd end)
     // Without yt-dlp the name was ours to choose.
     const QString file =
         name_file_ ? QFile::decodeName(name_file_->content()).trimmed() : progress_.workfile_path;
-    const StepResult result = progress_.live_stream ? judge_recording(end, file) : judge_download(end, file);
+    const StepResult result = progress_.live_stream ? judge_recording(end, file)
+                              : relay_              ? judge_copy(end)
+                                                    : judge_download(end, file);
+    forget_run();
+    finish(result);
+}
+
+void MediaWork::forget_run()
+{
     name_file_.reset();
     ffmpeg_errors_.reset();
+    cookies_.reset();
     relay_.reset();
-    finish(result);
 }
 
 StepResult MediaWork::judge_download(EngineRunEnd end, const QString &file)
@@ -282,19 +327,10 @@ StepResult MediaWork::judge_download(EngineRunEnd end, const QString &file)
         return {ItemEvent::run_failed, ydsr_disk_full, error};
     }
 
-    if (has_gap_ && (end == EngineRunEnd::succeeded || end == EngineRunEnd::failed))
-        return refuse_gaps();
-    runs_with_gaps_ = 0;
-
     StepResult result = runner_.judge(end);
     if (result.event == ItemEvent::run_succeeded) {
         remove_pieces_of(context_.record.id);
-        if (note_download(progress_, file))
-            return result;
-        const ItemError error{translatable(u"Can't find the workfile \"%s\" in path"_s),
-                              {progress_.workfile_path}};
-        log.AddLog(LK_ERROR, error.english());
-        return {ItemEvent::run_failed, ydsr_generic_error, error};
+        return take_file(file);
     }
     forget_joined_pieces(context_.storage.working_folder, context_.record.id);
     // A stored document may be damaged in ways that only yt-dlp minds.
@@ -305,23 +341,43 @@ StepResult MediaWork::judge_download(EngineRunEnd end, const QString &file)
     return result;
 }
 
-// yt-dlp leaves some streams to ffmpeg, which neither waits for a piece nor goes on where it was.
-StepResult MediaWork::refuse_gaps()
+StepResult MediaWork::judge_copy(EngineRunEnd end)
 {
+    StepResult result;
+    if (const auto &failure = relay_->failure()) { // ffmpeg knows only what the relay has answered
+        const auto reason =
+            failure->status ? reason_of_status(QString::number(failure->status)) : ydsr_net_error;
+        result = {ItemEvent::run_failed, reason, {u"%s"_s, {failure->error}}};
+    } else if (end == EngineRunEnd::succeeded && has_said(tells_of_lost_piece)) {
+        result = {ItemEvent::run_failed,
+                  ydsr_net_error,
+                  {translatable(u"A piece of the stream can't be fetched."_s)}};
+        context_.log().AddLog(LK_ERROR, result.error.english());
+    } else {
+        result = runner_.judge(end);
+    }
+    if (result.event == ItemEvent::run_succeeded)
+        return take_file(copy_path(progress_));
     discard_work_files(progress_);
-    const ItemError error{translatable(u"A piece of the stream can't be fetched."_s)};
+    return result;
+}
+
+StepResult MediaWork::take_file(const QString &file)
+{
+    if (note_download(progress_, file))
+        return {};
+    const ItemError error{translatable(u"Can't find the workfile \"%s\" in path"_s),
+                          {progress_.workfile_path}};
     context_.log().AddLog(LK_ERROR, error.english());
-    runs_with_gaps_ = (runs_with_gaps_ + 1) % most_runs_with_gaps;
-    return {ItemEvent::run_failed, runs_with_gaps_ > 0 ? ydsr_retry_after_fix : ydsr_net_error, error};
+    return {ItemEvent::run_failed, ydsr_generic_error, error};
 }
 
 // A recording goes on until someone or something ends it, and whatever it has by then is the download.
 StepResult MediaWork::judge_recording(EngineRunEnd end, const QString &file)
 {
     const bool was_closed = end == EngineRunEnd::succeeded || end == EngineRunEnd::stopped;
-    const auto is_full = [](const TrawLogEntry &entry) { return tells_of_full_disk(entry.txt); };
     const bool has_run_out_of_room =
-        std::ranges::any_of(runner_.raw_log(), is_full) ||
+        has_said(tells_of_full_disk) ||
         (ffmpeg_errors_ && tells_of_full_disk(QString::fromUtf8(ffmpeg_errors_->content())));
     if (was_closed && !has_run_out_of_room && note_download(progress_, file))
         return {};
@@ -334,8 +390,8 @@ StepResult MediaWork::judge_recording(EngineRunEnd end, const QString &file)
     if (has_run_out_of_room)
         return {ItemEvent::run_failed, ydsr_disk_full, result.error};
     // ffmpeg knows only what the relay has answered.
-    if (relay_ && !relay_->network_error().isEmpty())
-        return {ItemEvent::run_failed, ydsr_net_error, {u"%s"_s, {relay_->network_error()}}};
+    if (relay_ && relay_->failure() && relay_->failure()->status == 0)
+        return {ItemEvent::run_failed, ydsr_net_error, {u"%s"_s, {relay_->failure()->error}}};
     if (progress_.work_files.broke_off)
         return {ItemEvent::run_failed, ydsr_live_offline};
     return result;
@@ -376,13 +432,9 @@ void MediaWork::convert(const QString &cover)
 
 QStringList MediaWork::take_conversion_line(const QByteArray &line)
 {
-    static const QRegularExpression duration(
-        uR"(\s*Duration: \s*(\d{2,4}:\d{2,3}:\d{2,3}(?:\.\d{2,4})?),)"_s);
     const QString text = QString::fromUtf8(line).trimmed();
-    double &length = context_.record.information.duration;
-    if (const QRegularExpressionMatch match = duration.match(text); match.hasMatch() && length <= 0)
-        length = parse_ffmpeg_progress(u"time="_s + match.captured(1), 0).time_seconds().value_or(0);
-
+    take_duration(text);
+    const double length = context_.record.information.duration;
     const Tffmpeg_conversion_progress report = parse_ffmpeg_progress(text, length);
     if (!report.is_progress())
         return {text};

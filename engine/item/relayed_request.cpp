@@ -157,7 +157,10 @@ void RelayedRequest::begin_flow()
 {
     is_flowing_ = true;
     host_.take_success(request_.url(), false);
-    client_.write(head(status(), field("Content-Type") + field("Content-Range")));
+    QByteArray fields = field("Content-Type") + field("Content-Range");
+    if (!reply_->hasRawHeader("Content-Encoding")) // with these ffmpeg can seek, and sees a cut
+        fields += field("Content-Length") + field("Accept-Ranges");
+    client_.write(head(status(), fields));
     client_.write(std::exchange(held_, {}));
     watch_silence();
 }

@@ -74,7 +74,7 @@ void add_cookies_of_file(QNetworkCookieJar &jar, const QByteArray &text)
 }
 
 // An old yt-dlp has them there, those of its file too. In the jar, the server can renew them.
-void add_cookies_of_header(QNetworkCookieJar &jar, const LiveSource &source)
+void add_cookies_of_header(QNetworkCookieJar &jar, const StreamSource &source)
 {
     const QUrl url(source.url);
     const QList<QNetworkCookie> known = jar.cookiesForUrl(url);
@@ -91,11 +91,12 @@ void add_cookies_of_header(QNetworkCookieJar &jar, const LiveSource &source)
 
 } // namespace
 
-StreamRelay::StreamRelay(const QList<LiveSource> &sources, const QByteArray &cookies, const ObjectLog &log)
-    : sources_(sources), log_(log), key_(QUuid::createUuid().toByteArray(QUuid::Id128))
+StreamRelay::StreamRelay(Kind kind, const QList<StreamSource> &sources, const QByteArray &cookies,
+                         const ObjectLog &log)
+    : kind_(kind), sources_(sources), log_(log), key_(QUuid::createUuid().toByteArray(QUuid::Id128))
 {
     add_cookies_of_file(*network_.cookieJar(), cookies);
-    for (const LiveSource &source : sources) {
+    for (const StreamSource &source : sources) {
         add_cookies_of_header(*network_.cookieJar(), source);
         entries_ += as_asked(QUrl(source.url));
     }
@@ -117,13 +118,14 @@ bool StreamRelay::listen()
     return server_.listen(QHostAddress::LocalHost);
 }
 
-QList<LiveSource> StreamRelay::inputs() const
+QList<StreamSource> StreamRelay::inputs() const
 {
-    QList<LiveSource> inputs;
-    for (const LiveSource &source : sources_)
+    QList<StreamSource> inputs;
+    for (const StreamSource &source : sources_)
         inputs += {.url = entry_origin + QString::number(inputs.size()),
                    .dash_track = source.dash_track,
-                   .has_clock_of_first = source.has_clock_of_first};
+                   .has_clock_of_first = source.has_clock_of_first,
+                   .options = source.options};
     return inputs;
 }
 
@@ -191,7 +193,7 @@ QUrl StreamRelay::real_address(const QByteArray &local) const
 QNetworkRequest StreamRelay::request_for(const QUrl &url) const
 {
     const auto own = std::ranges::find_if(
-        sources_, [&](const LiveSource &source) { return may_get_secrets(url, QUrl(source.url)); });
+        sources_, [&](const StreamSource &source) { return may_get_secrets(url, QUrl(source.url)); });
     const QString headers = own != sources_.end() ? own->headers : harmless_headers(sources_.first().headers);
     const QByteArrayList left_to_qt{"cookie", "accept-encoding", "connection", "host", "range"};
 
@@ -231,10 +233,10 @@ bool StreamRelay::may_be_endless(const QUrl &url) const
     return entries_.contains(before_redirects(url)) && !was_playlist(url);
 }
 
-// What ffmpeg asks for again and again: a playlist, a key, the head of the pieces. It can't skip those.
+// Of a live stream, what ffmpeg asks for again and again: a playlist, a key, the head of the pieces.
 bool StreamRelay::is_indispensable(const QUrl &url) const
 {
-    return was_playlist(url) || fetched_lately_.contains(before_redirects(url));
+    return kind_ == Kind::whole || was_playlist(url) || fetched_lately_.contains(before_redirects(url));
 }
 
 std::chrono::milliseconds StreamRelay::patience(const QUrl &url, int status) const
@@ -275,8 +277,8 @@ void StreamRelay::take_failure(const QUrl &url, int status, const QString &error
     redirected_from_.remove(url);
     if (is_ending_)
         return;
-    network_error_ = status == 0 ? error : QString();
-    log_.AddLog(LK_WARNING, u"The recording gets nothing from %s: %s"_s, url.host(), error);
+    failure_ = {status, error};
+    log_.AddLog(LK_WARNING, u"ffmpeg gets nothing from %s: %s"_s, url.host(), error);
     was_refused_ |= status == 401 || status == 403;
     if (!without_pieces_.isValid())
         without_pieces_.start();

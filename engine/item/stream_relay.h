@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/log/log.h"
-#include "engine/commands/live_source.h"
+#include "engine/commands/stream_source.h"
 #include "engine/item/dash_track.h"
 #include "engine/item/relayed_request.h"
 
@@ -10,25 +10,34 @@
 #include <QTcpServer>
 
 #include <map>
+#include <optional>
 
-// Fetches a live stream for the ffmpeg that records it, as its proxy on this machine. By itself ffmpeg ends
-// at the first playlist that it can't get, and takes addresses, headers and cookies only on its command line,
-// which every user of the machine can read.
+// Fetches a stream for the ffmpeg that records or copies it, as its proxy on this machine. By itself ffmpeg
+// ends at the first playlist that it can't get, skips pieces, and takes addresses, headers and cookies only
+// on its command line, which every user of the machine can read.
 class StreamRelay : public QObject, private RelayHost {
     Q_OBJECT
 
 public:
+    // A live stream goes on without a piece that stays away; one that has an end is whole or lost.
+    enum class Kind { live, whole };
+    struct Failure {
+        int status = 0; // none where the server has not answered, or not to the end
+        QString error;
+    };
+
     // `cookies` is the text of a Netscape cookies file.
-    StreamRelay(const QList<LiveSource> &sources, const QByteArray &cookies, const ObjectLog &log);
+    StreamRelay(Kind kind, const QList<StreamSource> &sources, const QByteArray &cookies,
+                const ObjectLog &log);
 
     bool listen();
-    QList<LiveSource> inputs() const;           // for ffmpeg's command line; they tell nothing
+    QList<StreamSource> inputs() const;         // for ffmpeg's command line; they tell nothing
     QMap<QString, QString> environment() const; // for ffmpeg; with the key that lets it in
 
     // For the end: ffmpeg heeds no signal while it waits for an answer.
     void stop_waiting();
-    QString network_error() const { return network_error_; } // of the last request that was given up
-    bool was_refused() const { return was_refused_; }        // for want of a right
+    const std::optional<Failure> &failure() const { return failure_; } // the last request that was given up
+    bool was_refused() const { return was_refused_; }                  // for want of a right
 
 signals:
     void lost(); // the stream is given up
@@ -49,7 +58,8 @@ private:
     void take_success(const QUrl &url, bool is_playlist) override;
     void take_failure(const QUrl &url, int status, const QString &error) override;
 
-    const QList<LiveSource> sources_;
+    const Kind kind_;
+    const QList<StreamSource> sources_;
     const ObjectLog log_;
     const QByteArray key_;
     std::map<QByteArray, DashTrack> dash_tracks_; // by the number of the input
@@ -61,7 +71,7 @@ private:
     QSet<QUrl> entries_;                // the sources
     QSet<QUrl> playlists_;
     QList<QUrl> fetched_lately_; // but for playlists
-    QString network_error_;
+    std::optional<Failure> failure_;
     bool has_begun_ = false; // more than playlists has come
     bool is_ending_ = false;
     bool was_refused_ = false;

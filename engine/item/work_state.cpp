@@ -136,17 +136,12 @@ QString sound_apart(const TProgressBloc &progress)
     return progress.work_files.has_sound_apart ? file_of_sound(progress) : QString();
 }
 
-void give_up_work_files(TProgressBloc &progress)
-{
-    progress.work_files.streams = u"(given up)"_s;
-}
-
 bool give_up_other_streams(TProgressBloc &progress)
 {
-    const QString &streams = progress.work_files.streams;
+    QString &streams = progress.work_files.streams;
     if (streams.isEmpty() || streams == progress.stream_ids())
         return false;
-    give_up_work_files(progress);
+    streams = u"(given up)"_s;
     return true;
 }
 

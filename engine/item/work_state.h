@@ -20,8 +20,8 @@ QString sound_apart(const TProgressBloc &progress);
 
 // Deletes the media in the working folder and forgets them. False where there were none.
 bool discard_work_files(TProgressBloc &progress);
-void give_up_work_files(TProgressBloc &progress); // the next run deletes them
-// Where the working files are of other streams than the chosen, they are of none from now on.
+// Where the working files are of other streams than the chosen, they are of none from now on: the next
+// run deletes them.
 bool give_up_other_streams(TProgressBloc &progress);
 
 // A run begins. It goes on with what an unfinished one for the same streams has left, and with nothing else.

@@ -119,3 +119,11 @@ QJsonObject probe(const QString &path)
     EXPECT_TRUE(ffprobe.waitForFinished(-1));
     return QJsonDocument::fromJson(ffprobe.readAllStandardOutput()).object();
 }
+
+QByteArray all_command_lines()
+{
+    QByteArray all;
+    for (const QString &process : QDir(u"/proc"_s).entryList({u"[0-9]*"_s}, QDir::Dirs))
+        all += content(u"/proc/%1/cmdline"_s.arg(process));
+    return all;
+}

@@ -42,4 +42,5 @@ bool eventually(Condition condition)
 
 std::string story(const Tvideo_downloader &item); // for a test that fails
 QByteArray content(const QString &path);
+QByteArray all_command_lines();         // of this machine, now
 QJsonObject probe(const QString &path); // what ffprobe says of it

@@ -6,6 +6,11 @@
 #include <QFile>
 #include <QMimeDatabase>
 
+inline HttpAnswer refusal(const QByteArray &status)
+{
+    return http_answer(status, "Content-Length: 0\r\n", {});
+}
+
 // Serves a folder, as simple web servers do.
 class MediaServer : public HttpServer {
 public:

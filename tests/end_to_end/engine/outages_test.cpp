@@ -20,19 +20,6 @@ print(server.server_port, flush=True)
 server.serve_forever()
 )";
 
-HttpAnswer refusal(const QByteArray &status)
-{
-    return http_answer(status, "Content-Length: 0\r\n", {});
-}
-
-QByteArray all_command_lines()
-{
-    QByteArray all;
-    for (const QString &process : QDir(u"/proc"_s).entryList({u"[0-9]*"_s}, QDir::Dirs))
-        all += content(u"/proc/%1/cmdline"_s.arg(process));
-    return all;
-}
-
 class Broadcast : public SiteTest {
 protected:
     Broadcast()
@@ -349,7 +336,8 @@ TEST_F(Broadcast, TheRelayServesNobodyWithoutItsKeyAndSendsNoSecretInTheClear)
 {
     QUrl source(address(u"air.m3u8"_s));
     source.setScheme(u"https"_s);
-    StreamRelay relay({{source.toString(), u"Cookie: id=1\r\nAuthorization: Bearer 2\r\n"_s}}, {}, {});
+    StreamRelay relay(StreamRelay::Kind::live,
+                      {{source.toString(), u"Cookie: id=1\r\nAuthorization: Bearer 2\r\n"_s}}, {}, {});
     ASSERT_TRUE(relay.listen());
     const QUrl proxy(relay.environment()[u"http_proxy"_s]);
     const auto status_with = [&](const QString &login) {

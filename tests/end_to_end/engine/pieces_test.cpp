@@ -76,32 +76,6 @@ TEST_F(Pieces, OneThatIsGoneFailsTheDownloadUntilItIsBack)
     EXPECT_EQ(std::ranges::count(server.requests, "/long19.ts", &HttpRequest::path), 1) << "it was kept";
 }
 
-using PiecesThatFfmpegFetches = SiteTest;
-
-TEST_F(PiecesThatFfmpegFetches, AreAllThereOrTheDownloadFails)
-{
-    QJsonObject format = formats({u"clip.m3u8"_s}).first().toObject();
-    format["protocol"_L1] = u"m3u8"_s; // not "m3u8_native"
-    serve(u"film"_s, {{u"formats"_s, QJsonArray{format}}});
-    server.special["/clip1.ts"] = [](const HttpRequest &) { return unavailable(); };
-    Tvideo_downloader &item = open(u"film"_s);
-    item.set_autostart(true);
-    ASSERT_TRUE(eventually([&] { return item.state() == yst_done || in_error_state(item.state()); }));
-    ASSERT_EQ(item.state(), yst_download_failed);
-    EXPECT_EQ(item.download_stop_reason(), ydsr_net_error);
-
-    int requests = 0;
-    server.special["/clip1.ts"] = [&](const HttpRequest &request) {
-        if (++requests == 1)
-            return http_answer("200 OK", "Content-Length: 9000\r\n",
-                               content(media() + "/clip1.ts"_L1).left(1880));
-        return server.file(request);
-    };
-    ASSERT_TRUE(item.reset_error_state(true));
-    ASSERT_TRUE(reaches(item, yst_done));
-    EXPECT_EQ(count_frames(item.final_path()), frames_of_clip);
-}
-
 TEST_F(Pieces, WhatACutRunJoinedIsNotTrusted)
 {
     int first_piece_requests = 0;

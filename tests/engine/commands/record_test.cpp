@@ -50,9 +50,9 @@ TEST(CheckLive, YtDlpIsAskedForWhatTheDocumentDoesNotKeep)
     EXPECT_FALSE(is_direct(page));
 }
 
-TEST(LiveSources, AreReadWithTheirHeadersAndTracksButNeverFromFiles)
+TEST(StreamSources, AreReadWithTheirHeadersAndTracksButNeverFromFiles)
 {
-    const QList<LiveSource> two = read_live_sources(R"({"url": "http://unused/", "requested_formats": [
+    const QList<StreamSource> two = read_sources(R"({"url": "http://unused/", "requested_formats": [
         {"url": "https://site/a.mpd", "protocol": "http_dash_segments", "manifest_stream_number": 3},
         {"url": "http://site/b.m3u8", "http_headers": {"Referer": "http://site/"}}]})");
     ASSERT_EQ(two.size(), 2);
@@ -61,9 +61,9 @@ TEST(LiveSources, AreReadWithTheirHeadersAndTracksButNeverFromFiles)
     EXPECT_EQ(two[1].dash_track, -1);
     EXPECT_FALSE(two[1].has_clock_of_first);
 
-    EXPECT_TRUE(read_live_sources(R"({"url": "file:///etc/passwd"})").isEmpty());
-    EXPECT_TRUE(read_live_sources(R"({"url": "http://site/a.f4m", "protocol": "f4m"})").isEmpty());
-    EXPECT_TRUE(read_live_sources({}).isEmpty());
+    EXPECT_TRUE(read_sources(R"({"url": "file:///etc/passwd"})").isEmpty());
+    EXPECT_TRUE(read_sources(R"({"url": "http://site/a.f4m", "protocol": "f4m"})").isEmpty());
+    EXPECT_TRUE(read_sources({}).isEmpty());
 }
 
 } // namespace

@@ -1,4 +1,4 @@
-#include "engine/commands/live_source.h"
+#include "engine/commands/stream_source.h"
 
 #include "core/log/secrets.h"
 #include "engine/model/credential.h"
@@ -43,7 +43,20 @@ QString headers_of(const Tydl_stream_spec &stream)
     return lines_of(QJsonDocument::fromJson(stream.http_headers.toUtf8()).object());
 }
 
-QList<LiveSource> with_clocks(QList<LiveSource> sources, const QStringList &manifests)
+// Those that yt-dlp would give its own ffmpeg.
+QStringList input_options(const QJsonObject &page, const QJsonValue &format)
+{
+    const auto seconds = [](double time) { return QString::number(time, 'f', 3); };
+    QStringList options;
+    const double start = page["section_start"_L1].toDouble();
+    if (start > 0)
+        options << u"-ss"_s << seconds(start);
+    if (const double end = page["section_end"_L1].toDouble(); end > start)
+        options << u"-t"_s << seconds(end - start);
+    return options + format["downloader_options"_L1]["ffmpeg_args"_L1].toVariant().toStringList();
+}
+
+QList<StreamSource> with_clocks(QList<StreamSource> sources, const QStringList &manifests)
 {
     for (qsizetype index = 1; index < sources.size(); ++index)
         sources[index].has_clock_of_first =
@@ -70,9 +83,9 @@ LiveCheck check_live(const Tydl_meta_information &information, const TProgressBl
             .direct_ffmpeg = tells_all && !has_secrets && information.extractor != "youtube"_L1};
 }
 
-QList<LiveSource> live_sources(const Tydl_meta_information &information, const TProgressBloc &progress)
+QList<StreamSource> live_sources(const Tydl_meta_information &information, const TProgressBloc &progress)
 {
-    QList<LiveSource> sources;
+    QList<StreamSource> sources;
     QStringList manifests;
     for (const Tydl_stream_spec &stream : GetSelectedStreams(information, progress.user_format)) {
         sources += {stream.url, headers_of(stream)};
@@ -81,18 +94,19 @@ QList<LiveSource> live_sources(const Tydl_meta_information &information, const T
     return with_clocks(sources, manifests);
 }
 
-QList<LiveSource> read_live_sources(const QByteArray &document)
+QList<StreamSource> read_sources(const QByteArray &document)
 {
     const QJsonObject page = QJsonDocument::fromJson(document).object();
-    QList<LiveSource> sources;
+    QList<StreamSource> sources;
     QStringList manifests;
     for (const QJsonValue format : page["requested_formats"_L1].toArray(QJsonArray{page})) {
-        LiveSource source{format["url"_L1].toString(), lines_of(format["http_headers"_L1].toObject())};
+        StreamSource source{format["url"_L1].toString(), lines_of(format["http_headers"_L1].toObject())};
         const QString protocol = format["protocol"_L1].toString();
         if (!is_of_the_web(source.url, protocol))
             return {};
         if (protocol == dash)
             source.dash_track = format["manifest_stream_number"_L1].toInt();
+        source.options = input_options(page, format);
         sources += source;
         manifests += format["manifest_url"_L1].toString();
     }

@@ -14,15 +14,16 @@ LiveCheck check_live(const Tydl_meta_information &information, const TProgressBl
 // In it ffmpeg tells the number of the input that it asks for, as the tracks of DASH share one address.
 inline constexpr char dash_input_field[] = "recording-input";
 
-// One input of a recording.
-struct LiveSource {
+// One input of the ffmpeg that records a live stream, or copies one that yt-dlp can't fetch by itself.
+struct StreamSource {
     QString url = {};
     QString headers = {};            // lines
     int dash_track = -1;             // its number, where the address is that of a DASH manifest
     bool has_clock_of_first = false; // it is a later input from the same manifest
+    QStringList options = {};        // for a copy: the section that is meant, and what the site needs
 };
 
 // As the page's document has them; for direct_ffmpeg.
-QList<LiveSource> live_sources(const Tydl_meta_information &information, const TProgressBloc &progress);
+QList<StreamSource> live_sources(const Tydl_meta_information &information, const TProgressBloc &progress);
 // As yt-dlp prints them for source_arguments(). None where one of them is no address of the web.
-QList<LiveSource> read_live_sources(const QByteArray &document);
+QList<StreamSource> read_sources(const QByteArray &document);

@@ -1,0 +1,175 @@
+#include "core/files/file_content.h"
+#include "core/log/log.h"
+#include "tests/end_to_end/engine/site_test.h"
+
+// Streams that yt-dlp can't fetch by itself, and would hand over to an ffmpeg of its own.
+
+namespace {
+
+const QByteArray token = "token-7c2e";
+const QByteArray cookie = "cookie-7c2e";
+
+class HandedOver : public SiteTest {
+protected:
+    // yt-dlp passes this protocol on at once, unlike "m3u8_native".
+    void serve_film(const QStringList &lists)
+    {
+        QJsonArray all;
+        for (const QJsonValue entry : formats(lists)) {
+            QJsonObject format = entry.toObject();
+            format["protocol"_L1] = u"m3u8"_s;
+            all += format;
+        }
+        serve(u"film"_s, {{u"formats"_s, all}});
+    }
+
+    Tvideo_downloader &start(const TFullRequest &request)
+    {
+        Tvideo_downloader &item = *repo.create_downloader(request).item;
+        item.set_autostart(true);
+        return item;
+    }
+    Tvideo_downloader &start_film() { return start({.url = address(u"pages/film"_s)}); }
+
+    static eydl_state end_of(const Tvideo_downloader &item)
+    {
+        eventually([&] { return item.state() == yst_done || in_error_state(item.state()); });
+        return item.state();
+    }
+};
+
+TEST_F(HandedOver, WhatRadarFoundArrivesAndNoCommandLineHasItsSecrets)
+{
+    ASSERT_TRUE(TFile::WriteBytes(media() + "/locked.key"_L1, "0123456789abcdef"));
+    ASSERT_TRUE(TFile::WriteBytes(media() + "/key_info"_L1, "locked.key\nlocked.key\n"));
+    run_ffmpeg(
+        media(),
+        u"-i clip.mp4 -c copy -hls_time 1 -hls_playlist_type vod -hls_key_info_file key_info locked.m3u8"_s);
+    // ffmpeg can't write pieces of that method, but to name it is enough for yt-dlp.
+    const QByteArray list =
+        content(media() + "/locked.m3u8"_L1)
+            .replace("#EXT-X-KEY", "#EXT-X-KEY:METHOD=SAMPLE-AES,URI=\"unused\"\n#EXT-X-KEY");
+
+    // Whoever asks is running at that moment.
+    QByteArray command_lines;
+    const auto with_cookie = [&](const HttpRequest &request) {
+        command_lines += all_command_lines();
+        if (request.headers.value("cookie") != "id=" + cookie)
+            return refusal("403 Forbidden");
+        return request.path.contains(".m3u8")
+                   ? http_answer("200 OK", "Content-Type: application/vnd.apple.mpegurl\r\n", list)
+                   : server.file(request);
+    };
+    for (const QByteArray &path : QByteArrayList{"/locked.m3u8?t=" + token, "/locked.key", "/locked1.ts"})
+        server.special[path] = with_cookie;
+
+    Tvideo_downloader &item = start({.url = address(u"locked.m3u8"_s) + "?t="_L1 + QString::fromLatin1(token),
+                                     .headers = u"Cookie: id=%1\r\n"_s.arg(QString::fromLatin1(cookie)),
+                                     .origin = request_origin_radar});
+    ASSERT_EQ(end_of(item), yst_done) << story(item);
+    EXPECT_EQ(count_frames(item.final_path()), clip_frames);
+    EXPECT_EQ(container_of(item.final_path()), u"mov"_s);
+
+    EXPECT_TRUE(command_lines.contains(item.download_id().toLatin1() + ".copy.mp4")) << "ffmpeg was seen";
+    const QByteArray shown =
+        command_lines + program_log().log_generate_report(false).toUtf8() + story(item).data();
+    EXPECT_FALSE(shown.contains(token));
+    EXPECT_FALSE(shown.contains(cookie));
+}
+
+TEST_F(HandedOver, PictureAndSoundArriveWholeThroughAnOutage)
+{
+    run_ffmpeg(media(), u"-i clip.mp4 -an -c copy -hls_time 1 -hls_playlist_type vod video.m3u8 "
+                        "-vn -c copy -hls_time 1 -hls_playlist_type vod sound.m3u8"_s);
+    serve_film({u"sound.m3u8"_s, u"video.m3u8"_s});
+    const HttpAnswer mishaps[] = {refusal("503 Service Unavailable"),
+                                  {},
+                                  http_answer("200 OK", "Content-Length: 9000\r\n", QByteArray(1880, 'G'))};
+    std::size_t requests = 0;
+    server.special["/video1.ts"] = [&](const HttpRequest &request) {
+        return requests < std::size(mishaps) ? mishaps[requests++] : server.file(request);
+    };
+    Tvideo_downloader &item = start_film();
+    ASSERT_EQ(end_of(item), yst_done) << story(item);
+    EXPECT_EQ(count_frames(item.final_path()), clip_frames);
+    const QJsonObject facts = probe(item.final_path());
+    EXPECT_EQ(facts["streams"_L1][1]["codec_name"_L1].toString(), u"aac"_s);
+}
+
+TEST_F(HandedOver, APieceThatIsGoneFailsTheDownloadUntilItIsBack)
+{
+    serve_film({u"clip.m3u8"_s});
+    server.special["/clip1.ts"] = [](const HttpRequest &) { return refusal("404 Not Found"); };
+    Tvideo_downloader &item = start_film();
+    ASSERT_EQ(end_of(item), yst_download_failed);
+    EXPECT_EQ(item.download_stop_reason(), ydsr_removed_content);
+    EXPECT_EQ(all_in(target()), QStringList());
+
+    server.special.remove("/clip1.ts");
+    ASSERT_TRUE(item.reset_error_state(true));
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(count_frames(item.final_path()), clip_frames);
+    EXPECT_FALSE(item.broke_off());
+}
+
+TEST_F(HandedOver, AStoppedCopyTellsHowFarItWasAndIsNotTakenForTheWhole)
+{
+    run_ffmpeg(media(),
+               u"-stream_loop 19 -i clip.mp4 -c copy -hls_time 1 -hls_playlist_type vod long.m3u8"_s);
+    serve_film({u"long.m3u8"_s});
+    // ffmpeg reports twice a second, but only while it gets something.
+    server.special["/long20.ts"] = [&, requests = 0](const HttpRequest &request) mutable {
+        return ++requests <= 3 ? refusal("503 Service Unavailable") : server.file(request);
+    };
+    server.special["/long30.ts"] = [](const HttpRequest &) { return refusal("503 Service Unavailable"); };
+    Tvideo_downloader &item = start_film();
+    ASSERT_TRUE(eventually([&] { return item.percent() > 20; })) << story(item);
+    EXPECT_LT(item.percent(), 60);
+    item.stop_async();
+    ASSERT_TRUE(reaches(item, yst_download_stopped));
+
+    serve(u"film"_s, {{u"formats"_s, formats({u"long.m3u8"_s})}}); // now yt-dlp fetches it
+    server.special.remove("/long30.ts");
+    ASSERT_TRUE(item.start_download());
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(count_frames(item.final_path()), 20 * clip_frames);
+}
+
+TEST_F(HandedOver, OfAFileOnlyTheSectionThatThePageMeansArrives)
+{
+    // Its index is at its end, so ffmpeg has to seek.
+    run_ffmpeg(media(), u"-stream_loop 9 -i clip.mp4 -an -g 25 -preset ultrafast -qp 0 video.whole.mp4"_s);
+    QJsonObject format = formats({u"video.whole.mp4"_s}).first().toObject();
+    format["ext"_L1] = u"mp4"_s;
+    serve(u"film"_s, {{u"formats"_s, QJsonArray{format}}, {u"section_start"_s, 20}, {u"section_end"_s, 24}});
+    Tvideo_downloader &item = start_film();
+    ASSERT_EQ(end_of(item), yst_done) << story(item);
+    EXPECT_NEAR(count_frames(item.final_path()), 4 * 25, 2);
+}
+
+TEST_F(HandedOver, AStreamThatIsNotOfTheWebIsLeftToYtDlpUnlessRadarFoundIt)
+{
+    QTcpServer other;
+    ASSERT_TRUE(other.listen(QHostAddress::LocalHost));
+    int calls = 0;
+    QObject::connect(&other, &QTcpServer::newConnection, [&] {
+        ++calls;
+        other.nextPendingConnection()->close();
+    });
+    for (const QString &protocol : {u"rtmp"_s, u"rtmp_ffmpeg"_s}) {
+        const QJsonObject format{{u"url"_s, u"rtmp://127.0.0.1:%1/a/b"_s.arg(other.serverPort())},
+                                 {u"protocol"_s, protocol},
+                                 {u"ext"_s, u"flv"_s}};
+        serve(u"film"_s, {{u"formats"_s, QJsonArray{format}}});
+        Tvideo_downloader &found = start({.url = address(u"pages/film"_s), .origin = request_origin_radar});
+        ASSERT_EQ(end_of(found), yst_download_failed);
+        EXPECT_EQ(found.download_stop_reason(), ydsr_unsupported) << story(found);
+        EXPECT_EQ(calls, 0);
+        found.delete_item(true, true);
+    }
+
+    EXPECT_EQ(end_of(start_film()), yst_download_failed);
+    EXPECT_GT(calls, 0);
+}
+
+} // namespace
