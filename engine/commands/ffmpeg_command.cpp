@@ -191,13 +191,18 @@ QStringList record_arguments(const QList<StreamSource> &inputs, const TProgressB
 
 QStringList copy_arguments(const QList<StreamSource> &inputs, const TProgressBloc &progress)
 {
+    // After a seek among pieces of MP4 ffmpeg reads rubbish, so there it has to read its way to the section.
+    const bool seeks = std::ranges::none_of(inputs, &StreamSource::is_in_pieces);
     Command command;
     for (const StreamSource &input : inputs) {
-        const QString number = command.add_input(input.options + web_input(input, command.input_count));
+        const QStringList options = seeks ? input.section + input.options : input.options;
+        const QString number = command.add_input(options + web_input(input, command.input_count));
         if (inputs.size() > 1) // of a single one, which may list many qualities, ffmpeg takes the best
             command.map(number);
     }
     command.options = {u"-dn"_s, u"-sn"_s, u"-c"_s, u"copy"_s};
+    if (!seeks)
+        command.options += inputs.first().section;
     const QString target = copy_path(progress);
     if (target.endsWith(".m4a"_L1)) // its own muxer takes little but AAC
         command.options << u"-f"_s << u"mp4"_s;
@@ -211,6 +216,11 @@ QString copy_path(const TProgressBloc &progress)
     const bool is_known = extension != ".unknown_video"_L1;
     return TPath::ChangeExtension(progress.workfile_path, ".copy"_L1 + (is_known ? extension : u".mkv"_s),
                                   Last);
+}
+
+QStringList subtitle_arguments(const StreamSource &input, const QString &target)
+{
+    return web_input(input, 0) << u"-f"_s << u"webvtt"_s << target;
 }
 
 QString postprocess_path(const TProgressBloc &progress)

@@ -13,6 +13,8 @@ QStringList record_arguments(const QList<StreamSource> &inputs, const TProgressB
 QStringList copy_arguments(const QList<StreamSource> &inputs, const TProgressBloc &progress);
 // Beside the working file: half a copy in its place would pass with yt-dlp for a finished download.
 QString copy_path(const TProgressBloc &progress);
+// Joins the pieces of a subtitle.
+QStringList subtitle_arguments(const StreamSource &input, const QString &target);
 
 // Where the conversion puts its result: beside the working file, with the extension of the final one.
 QString postprocess_path(const TProgressBloc &progress);

@@ -43,8 +43,7 @@ QString headers_of(const Tydl_stream_spec &stream)
     return lines_of(QJsonDocument::fromJson(stream.http_headers.toUtf8()).object());
 }
 
-// Those that yt-dlp would give its own ffmpeg.
-QStringList input_options(const QJsonObject &page, const QJsonValue &format)
+QStringList section_options(const QJsonObject &page)
 {
     const auto seconds = [](double time) { return QString::number(time, 'f', 3); };
     QStringList options;
@@ -53,7 +52,7 @@ QStringList input_options(const QJsonObject &page, const QJsonValue &format)
         options << u"-ss"_s << seconds(start);
     if (const double end = page["section_end"_L1].toDouble(); end > start)
         options << u"-t"_s << seconds(end - start);
-    return options + format["downloader_options"_L1]["ffmpeg_args"_L1].toVariant().toStringList();
+    return options;
 }
 
 QList<StreamSource> with_clocks(QList<StreamSource> sources, const QStringList &manifests)
@@ -83,6 +82,14 @@ LiveCheck check_live(const Tydl_meta_information &information, const TProgressBl
             .direct_ffmpeg = tells_all && !has_secrets && information.extractor != "youtube"_L1};
 }
 
+bool needs_other_program(const QList<Tydl_stream_spec> &streams)
+{
+    constexpr QLatin1StringView protocols[] = {"rtmpe"_L1, "rtsp"_L1, "mms"_L1};
+    return std::ranges::any_of(streams, [&](const Tydl_stream_spec &stream) {
+        return std::ranges::count(protocols, stream.protocol) > 0;
+    });
+}
+
 QList<StreamSource> live_sources(const Tydl_meta_information &information, const TProgressBloc &progress)
 {
     QList<StreamSource> sources;
@@ -106,7 +113,9 @@ QList<StreamSource> read_sources(const QByteArray &document)
             return {};
         if (protocol == dash)
             source.dash_track = format["manifest_stream_number"_L1].toInt();
-        source.options = input_options(page, format);
+        source.is_in_pieces = protocol == dash || protocol.startsWith("m3u8"_L1);
+        source.section = section_options(page);
+        source.options = format["downloader_options"_L1]["ffmpeg_args"_L1].toVariant().toStringList();
         sources += source;
         manifests += format["manifest_url"_L1].toString();
     }

@@ -12,7 +12,7 @@ struct LiveCheck {
 LiveCheck check_live(const Tydl_meta_information &information, const TProgressBloc &progress);
 
 // In it ffmpeg tells the number of the input that it asks for, as the tracks of DASH share one address.
-inline constexpr char dash_input_field[] = "recording-input";
+inline constexpr char dash_input_field[] = "relay-input";
 
 // One input of the ffmpeg that records a live stream, or copies one that yt-dlp can't fetch by itself.
 struct StreamSource {
@@ -20,8 +20,14 @@ struct StreamSource {
     QString headers = {};            // lines
     int dash_track = -1;             // its number, where the address is that of a DASH manifest
     bool has_clock_of_first = false; // it is a later input from the same manifest
-    QStringList options = {};        // for a copy: the section that is meant, and what the site needs
+    // Only for a copy:
+    bool is_in_pieces = false;
+    QStringList section = {}; // ffmpeg's options for the part that the page means
+    QStringList options = {}; // those that yt-dlp knows the site to need
 };
+
+// Whether yt-dlp would give one of these to rtmpdump or to a player even where a handover is forbidden.
+bool needs_other_program(const QList<Tydl_stream_spec> &streams);
 
 // As the page's document has them; for direct_ffmpeg.
 QList<StreamSource> live_sources(const Tydl_meta_information &information, const TProgressBloc &progress);

@@ -68,7 +68,8 @@ void MediaWork::queue_download()
         };
         run_download({.launch = launch, .source = source_ffmpeg},
                      std::bind_front(&MediaWork::end_direct_recording, this));
-    } else if (live.by_ffmpeg) {
+    } else if (live.by_ffmpeg ||
+               needs_other_program(wanted_streams(context_.record.information, progress_))) {
         query_sources(false);
     } else {
         run_download({.launch = std::bind_front(&MediaWork::launch_downloader, this, Handover::forbidden)},
@@ -254,8 +255,10 @@ QStringList MediaWork::take_download_line(const QByteArray &line)
         } else if (const auto status = parse_ffmpeg_progress(part, 0); status.is_progress()) {
             take_ffmpeg_progress(status);
         } else {
-            if (relay_ && !progress_.live_stream)
+            if (relay_ && !progress_.live_stream) {
                 take_duration(part);
+                has_gap_ |= tells_of_lost_piece(part);
+            }
             others += part;
         }
     }
@@ -312,6 +315,7 @@ void MediaWork::forget_run()
     ffmpeg_errors_.reset();
     cookies_.reset();
     relay_.reset();
+    has_gap_ = false;
 }
 
 StepResult MediaWork::judge_download(EngineRunEnd end, const QString &file)
@@ -348,7 +352,7 @@ StepResult MediaWork::judge_copy(EngineRunEnd end)
         const auto reason =
             failure->status ? reason_of_status(QString::number(failure->status)) : ydsr_net_error;
         result = {ItemEvent::run_failed, reason, {u"%s"_s, {failure->error}}};
-    } else if (end == EngineRunEnd::succeeded && has_said(tells_of_lost_piece)) {
+    } else if (end == EngineRunEnd::succeeded && has_gap_) {
         result = {ItemEvent::run_failed,
                   ydsr_net_error,
                   {translatable(u"A piece of the stream can't be fetched."_s)}};

@@ -61,5 +61,6 @@ private:
     QByteArray sources_;                         // for ffmpeg, as yt-dlp prints them
     std::shared_ptr<PrivateFile> cookies_;       // that go with those
     std::unique_ptr<StreamRelay> relay_;         // while ffmpeg fetches
+    bool has_gap_ = false;                       // in the copy; a long raw log forgets its beginning
     float told_percent_ = 0;
 };

@@ -3,6 +3,8 @@
 #include "core/files/file_operations.h"
 #include "core/net/file_downloader.h"
 #include "core/paths/path_join.h"
+#include "engine/commands/ffmpeg_command.h"
+#include "engine/item/stream_relay.h"
 #include "engine/model/item_files.h"
 
 #include <QFileInfo>
@@ -61,11 +63,14 @@ void SideFiles::fetch(const QString &address, const QString &path, const Done &d
     }
 }
 
-void SideFiles::run_ffmpeg(const QStringList &arguments, const Done &done)
+void SideFiles::run_ffmpeg(const QStringList &arguments, const Done &done,
+                           const QMap<QString, QString> &environment)
 {
     const QString program = context_.surroundings.engines.conversion_engine().fq_path();
     const auto run = new_runapp_from_args(
         QStringList{program, u"-nostdin"_s, u"-y"_s, u"-loglevel"_s, u"error"_s} + arguments);
+    for (const auto &[name, value] : environment.asKeyValueRange())
+        run->add_environment(name, value);
     connect(run.get(), &TRunApp::on_job_stopped, this, [keep = run, done](TRunApp *ended) mutable {
         keep.reset(); // it stays until it has told everyone
         done(ended->exit_code() == 0);
@@ -162,16 +167,19 @@ void SideFiles::fetch_next_subtitle(int fetched_count)
 // Some subtitles come in pieces, listed in a playlist.
 void SideFiles::fetch_pieces(const TSubtitleFile &subtitle, const Done &done)
 {
+    const StreamSource source{subtitle.sub_url, side_headers(context_, subtitle.sub_url)};
+    auto *relay = new StreamRelay(StreamRelay::Kind::whole, {source}, {}, context_.log());
+    relay->setParent(this);
+    connect(relay, &StreamRelay::lost, relay, &StreamRelay::stop_waiting);
     const QString growing = subtitle.fq_path + ".vtt"_L1;
-    QStringList arguments{u"-protocol_whitelist"_s, u"http,https,tcp,tls,crypto"_s};
-    // Everyone can read a command line.
-    if (const QString headers = harmless_headers(side_headers(context_, subtitle.sub_url));
-        !headers.isEmpty())
-        arguments << u"-headers"_s << headers;
-    arguments << u"-i"_s << subtitle.sub_url << u"-f"_s << u"webvtt"_s << growing;
-    run_ffmpeg(arguments, [growing, path = subtitle.fq_path, done](bool success) {
-        done(success && TFile::Rename(growing, path));
-    });
+    const auto take = [relay, growing, path = subtitle.fq_path, done](bool success) {
+        relay->deleteLater();
+        done(success && !relay->failure() && TFile::Rename(growing, path));
+    };
+    if (relay->listen())
+        run_ffmpeg(subtitle_arguments(relay->inputs().first(), growing), take, relay->environment());
+    else
+        take(false);
 }
 
 void SideFiles::fetch_missing()

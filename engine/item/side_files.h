@@ -28,7 +28,8 @@ private:
     using Done = std::function<void(bool success)>;
 
     void fetch(const QString &address, const QString &path, const Done &done);
-    void run_ffmpeg(const QStringList &arguments, const Done &done);
+    void run_ffmpeg(const QStringList &arguments, const Done &done,
+                    const QMap<QString, QString> &environment = {});
     void fetch_pieces(const TSubtitleFile &subtitle, const Done &done);
     void take_picture(const QString &path);
     void fetch_next_subtitle(int fetched_count);

@@ -16,7 +16,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto entry_origin = "http://recording.invalid:80/"_L1; // and the number of the source
+constexpr auto entry_origin = "http://relay.invalid:80/"_L1; // and the number of the source
 constexpr auto proxy_user = "ffmpeg"_L1;
 constexpr qint64 longest_head = 64 * 1024;
 constexpr qsizetype most_remembered = 200;
@@ -120,12 +120,11 @@ bool StreamRelay::listen()
 
 QList<StreamSource> StreamRelay::inputs() const
 {
-    QList<StreamSource> inputs;
-    for (const StreamSource &source : sources_)
-        inputs += {.url = entry_origin + QString::number(inputs.size()),
-                   .dash_track = source.dash_track,
-                   .has_clock_of_first = source.has_clock_of_first,
-                   .options = source.options};
+    QList<StreamSource> inputs = sources_;
+    for (qsizetype number = 0; number < inputs.size(); ++number) {
+        inputs[number].url = entry_origin + QString::number(number);
+        inputs[number].headers.clear();
+    }
     return inputs;
 }
 
@@ -160,7 +159,7 @@ void StreamRelay::answer(QTcpSocket &socket, const QByteArray &head)
     if (field(head, "proxy-authorization") !=
         "Basic " + QByteArray(proxy_user.data() + (':' + key_)).toBase64())
         return send_answer(socket, 407,
-                           "Proxy-Authenticate: Basic realm=\"recording\"\r\n" + range_as_asked(head));
+                           "Proxy-Authenticate: Basic realm=\"relay\"\r\n" + range_as_asked(head));
 
     const QByteArray address = head.split(' ').value(1);
     if (!head.startsWith("GET http://"))
@@ -175,7 +174,10 @@ void StreamRelay::answer(QTcpSocket &socket, const QByteArray &head)
     }
 
     QNetworkRequest request = request_for(real_address(address));
-    if (const QByteArray range = field(head, "range"); !range.isEmpty() && range != "bytes=0-") {
+    // Of a file, ffmpeg asks for "0-" to learn whether it can seek.
+    const bool may_be_file = kind_ == Kind::whole && may_be_endless(request.url());
+    if (const QByteArray range = field(head, "range");
+        !range.isEmpty() && (range != "bytes=0-" || may_be_file)) {
         request.setRawHeader("Range", range);
         request.setRawHeader("Accept-Encoding", "identity");
     }

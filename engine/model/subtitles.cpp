@@ -117,7 +117,7 @@ std::optional<TSubtitleFile> subtitle_file(const Tydl_subtitle &subtitle, bool i
         return std::nullopt;
 
     for (const auto &playlist : {u"m3u8"_s, u"m3u"_s})
-        if (file.sub_url.endsWith(u'.' + playlist))
+        if (file.sub_url.endsWith(u'.' + playlist) || file.sub_url.contains(u'.' + playlist + u'?'))
             file.extension = playlist;
     file.expiration_ts = url_expiration(file.sub_url).value_or(0);
     file.bare_name = item_id + (is_automatic ? ".auto."_L1 : "."_L1) + file_name_part(file.lang_code);

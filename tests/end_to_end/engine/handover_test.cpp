@@ -135,16 +135,64 @@ TEST_F(HandedOver, AStoppedCopyTellsHowFarItWasAndIsNotTakenForTheWhole)
     EXPECT_EQ(count_frames(item.final_path()), 20 * clip_frames);
 }
 
-TEST_F(HandedOver, OfAFileOnlyTheSectionThatThePageMeansArrives)
+TEST_F(HandedOver, OnlyTheSectionThatThePageMeansArrives)
 {
-    // Its index is at its end, so ffmpeg has to seek.
     run_ffmpeg(media(), u"-stream_loop 9 -i clip.mp4 -an -g 25 -preset ultrafast -qp 0 video.whole.mp4"_s);
-    QJsonObject format = formats({u"video.whole.mp4"_s}).first().toObject();
-    format["ext"_L1] = u"mp4"_s;
-    serve(u"film"_s, {{u"formats"_s, QJsonArray{format}}, {u"section_start"_s, 20}, {u"section_end"_s, 24}});
-    Tvideo_downloader &item = start_film();
+    run_ffmpeg(media(), u"-i video.whole.mp4 -c copy -seg_duration 1 video.whole.mpd -c copy -hls_time 1 "
+                        "-hls_playlist_type vod -hls_segment_type fmp4 video.whole.m3u8"_s);
+    // Its index is at its end, and only by trying does one learn that this server can seek.
+    server.special["/video.whole.mp4"] = [&](const HttpRequest &request) {
+        return request.headers.contains("range") ? server.file(request)
+                                                 : http_ok(content(media() + "/video.whole.mp4"_L1));
+    };
+    const auto start_section = [&](const QString &kind, int from) -> Tvideo_downloader & {
+        QJsonObject format = formats({u"video.whole."_s + kind}).first().toObject();
+        format["ext"_L1] = u"mp4"_s;
+        if (kind == "mpd"_L1)
+            format["protocol"_L1] = u"http_dash_segments"_s;
+        const QString name = kind + QString::number(from);
+        serve(name,
+              {{u"formats"_s, QJsonArray{format}}, {u"section_start"_s, from}, {u"section_end"_s, from + 4}});
+        return start({.url = address(u"pages/"_s + name)});
+    };
+    for (const QString &kind : {u"mp4"_s, u"m3u8"_s, u"mpd"_s}) {
+        SCOPED_TRACE(kind.toStdString());
+        Tvideo_downloader &item = start_section(kind, 20);
+        ASSERT_EQ(end_of(item), yst_done) << story(item);
+        EXPECT_NEAR(count_frames(item.final_path()), 4 * 25, 2);
+        item.delete_item(true, true);
+    }
+    EXPECT_EQ(end_of(start_section(u"m3u8"_s, 100)), yst_download_failed) << "nothing is no download";
+}
+
+TEST_F(HandedOver, ASubtitleInPiecesArrivesAndNoCommandLineHasItsToken)
+{
+    QByteArray command_lines;
+    const auto serve_text = [&](const QByteArray &path, const QByteArray &text) {
+        server.special[path] = [&, text](const HttpRequest &request) {
+            command_lines += all_command_lines();
+            return request.headers.value("cookie") == "id=" + cookie ? http_ok(text)
+                                                                     : refusal("403 Forbidden");
+        };
+    };
+    serve_text("/en.m3u8?t=" + token, "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\none.vtt\n"
+                                      "#EXTINF:1,\ntwo.vtt?n=2\n#EXT-X-ENDLIST\n");
+    serve_text("/one.vtt", "WEBVTT\n\n00:00.000 --> 00:01.000\nFirst\n\n");
+    serve_text("/two.vtt?n=2", "WEBVTT\n\n00:01.000 --> 00:02.000\nSecond\n\n");
+    const QJsonObject list{{u"url"_s, address(u"en.m3u8"_s) + "?t="_L1 + QString::fromLatin1(token)},
+                           {u"ext"_s, u"vtt"_s}};
+    serve(u"film"_s, {{u"formats"_s, formats({u"clip.mp4"_s})},
+                      {u"subtitles"_s, QJsonObject{{u"en"_s, QJsonArray{list}}}}});
+
+    Tvideo_downloader &item = start({.url = address(u"pages/film"_s),
+                                     .headers = u"Cookie: id=%1\r\n"_s.arg(QString::fromLatin1(cookie)),
+                                     .origin = request_origin_radar});
+    item.set_subtitle_languages(u"en"_s);
     ASSERT_EQ(end_of(item), yst_done) << story(item);
-    EXPECT_NEAR(count_frames(item.final_path()), 4 * 25, 2);
+    const QByteArray file = content(item.final_path());
+    EXPECT_TRUE(file.contains("First") && file.contains("Second"));
+    EXPECT_TRUE(command_lines.contains("webvtt")) << "ffmpeg was seen";
+    EXPECT_FALSE(command_lines.contains(token));
 }
 
 TEST_F(HandedOver, AStreamThatIsNotOfTheWebIsLeftToYtDlpUnlessRadarFoundIt)
@@ -156,7 +204,7 @@ TEST_F(HandedOver, AStreamThatIsNotOfTheWebIsLeftToYtDlpUnlessRadarFoundIt)
         ++calls;
         other.nextPendingConnection()->close();
     });
-    for (const QString &protocol : {u"rtmp"_s, u"rtmp_ffmpeg"_s}) {
+    for (const QString &protocol : {u"rtsp"_s, u"rtmpe"_s, u"rtmp"_s, u"rtmp_ffmpeg"_s}) {
         const QJsonObject format{{u"url"_s, u"rtmp://127.0.0.1:%1/a/b"_s.arg(other.serverPort())},
                                  {u"protocol"_s, protocol},
                                  {u"ext"_s, u"flv"_s}};
