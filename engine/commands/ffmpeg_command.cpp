@@ -195,7 +195,10 @@ QStringList copy_arguments(const QList<StreamSource> &inputs, const TProgressBlo
     const bool seeks = std::ranges::none_of(inputs, &StreamSource::is_in_pieces);
     Command command;
     for (const StreamSource &input : inputs) {
-        const QStringList options = seeks ? input.section + input.options : input.options;
+        // By itself it looks at 5 MB, and leaves out a sound that it has not met there.
+        QStringList options = QStringList{u"-probesize"_s, u"100M"_s} + input.options;
+        if (seeks)
+            options += input.section;
         const QString number = command.add_input(options + web_input(input, command.input_count));
         if (inputs.size() > 1) // of a single one, which may list many qualities, ffmpeg takes the best
             command.map(number);

@@ -96,6 +96,19 @@ TEST_F(HandedOver, PictureAndSoundArriveWholeThroughAnOutage)
     EXPECT_EQ(facts["streams"_L1][1]["codec_name"_L1].toString(), u"aac"_s);
 }
 
+TEST_F(HandedOver, TheSoundArrivesAlsoBehindMegabytesOfPicture)
+{
+    run_ffmpeg(
+        media(),
+        u"-i clip.mp4 -itsoffset 2 -i clip.mp4 -map 0:v -map 1:a -vf scale=640:480,noise=alls=99:allf=t "
+        "-preset ultrafast -qp 0 -c:a copy -hls_playlist_type vod heavy.m3u8"_s);
+    serve_film({u"heavy.m3u8"_s});
+    Tvideo_downloader &item = start_film();
+    ASSERT_EQ(end_of(item), yst_done) << story(item);
+    const QJsonObject facts = probe(item.final_path());
+    EXPECT_EQ(facts["streams"_L1][1]["codec_name"_L1].toString(), u"aac"_s);
+}
+
 TEST_F(HandedOver, APieceThatIsGoneFailsTheDownloadUntilItIsBack)
 {
     serve_film({u"clip.m3u8"_s});
