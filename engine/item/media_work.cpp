@@ -274,7 +274,7 @@ void MediaWork::take_ffmpeg_progress(const Tffmpeg_conversion_progress &status)
     report.have_downloaded_bytes = report.have_elapsed = true;
     if (progress_.live_stream)
         return;
-    report.stream_index = 0; // it has all streams at once
+    report.stream_index = progress_.streams.size() == 1 ? 0 : TYdlProgressParser::all_streams;
     progress_.global_progress = report.elapsed;
     progress_.global_total = context_.record.information.duration;
 }

@@ -6,6 +6,8 @@
 // The last report that yt-dlp made in the lines of our template. A report leaves alone what it does not
 // carry, and the flags tell which numbers the last one had.
 struct TYdlProgressParser {
+    static constexpr int all_streams = -2; // as an index: ffmpeg fetches them together
+
     bool is_valid = false;
     bool is_download = false; // else the report of a post-processor
     bool have_downloaded_bytes = false;

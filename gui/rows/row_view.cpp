@@ -150,6 +150,8 @@ QString downloading_text(const RowFacts &facts)
     const bool is_known = index >= 0 && index < progress.streams.size();
     TVarRecArray arguments{is_known ? stream_kind(progress.streams[index]) : u"?"_s, index + 1,
                            progress.streams.size(), size};
+    if (index == TYdlProgressParser::all_streams)
+        arguments = {translate(u"video+audio"_s), 1, 1, size};
     if (!facts.time_left)
         return translate_fmt(u"Downloading %s stream #%d/%d: %.2f Mb"_s, arguments);
     arguments += duration_text(facts.time_left->AsSeconds());

@@ -184,6 +184,8 @@ TEST(RowView, ARunningDownloadTellsHowFarItIs)
 
     item.progress.ydl_progress.stream_index = 2;
     EXPECT_TRUE(row_view(item).status.startsWith("Downloading ? stream #3/2"_L1));
+    item.progress.ydl_progress.stream_index = TYdlProgressParser::all_streams;
+    EXPECT_TRUE(row_view(item).status.startsWith("Downloading video+audio stream #1/1: 1.50 Mb"_L1));
 
     item.progress.live_stream = true;
     item.progress.ydl_progress.elapsed = 5;
