@@ -385,10 +385,7 @@ void MainWindow::contextMenuEvent(QContextMenuEvent *event)
 {
     auto *menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
-    menu->addAction(translate(u"Stop All"_s), [this] {
-        for (Tvideo_downloader *item : repo_.getlist())
-            item->stop_async();
-    });
+    menu->addAction(translate(u"Stop All"_s), [this] { downloads_.stop_all(); });
     menu->addAction(translate(u"Resume all"_s), [this] {
         for (Tvideo_downloader *item : repo_.getlist())
             item->start_download();

@@ -98,6 +98,13 @@ void NewDownloads::analyse_url(const QString &url, erequest_origin origin, const
         start(*item);
 }
 
+void NewDownloads::stop_all()
+{
+    radar_rows_.show_all(); // else Auto start would begin them when they get their rows
+    for (Tvideo_downloader *item : repo_.getlist())
+        item->stop_async();
+}
+
 void NewDownloads::add_prepared(std::unique_ptr<Tvideo_downloader> prepared)
 {
     const auto [item, is_new] = repo_.unreferenced_add(std::move(prepared));

@@ -20,6 +20,8 @@ public:
     void add_prepared(std::unique_ptr<Tvideo_downloader> item);
     // One that was there at the last end of the program.
     void add_stored(Tvideo_downloader &item);
+    // The whole list, and what is on its way into it.
+    void stop_all();
 
 private:
     void apply_defaults(Tvideo_downloader &item) const;

@@ -104,6 +104,13 @@ void RadarRows::show_now(const Tvideo_downloader &item)
             give_row_(*find.item);
 }
 
+void RadarRows::show_all()
+{
+    for (const Find &find : finds_)
+        if (find.item)
+            show_now(*find.item);
+}
+
 void RadarRows::drop_superfluous_pages()
 {
     for (const Find &find : finds_) {

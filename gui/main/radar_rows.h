@@ -23,6 +23,7 @@ public:
     // A stream of the list that is played once more.
     void note_again(const TFullRequest &request);
     void show_now(const Tvideo_downloader &item);
+    void show_all();
 
 private:
     struct Find {

@@ -99,6 +99,23 @@ TEST_F(RadarRowsTest, APageThatIsStoppedWithoutARowStaysStopped)
     EXPECT_FALSE(repo_.busy());
 }
 
+TEST_F(RadarRowsTest, StopAllHoldsAPageThatWaitsForTheAnalysisOfItsStream)
+{
+    settings_.commit_value(setting::autostart_download, true);
+    find_page(u"other"_s);
+    Tvideo_downloader &page = *repo_.getlist().first();
+    ASSERT_TRUE(wait_for([&] { return page.state() == yst_info_fetching; }, 120s));
+    repo_.surroundings().info_queue.set_blocked(true);
+    find_stream(u"other"_s);
+    ASSERT_TRUE(wait_for([&] { return page.state() == yst_info_avail; }, 120s));
+    ASSERT_EQ(rows(), 1);
+
+    window_.downloads().stop_all();
+    EXPECT_TRUE(wait_for([&] { return rows() == 2; }));
+    EXPECT_FALSE(page.autostart());
+    EXPECT_FALSE(page.busy());
+}
+
 TEST_F(RadarRowsTest, APageWithAnotherMediumGetsARowOfItsOwn)
 {
     find_stream(u"other"_s);
