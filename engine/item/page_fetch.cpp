@@ -2,9 +2,13 @@
 
 #include "core/locale/translation.h"
 #include "core/log/secrets.h"
+#include "core/net/file_downloader.h"
 #include "core/tasks/worker.h"
+#include "engine/item/side_files.h"
 #include "engine/model/format_selection.h"
 #include "engine/model/secret_address.h"
+
+#include <QJsonDocument>
 
 #include <functional>
 
@@ -22,6 +26,29 @@ ItemError log_nothing_found(const ItemContext &context)
                           {without_secrets(without_overheard(request.url, request))}};
     context.log().AddLog(LK_ERROR, for_log(error.english()));
     return error;
+}
+
+// On a site that it doesn't know, yt-dlp may have left the HLS playlist unread that tells whether it is live.
+QString unread_playlist(const Tydl_meta_information &page)
+{
+    const bool is_generic = page.extractor_key == "Generic"_L1 || page.extractor_key == "HTML5MediaEmbed"_L1;
+    if (!is_generic || page.is_live || page.duration > 0 || page.is_playlist() || page.streams.isEmpty())
+        return {};
+    const Tydl_stream_spec &best = page.streams.last();
+    return best.protocol.startsWith("m3u8"_L1) ? best.url : QString();
+}
+
+bool is_live_playlist(const QByteArray &list)
+{
+    return list.contains("#EXTINF") && !list.contains("#EXT-X-ENDLIST") &&
+           !list.contains("#EXT-X-PLAYLIST-TYPE:VOD");
+}
+
+QByteArray marked_live(const QByteArray &document)
+{
+    QJsonObject page = QJsonDocument::fromJson(document).object();
+    page["is_live"_L1] = true;
+    return QJsonDocument(page).toJson(QJsonDocument::Compact);
 }
 
 } // namespace
@@ -80,20 +107,48 @@ void PageFetch::take_end(EngineRunEnd end)
             emit ended(failure);
         return;
     }
-    const ItemStorage &storage = context_.storage;
-    const ItemRecord &record = context_.record;
-    QThreadPool *worker = &context_.surroundings.document_worker;
-    if (wants_captions)
-        run_on_worker(
-            this, [storage, record, text] { return storage.take_captions(record, text); },
-            runner_.unless_stopped(std::bind_front(&PageFetch::take_captions, this)), worker);
-    else
-        run_on_worker(
-            this,
-            [storage, record, text, ids = context_.title_ids()] {
-                return storage.take_document(record, text, ids);
-            },
-            runner_.unless_stopped(std::bind_front(&PageFetch::take_page, this)), worker);
+    if (!wants_captions)
+        return read_document(text);
+    run_on_worker(
+        this,
+        [storage = context_.storage, record = context_.record, text] {
+            return storage.take_captions(record, text);
+        },
+        runner_.unless_stopped(std::bind_front(&PageFetch::take_captions, this)),
+        &context_.surroundings.document_worker);
+}
+
+void PageFetch::read_document(const QByteArray &text)
+{
+    run_on_worker(
+        this,
+        [storage = context_.storage, record = context_.record, text, ids = context_.title_ids()] {
+            return storage.take_document(record, text, ids);
+        },
+        runner_.unless_stopped(std::bind_front(&PageFetch::look_whether_live, this, text)),
+        &context_.surroundings.document_worker);
+}
+
+// Else the few seconds that a live playlist lists would pass for the whole.
+void PageFetch::look_whether_live(const QByteArray &text, const std::shared_ptr<PageDocument> &page)
+{
+    const QString address = page ? unread_playlist(page->information) : QString();
+    if (address.isEmpty())
+        return take_page(page);
+    auto *download = new TFileDownloader(context_.surroundings.network, this);
+    const auto go_on = runner_.unless_stopped([this, text, page, download] {
+        if (download->Success() && is_live_playlist(download->DataStream()))
+            read_document(marked_live(text));
+        else
+            take_page(page);
+    });
+    const auto end = [download, go_on] {
+        download->deleteLater();
+        go_on();
+    };
+    connect(download, &TFileDownloader::OnDownloadEnd, this, end);
+    if (!download->DownloadToStream(QUrl(address), side_file_options(context_, address)))
+        end();
 }
 
 void PageFetch::take_page(const std::shared_ptr<PageDocument> &page)

@@ -44,20 +44,24 @@ QStringList picture_arguments(const QString &source, const QString &target)
 
 } // namespace
 
-void SideFiles::fetch(const QString &address, const QString &path, const Done &done)
+DownloadOptions side_file_options(const ItemContext &context, const QString &address)
 {
     DownloadOptions options{.size_limit = largest_side_file};
-    for (const QString &line : header_lines(side_headers(context_, address)))
+    for (const QString &line : header_lines(side_headers(context, address)))
         if (const qsizetype colon = line.indexOf(u':'); colon > 0)
             options.headers.append(
                 {line.left(colon).trimmed().toUtf8(), line.mid(colon + 1).trimmed().toUtf8()});
+    return options;
+}
 
+void SideFiles::fetch(const QString &address, const QString &path, const Done &done)
+{
     auto *download = new TFileDownloader(context_.surroundings.network, this);
     connect(download, &TFileDownloader::OnDownloadEnd, this, [download, done](bool success) {
         download->deleteLater();
         done(success);
     });
-    if (!download->DownloadToFile(QUrl(address), path, options)) {
+    if (!download->DownloadToFile(QUrl(address), path, side_file_options(context_, address))) {
         delete download;
         done(false);
     }

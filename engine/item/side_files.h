@@ -2,6 +2,11 @@
 
 #include "engine/item/item_context.h"
 
+struct DownloadOptions;
+
+// For a small file that the page names: with the headers of the request, as far as that address may get them.
+DownloadOptions side_file_options(const ItemContext &context, const QString &address);
+
 // The picture and the subtitles of a download. They come from addresses that its page names, into files of
 // its own; what is under way ends with it.
 class SideFiles : public QObject {

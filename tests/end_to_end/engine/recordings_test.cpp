@@ -71,7 +71,7 @@ TEST_F(Recordings, OneThatWasCutWithItsSoundInAnotherFileHasBoth)
     EXPECT_EQ(facts["streams"_L1][1]["codec_name"_L1].toString(), u"aac"_s);
 }
 
-TEST_F(Recordings, AStreamGetsTheCookiesThatItWasFoundWith)
+TEST_F(Recordings, ABarePlaylistIsRecordedWithTheCookiesThatItWasFoundWith)
 {
     server.special["/air.m3u8"] = [answer = server.special["/air.m3u8"]](const HttpRequest &request) {
         const QByteArray cookies = request.headers.value("cookie");
@@ -83,9 +83,11 @@ TEST_F(Recordings, AStreamGetsTheCookiesThatItWasFoundWith)
         *repo.create_downloader({.url = address(u"air.m3u8"_s), .headers = u"Cookie:id=1; play=2\r\n"_s})
              .item;
     item.set_autostart(true);
-    EXPECT_TRUE(eventually([&] { return served_pieces() >= 3; })) << story(item);
+    ASSERT_TRUE(records_a_while()) << story(item);
+    EXPECT_TRUE(item.is_live());
     item.set_autostart(false);
-    EXPECT_TRUE(eventually([&] { return !item.busy(); }));
+    ASSERT_TRUE(reaches(item, yst_done));
+    expect_recording(item.final_path(), 8);
 }
 
 struct End {
