@@ -14,7 +14,7 @@ LiveCheck check_live(const Tydl_meta_information &information, const TProgressBl
 // In it ffmpeg tells the number of the input that it asks for, as the tracks of DASH share one address.
 inline constexpr char dash_input_field[] = "relay-input";
 
-// One input of the ffmpeg that records a live stream, or copies one that yt-dlp can't fetch by itself.
+// What ffmpeg fetches: a live stream, one that yt-dlp can't fetch by itself, or a subtitle in pieces.
 struct StreamSource {
     QString url = {};
     QString headers = {};            // lines

@@ -16,6 +16,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto retry_delay = 3s;
+constexpr float smallest_told_progress = 0.1F; // percent
 
 ItemError error_lines(const QList<TrawLogEntry> &raw_log)
 {
@@ -61,9 +62,10 @@ void ItemRunner::start(Order order)
         return without_overheard(text, context_.record.progress.request);
     };
     is_stopping_ = false;
+    told_percent_ = 0;
     run_ = std::make_unique<EngineRun>(*order_.queue, order_.job);
     connect(run_.get(), &EngineRun::started, this, &ItemRunner::started);
-    connect(run_.get(), &EngineRun::reported, this, &ItemRunner::reported);
+    connect(run_.get(), &EngineRun::reported, this, &ItemRunner::take_report);
     connect(run_.get(), &EngineRun::ended, this, &ItemRunner::take_end);
     context_.save();
 }
@@ -88,6 +90,20 @@ std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
     if (!request)
         context_.log().AddLog(LK_ERROR, u"There is no place for a private file."_s);
     return request;
+}
+
+void ItemRunner::take_report()
+{
+    const TProgressBloc &progress = context_.record.progress;
+    const QString &status = progress.ydl_progress.status;
+    const float percent = global_progress_percent(progress);
+    const bool is_steady =
+        !progress.live_stream && (status == "downloading"_L1 || status == "postprocessing"_L1);
+    if (is_steady && std::abs(percent - told_percent_) <= smallest_told_progress)
+        return;
+    told_percent_ = percent;
+    context_.save_soon();
+    emit progressed();
 }
 
 void ItemRunner::take_end(EngineRunEnd end)

@@ -50,11 +50,12 @@ public:
 signals:
     void started();
     void stopping(); // the job has been asked to end
-    void reported(); // after some lines
+    void progressed();
     void interrupted(const StepResult &result);
 
 private:
     void refuse(ItemEvent event, const ItemError &error);
+    void take_report();
     void take_end(EngineRunEnd end);
     bool try_again();
 
@@ -65,5 +66,6 @@ private:
     QList<TrawLogEntry> raw_log_; // of the last run, and its command
     QStringList command_;
     int retry_count_ = 0;
+    float told_percent_ = 0;
     bool is_stopping_ = false;
 };

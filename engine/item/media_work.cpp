@@ -14,7 +14,6 @@
 #include "engine/model/secret_address.h"
 
 #include <QFileInfo>
-#include <QRegularExpression>
 
 #include <algorithm>
 #include <functional>
@@ -24,20 +23,15 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// Merging and some filters say nothing for a long time.
-constexpr auto longest_download_silence = 30min;
-constexpr auto longest_conversion_silence = 10min;
+constexpr auto longest_download_silence = 30min;       // merging says nothing for a long time
 constexpr std::chrono::milliseconds longest_stop = 2s; // yt-dlp would wait for every piece on its way
 constexpr auto time_to_close_recording = 10s;
-
-constexpr float smallest_told_progress = 0.1F; // percent
 
 } // namespace
 
 MediaWork::MediaWork(ItemContext &context, ItemRunner &runner)
     : context_(context), runner_(runner), progress_(context.record.progress)
 {
-    connect(&runner, &ItemRunner::reported, this, &MediaWork::notify_progress);
 }
 
 MediaWork::~MediaWork() = default;
@@ -125,7 +119,6 @@ void MediaWork::begin_download()
     note_download_begun(progress_);
     context_.prepare(); // without what is gone now
     context_.save();
-    told_percent_ = 0;
 }
 
 EngineRun::Launch MediaWork::launch_source_query()
@@ -256,7 +249,7 @@ QStringList MediaWork::take_download_line(const QByteArray &line)
             take_ffmpeg_progress(status);
         } else {
             if (relay_ && !progress_.live_stream) {
-                take_duration(part);
+                learn_duration(part, context_.record.information.duration);
                 has_gap_ |= tells_of_lost_piece(part);
             }
             others += part;
@@ -277,16 +270,6 @@ void MediaWork::take_ffmpeg_progress(const Tffmpeg_conversion_progress &status)
     report.stream_index = progress_.streams.size() == 1 ? 0 : TYdlProgressParser::all_streams;
     progress_.global_progress = report.elapsed;
     progress_.global_total = context_.record.information.duration;
-}
-
-// Where the page has not told it.
-void MediaWork::take_duration(const QString &line)
-{
-    static const QRegularExpression duration(
-        uR"(\s*Duration: \s*(\d{2,4}:\d{2,3}:\d{2,3}(?:\.\d{2,4})?),)"_s);
-    double &length = context_.record.information.duration;
-    if (const QRegularExpressionMatch match = duration.match(line); match.hasMatch() && length <= 0)
-        length = Tffmpeg_conversion_progress{.time = match.captured(1)}.time_seconds().value_or(0);
 }
 
 // Of a stream that is whole: merging needs the room.
@@ -399,78 +382,6 @@ StepResult MediaWork::judge_recording(EngineRunEnd end, const QString &file)
     if (progress_.work_files.broke_off)
         return {ItemEvent::run_failed, ydsr_live_offline};
     return result;
-}
-
-void MediaWork::convert(const QString &cover)
-{
-    const auto fail = [this](const ItemError &error) {
-        context_.log().AddLog(LK_ERROR, error.english());
-        emit ended({ItemEvent::run_failed, ydsr_generic_error, error});
-    };
-    const QList<TSubtitleFile> subtitles = subtitles_to_embed(progress_);
-    if (const auto lacking = std::ranges::find_if_not(subtitles, is_available); lacking != subtitles.end())
-        return fail(
-            {translatable(u"The subtitle \"%s\" can't be fetched."_s), {for_log(lacking->lang_code)}});
-
-    const Engines &engines = context_.surroundings.engines;
-    QStringList command{engines.conversion_engine().fq_path()};
-    try {
-        command += convert_arguments(context_.record.information, progress_,
-                                     {subtitles, cover, sound_apart(progress_)}, engines.abilities());
-    } catch (const std::invalid_argument &error) {
-        return fail({u"%s"_s, {QString::fromUtf8(error.what())}});
-    }
-    progress_.work_files.conversion.clear();
-    progress_.ydl_progress.status = u"postprocessing"_s; // "finished" was said of the download
-    progress_.global_progress = progress_.global_total = 0;
-    told_percent_ = 0;
-    runner_.start({.queue = &context_.surroundings.convert_queue,
-                   .job = {.tag = u"post_process"_s,
-                           .launch = [command] { return EngineRun::Launch{command}; },
-                           .phase = yst_postprocessing,
-                           .source = source_ffmpeg,
-                           .silence = longest_conversion_silence,
-                           .take_line = std::bind_front(&MediaWork::take_conversion_line, this)},
-                   .ended = std::bind_front(&MediaWork::end_conversion, this)});
-}
-
-QStringList MediaWork::take_conversion_line(const QByteArray &line)
-{
-    const QString text = QString::fromUtf8(line).trimmed();
-    take_duration(text);
-    const double length = context_.record.information.duration;
-    const Tffmpeg_conversion_progress report = parse_ffmpeg_progress(text, length);
-    if (!report.is_progress())
-        return {text};
-    progress_.engine_comment = text;
-    if (length > 0)
-        progress_.global_total = length;
-    if (const std::optional<double> time = report.time_seconds())
-        progress_.global_progress = *time;
-    return {};
-}
-
-void MediaWork::end_conversion(EngineRunEnd end)
-{
-    const StepResult result = runner_.judge(end);
-    if (result.event == ItemEvent::run_succeeded)
-        note_conversion(progress_);
-    else
-        TFile::Delete(postprocess_path(progress_), 0);
-    finish(result);
-}
-
-void MediaWork::notify_progress()
-{
-    const QString &status = progress_.ydl_progress.status;
-    const float percent = global_progress_percent(progress_);
-    const bool is_steady =
-        !progress_.live_stream && (status == "downloading"_L1 || status == "postprocessing"_L1);
-    if (is_steady && std::abs(percent - told_percent_) <= smallest_told_progress)
-        return;
-    told_percent_ = percent;
-    context_.save_soon();
-    emit progressed();
 }
 
 void MediaWork::finish(const StepResult &result)

@@ -6,8 +6,8 @@
 class StreamRelay;
 struct Tffmpeg_conversion_progress;
 
-// Makes the file of a download in the working folder: yt-dlp fetches it or ffmpeg records or copies it, and
-// ffmpeg converts it. Their reports become the progress, and what they have finished is written down.
+// Makes the file of a download in the working folder: yt-dlp fetches it or ffmpeg records or copies it.
+// Their reports become the progress, and what they have finished is written down.
 class MediaWork : public QObject {
     Q_OBJECT
 
@@ -16,10 +16,8 @@ public:
     ~MediaWork() override;
 
     void download();
-    void convert(const QString &cover); // the subtitles must have been fetched
 
 signals:
-    void progressed();
     void ended(const StepResult &result);
 
 private:
@@ -38,7 +36,6 @@ private:
     QString information_file() const;
     QStringList take_download_line(const QByteArray &line);
     void take_ffmpeg_progress(const Tffmpeg_conversion_progress &status);
-    void take_duration(const QString &line);
     void remove_pieces_of(const QString &name);
     void end_download(EngineRunEnd end);
     void forget_run();
@@ -47,10 +44,6 @@ private:
     StepResult take_file(const QString &file);
     StepResult judge_recording(EngineRunEnd end, const QString &file);
 
-    QStringList take_conversion_line(const QByteArray &line);
-    void end_conversion(EngineRunEnd end);
-
-    void notify_progress();
     void finish(const StepResult &result);
 
     ItemContext &context_;
@@ -62,5 +55,4 @@ private:
     std::shared_ptr<PrivateFile> cookies_;       // that go with those
     std::unique_ptr<StreamRelay> relay_;         // while ffmpeg fetches
     bool has_gap_ = false;                       // in the copy; a long raw log forgets its beginning
-    float told_percent_ = 0;
 };

@@ -6,6 +6,7 @@
 #include "engine/item/delivery.h"
 #include "engine/item/item_choices.h"
 #include "engine/item/item_moves.h"
+#include "engine/item/media_conversion.h"
 #include "engine/item/media_work.h"
 #include "engine/item/page_fetch.h"
 #include "engine/item/playlist.h"
@@ -40,6 +41,7 @@ Tvideo_downloader::Tvideo_downloader(ItemSurroundings &surroundings, const ItemR
       runner_(std::make_unique<ItemRunner>(context_)),
       page_(std::make_unique<PageFetch>(context_, *runner_)),
       media_(std::make_unique<MediaWork>(context_, *runner_)),
+      conversion_(std::make_unique<MediaConversion>(context_, *runner_)),
       side_files_(std::make_unique<SideFiles>(context_)),
       delivery_(std::make_unique<Delivery>(context_)),
       playlist_(std::make_unique<Playlist>(context_, std::bind_front(&Tvideo_downloader::make_title, this)))
@@ -65,8 +67,9 @@ void Tvideo_downloader::connect_parts()
     connect(runner_.get(), &ItemRunner::interrupted, this, &Item::take_result);
     connect(page_.get(), &PageFetch::page_arrived, this, &Item::take_page);
     connect(page_.get(), &PageFetch::ended, this, &Item::take_result);
-    connect(media_.get(), &MediaWork::progressed, this, &Item::OnYdlProgress);
+    connect(runner_.get(), &ItemRunner::progressed, this, &Item::OnYdlProgress);
     connect(media_.get(), &MediaWork::ended, this, &Item::take_result);
+    connect(conversion_.get(), &MediaConversion::ended, this, &Item::take_result);
     connect(side_files_.get(), &SideFiles::picture_received, this, &Item::OnYdlThumbnailReceived);
     connect(side_files_.get(), &SideFiles::subtitle_received, this, &Item::OnYdlSubtitleReceived);
     connect(side_files_.get(), &SideFiles::subtitles_started, this, &Item::OnYdlSubtitlesStart);
@@ -332,7 +335,7 @@ void Tvideo_downloader::take_page(const PageDocument &page)
 void Tvideo_downloader::convert()
 {
     side_files_->fetch_missing();
-    side_files_->when_idle(runner_->unless_stopped([this] { media_->convert(thumbnail_path()); }));
+    side_files_->when_idle(runner_->unless_stopped([this] { conversion_->start(thumbnail_path()); }));
 }
 
 void Tvideo_downloader::ask_redownload()

@@ -6,6 +6,7 @@
 
 class Delivery;
 class ItemRunner;
+class MediaConversion;
 class MediaWork;
 class PageFetch;
 class Playlist;
@@ -163,6 +164,7 @@ private:
     const std::unique_ptr<ItemRunner> runner_;
     const std::unique_ptr<PageFetch> page_;
     const std::unique_ptr<MediaWork> media_;
+    const std::unique_ptr<MediaConversion> conversion_;
     const std::unique_ptr<SideFiles> side_files_;
     const std::unique_ptr<Delivery> delivery_;
     const std::unique_ptr<Playlist> playlist_;

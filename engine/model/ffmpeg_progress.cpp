@@ -4,6 +4,7 @@
 #include "core/locale/translation.h"
 #include "core/time/time_stamp.h"
 
+#include <QRegularExpression>
 #include <QStringList>
 
 #include <span>
@@ -138,4 +139,11 @@ Tffmpeg_conversion_progress parse_ffmpeg_progress(QStringView line, double durat
     if (const std::optional<double> position = progress.time_seconds(); position && duration > 0)
         progress.percent = qBound(0.0, *position * 100 / duration, 100.0);
     return progress;
+}
+
+void learn_duration(const QString &line, double &duration)
+{
+    static const QRegularExpression told(uR"(\s*Duration: \s*(\d{2,4}:\d{2,3}:\d{2,3}(?:\.\d{2,4})?),)"_s);
+    if (const QRegularExpressionMatch match = told.match(line); match.hasMatch() && duration <= 0)
+        duration = Tffmpeg_conversion_progress{.time = match.captured(1)}.time_seconds().value_or(0);
 }

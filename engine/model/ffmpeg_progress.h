@@ -32,3 +32,6 @@ struct Tffmpeg_conversion_progress {
 // Reads a line of ffmpeg's output; any other line gives an empty record. The duration of the media, in
 // seconds, makes the percentage.
 Tffmpeg_conversion_progress parse_ffmpeg_progress(QStringView line, double duration);
+
+// Where the duration is not known yet, takes it from the line in which ffmpeg tells that of an input.
+void learn_duration(const QString &line, double &duration);
