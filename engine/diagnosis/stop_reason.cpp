@@ -128,7 +128,7 @@ bool tells_of_lost_piece(QStringView message)
     // An answer without a length "should be" 2^64 - 1 bytes long. The last is the sum of a file with nothing.
     static const QRegularExpression loss(
         uR"(\] (Failed to open segment |Stream ends prematurely at \d+, should be \d{1,18}\b|)"
-        uR"(video:0\w+ audio:0\w+ ))"_s);
+        uR"(Unable to (open|read) key file |video:0\w+ audio:0\w+ ))"_s);
     return message.contains(loss);
 }
 

@@ -34,7 +34,7 @@ bool is_playlist(const QByteArray &body)
 }
 
 // ffmpeg takes only pieces whose address ends as their content should, and this end goes for all the usual
-// kinds. The server sees none of it.
+// kinds. The server sees none of it. A key that stands in the list needs one too, behind its padding.
 QByteArray with_known_endings(const QByteArray &playlist)
 {
     if (!playlist.contains("#EXTINF"))
@@ -44,6 +44,8 @@ QByteArray with_known_endings(const QByteArray &playlist)
         if (const QByteArray address = line.trimmed();
             !address.isEmpty() && !address.contains('#') && !address.startsWith("data:"))
             line = address + "#.ts";
+        else if (address.startsWith("#EXT-X-KEY:") && address.contains("URI=\"data:"))
+            line.replace("==\"", "==#.ts\"");
     return lines.join('\n');
 }
 

@@ -8,6 +8,7 @@ namespace {
 
 const QByteArray token = "token-7c2e";
 const QByteArray cookie = "cookie-7c2e";
+const QByteArray key = "0123456789abcdef";
 
 class HandedOver : public SiteTest {
 protected:
@@ -31,6 +32,16 @@ protected:
     }
     Tvideo_downloader &start_film() { return start({.url = address(u"pages/film"_s)}); }
 
+    // Its pieces are enciphered with "locked.key".
+    QByteArray locked_list() const
+    {
+        EXPECT_TRUE(TFile::WriteBytes(media() + "/locked.key"_L1, key));
+        EXPECT_TRUE(TFile::WriteBytes(media() + "/key_info"_L1, "locked.key\nlocked.key\n"));
+        run_ffmpeg(media(), u"-i clip.mp4 -c copy -hls_time 1 -hls_playlist_type vod "
+                            "-hls_key_info_file key_info locked.m3u8"_s);
+        return content(media() + "/locked.m3u8"_L1);
+    }
+
     static eydl_state end_of(const Tvideo_downloader &item)
     {
         eventually([&] { return item.state() == yst_done || in_error_state(item.state()); });
@@ -40,15 +51,9 @@ protected:
 
 TEST_F(HandedOver, WhatRadarFoundArrivesAndNoCommandLineHasItsSecrets)
 {
-    ASSERT_TRUE(TFile::WriteBytes(media() + "/locked.key"_L1, "0123456789abcdef"));
-    ASSERT_TRUE(TFile::WriteBytes(media() + "/key_info"_L1, "locked.key\nlocked.key\n"));
-    run_ffmpeg(
-        media(),
-        u"-i clip.mp4 -c copy -hls_time 1 -hls_playlist_type vod -hls_key_info_file key_info locked.m3u8"_s);
     // ffmpeg can't write pieces of that method, but to name it is enough for yt-dlp.
     const QByteArray list =
-        content(media() + "/locked.m3u8"_L1)
-            .replace("#EXT-X-KEY", "#EXT-X-KEY:METHOD=SAMPLE-AES,URI=\"unused\"\n#EXT-X-KEY");
+        locked_list().replace("#EXT-X-KEY", "#EXT-X-KEY:METHOD=SAMPLE-AES,URI=\"unused\"\n#EXT-X-KEY");
 
     // Whoever asks is running at that moment.
     QByteArray command_lines;
@@ -75,6 +80,23 @@ TEST_F(HandedOver, WhatRadarFoundArrivesAndNoCommandLineHasItsSecrets)
         command_lines + program_log().log_generate_report(false).toUtf8() + story(item).data();
     EXPECT_FALSE(shown.contains(token));
     EXPECT_FALSE(shown.contains(cookie));
+}
+
+TEST_F(HandedOver, AKeyThatCannotBeOpenedFailsTheDownloadAndOneInTheListIsUsed)
+{
+    // With that method ffmpeg goes on without the key, and copies what it could not decipher.
+    QByteArray list = content(media() + "/clip.m3u8"_L1);
+    list.insert(list.indexOf("#EXTINF"), "#EXT-X-KEY:METHOD=SAMPLE-AES,URI=\"file:///key\"\n");
+    server.special["/keyed.m3u8"] = [&](const HttpRequest &) { return http_ok(list); };
+    serve_film({u"keyed.m3u8"_s});
+    Tvideo_downloader &item = start_film();
+    ASSERT_EQ(end_of(item), yst_download_failed);
+    EXPECT_EQ(all_in(target()), QStringList());
+
+    list = locked_list().replace("locked.key", "data:text/plain;base64," + key.toBase64());
+    ASSERT_TRUE(item.reset_error_state(true));
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(count_frames(item.final_path()), clip_frames);
 }
 
 TEST_F(HandedOver, PictureAndSoundArriveWholeThroughAnOutage)
