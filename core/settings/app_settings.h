@@ -104,6 +104,10 @@ private:
         Tracker tracker = {};
         int lock_count = 0;
     };
+    // Inlined and optimised, Qt's own "<" draws a false warning from GCC 12.
+    struct KeyOrder {
+        bool operator()(QLatin1StringView a, QLatin1StringView b) const { return a.compare(b) < 0; }
+    };
 
     bool change(Setting &setting, const TValue &value);
     void mark_changed();
@@ -112,7 +116,7 @@ private:
     const std::vector<TAppSettingGroup> groups_;
     const QString path_;
     const std::function<void(int)> save_failed_;
-    std::map<QLatin1StringView, Setting> settings_;
+    std::map<QLatin1StringView, Setting, KeyOrder> settings_;
     SettingsHeader header_;
     QTimer save_timer_;
     const TExeVersion *program_ = nullptr;
