@@ -209,6 +209,8 @@ QStringList copy_arguments(const QList<StreamSource> &inputs, const TProgressBlo
     const QString target = copy_path(progress);
     if (target.endsWith(".m4a"_L1)) // its own muxer takes little but AAC
         command.options << u"-f"_s << u"mp4"_s;
+    else if (target.endsWith(".weba"_L1)) // no muxer knows that name
+        command.options << u"-f"_s << u"webm"_s;
     return command.arguments(target);
 }
 

@@ -243,6 +243,9 @@ QByteArray DashTrack::playlist(const QByteArray &text, const QUrl &url, const QD
             pieces_ += {segment.end, segment.length, segments.lines(segment)};
     }
 
+    if (!is_live && pieces_.size() >= most_pieces) // its beginning is missing: better nothing than that
+        pieces_.clear();
+
     // What the server no longer has would be waited for in vain.
     const double depth = seconds_of(manifest["timeShiftBufferDepth"]);
     const auto has_gone = [&](const Piece &piece) {

@@ -78,6 +78,8 @@ TEST(DashTrack, OneThatIsOverIsToldWhole)
     const QByteArray four = period(R"(<SegmentTemplate duration="1" media="$Number$"/>)");
     EXPECT_EQ(told(numbered, over, four), "MEDIA-SEQUENCE:0 1 2 3 4 ENDLIST");
     EXPECT_EQ(told(absent, over, four), "MEDIA-SEQUENCE:0 ENDLIST");
+    DashTrack too_long(0);
+    EXPECT_EQ(told(too_long, R"(mediaPresentationDuration="PT3H")", four), "MEDIA-SEQUENCE:0 ENDLIST");
 }
 
 } // namespace
