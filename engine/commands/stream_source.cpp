@@ -82,14 +82,6 @@ LiveCheck check_live(const Tydl_meta_information &information, const TProgressBl
             .direct_ffmpeg = tells_all && !has_secrets && information.extractor != "youtube"_L1};
 }
 
-bool needs_other_program(const QList<Tydl_stream_spec> &streams)
-{
-    constexpr QLatin1StringView protocols[] = {"rtmpe"_L1, "rtsp"_L1, "mms"_L1};
-    return std::ranges::any_of(streams, [&](const Tydl_stream_spec &stream) {
-        return std::ranges::count(protocols, stream.protocol) > 0;
-    });
-}
-
 QList<StreamSource> live_sources(const Tydl_meta_information &information, const TProgressBloc &progress)
 {
     QList<StreamSource> sources;

@@ -26,9 +26,6 @@ struct StreamSource {
     QStringList options = {}; // those that yt-dlp knows the site to need
 };
 
-// Whether yt-dlp would give one of these to rtmpdump or to a player even where a handover is forbidden.
-bool needs_other_program(const QList<Tydl_stream_spec> &streams);
-
 // As the page's document has them; for direct_ffmpeg.
 QList<StreamSource> live_sources(const Tydl_meta_information &information, const TProgressBloc &progress);
 // As yt-dlp prints them for source_arguments(). None where one of them is no address of the web.

@@ -71,6 +71,15 @@ QStringList header_arguments(const YdlRequest &ydl)
     return lines;
 }
 
+QStringList no_handover_arguments(const EngineAbilities &abilities)
+{
+    // No option keeps it from ffmpeg, but no program can be started with a null byte among its arguments.
+    QStringList arguments{u"--downloader-args=ffmpeg_i:\0"_s};
+    if (abilities.ydl_knows(u"--break-match-filters"_s)) // these go to rtmpdump or to a player
+        arguments += u"--break-match-filters=protocol!~=?'rtmp|rtsp|mms'"_s;
+    return arguments;
+}
+
 // The file is read as a shell reads its words.
 QString quoted(QString argument)
 {
@@ -174,9 +183,8 @@ QList<Tydl_stream_spec> wanted_streams(const Tydl_meta_information &information,
 QByteArray private_config(const YdlRequest &ydl, const EngineAbilities &abilities)
 {
     QStringList arguments = credential_arguments(ydl.request, abilities) + header_arguments(ydl);
-    // No option forbids it, but no program can be started with a null byte among its arguments.
     if (ydl.handover == Handover::forbidden)
-        arguments << u"--downloader=rtmp:ffmpeg"_s << u"--downloader-args=ffmpeg_i:\0"_s;
+        arguments += no_handover_arguments(abilities);
     if (has_secret_address(ydl.request))
         arguments += ydl.request.url;
     if (arguments.isEmpty())
@@ -189,7 +197,7 @@ QByteArray private_config(const YdlRequest &ydl, const EngineAbilities &abilitie
 
 bool tells_of_handover(QStringView message)
 {
-    return message.endsWith("embedded null byte"_L1);
+    return message.endsWith("embedded null byte"_L1) || message.contains("does not pass filter"_L1);
 }
 
 QStringList info_arguments(const YdlRequest &ydl, eMetainfoType type)

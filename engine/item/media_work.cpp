@@ -62,8 +62,7 @@ void MediaWork::queue_download()
         };
         run_download({.launch = launch, .source = source_ffmpeg},
                      std::bind_front(&MediaWork::end_direct_recording, this));
-    } else if (live.by_ffmpeg ||
-               needs_other_program(wanted_streams(context_.record.information, progress_))) {
+    } else if (live.by_ffmpeg) {
         query_sources(false);
     } else {
         run_download({.launch = std::bind_front(&MediaWork::launch_downloader, this, Handover::forbidden)},

@@ -243,7 +243,8 @@ TEST_F(HandedOver, AStreamThatIsNotOfTheWebIsLeftToYtDlpUnlessRadarFoundIt)
         const QJsonObject format{{u"url"_s, u"rtmp://127.0.0.1:%1/a/b"_s.arg(other.serverPort())},
                                  {u"protocol"_s, protocol},
                                  {u"ext"_s, u"flv"_s}};
-        serve(u"film"_s, {{u"formats"_s, QJsonArray{format}}});
+        // A page may be its only format.
+        serve(u"film"_s, protocol == "rtsp"_L1 ? format : QJsonObject{{u"formats"_s, QJsonArray{format}}});
         Tvideo_downloader &found = start({.url = address(u"pages/film"_s), .origin = request_origin_radar});
         ASSERT_EQ(end_of(found), yst_download_failed);
         EXPECT_EQ(found.download_stop_reason(), ydsr_unsupported) << story(found);
