@@ -1,8 +1,8 @@
 #include "core/os/machine/cpu_detection.h"
-#include "core/os/machine/cpu_info.h"
+
+#include <QtEndian>
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 using namespace Qt::StringLiterals;
 
@@ -21,16 +21,23 @@ CpuIdentity identity_of(const QMap<quint32, CpuidWords> &leaves, const QList<Cpu
     });
 }
 
-TEST(CpuIdentity, AgreesWithTheSystem)
+TEST(CpuIdentity, ANewProcessorTellsItsOwnName)
 {
-    const TCpuInfo &cpu = global_cpu_info();
-    EXPECT_EQ(cpu.BCpuName.simplified(), cpu.brand_name.simplified());
-    EXPECT_EQ(cpu.Family, cpu_model().family);
-    EXPECT_EQ(cpu.Model, cpu_model().model);
+    const auto word = [](const char *text) { return qFromLittleEndian<quint32>(text); };
+    const auto name = [&](const char *text) {
+        return CpuidWords{word(text), word(text + 4), word(text + 8), word(text + 12)};
+    };
+    const CpuIdentity cpu = identity_of({{0, intel(1)},
+                                         {1, {0x00050654}},
+                                         {0x80000000, {0x80000004}},
+                                         {0x80000001, {.edx = 1u << 29}},
+                                         {0x80000002, name("Intel(R) Xeon(R)")},
+                                         {0x80000003, name(" Gold 6130 CPU @")},
+                                         {0x80000004, name(" 2.10GHz\0\0\0\0\0\0\0")}});
+    EXPECT_EQ(cpu.BCpuName, u"Intel(R) Xeon(R) Gold 6130 CPU @ 2.10GHz"_s);
+    EXPECT_EQ(cpu.Family, 6);
+    EXPECT_EQ(cpu.Model, 85);
     EXPECT_TRUE(cpu.Is64Bits);
-    EXPECT_EQ(cpu.L1DataCache.size_kb * 1024, ::sysconf(_SC_LEVEL1_DCACHE_SIZE));
-    EXPECT_EQ(cpu.L1DataCache.line_size, ::sysconf(_SC_LEVEL1_DCACHE_LINESIZE));
-    EXPECT_EQ(cpu.L2Cache.size_kb * 1024, ::sysconf(_SC_LEVEL2_CACHE_SIZE));
 }
 
 TEST(CpuIdentity, TheListOfCachesEndsAtTheFirstThatIsNone)
