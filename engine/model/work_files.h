@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/model/media_reading.h"
+
 #include <QList>
 #include <QString>
 
@@ -23,11 +25,12 @@ struct WorkFiles {
     bool is_cut = false;          // a recording that nobody could finish, so it has to be repacked
     bool has_sound_apart = false; // of such a one, in the file of its stream
     bool broke_off = false;       // the stream of the last recording went away without an end
+    MediaReading reading = {};    // of that file
     QString conversion = {};      // the choices with which one ended well
     QString moving_to = {};       // while the finished file is on its way
     qint64 moving_size = 0;
     QList<DeliveredFile> delivered = {};
 };
 BOOST_DESCRIBE_STRUCT(WorkFiles, (),
-                      (streams, extension, is_recording, is_cut, has_sound_apart, broke_off, conversion,
-                       moving_to, moving_size, delivered))
+                      (streams, extension, reading, is_recording, is_cut, has_sound_apart, broke_off,
+                       conversion, moving_to, moving_size, delivered))

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QStringList>
+
+#include <boost/describe/class.hpp>
+
+#include <optional>
+
+// What a look into a file of media has found. From then on it decides what the page had only claimed.
+
+struct MediaStream {
+    QString kind = {};  // "video", "audio", "subtitle", "data", "attachment"
+    QString codec = {}; // by ffmpeg's names: "h264"; empty where it knows none
+    int width = 0;
+    int height = 0;
+    QString pixel_format = {}; // "yuv420p"
+    int channels = 0;
+    QString language = {}; // as the file marks it: "eng"
+    bool is_default = false;
+    bool is_cover = false; // a picture that goes with the music; its kind is "video"
+
+    bool operator==(const MediaStream &) const = default;
+};
+BOOST_DESCRIBE_STRUCT(MediaStream, (),
+                      (kind, codec, width, height, pixel_format, channels, language, is_default, is_cover))
+
+struct MediaReading {
+    QString container = {}; // by ffmpeg's names for it: "mov,mp4,m4a,3gp,3g2,mj2"; empty without a look
+    double duration = 0;    // seconds; 0 where the file doesn't tell
+    QList<MediaStream> streams = {};
+
+    bool is_known() const { return !container.isEmpty(); }
+    // The one that a player would take; null where there is none. A cover is no picture.
+    const MediaStream *picture() const;
+    const MediaStream *sound() const;
+
+    bool operator==(const MediaReading &) const = default;
+};
+BOOST_DESCRIBE_STRUCT(MediaReading, (), (container, duration, streams))
+
+// Arguments for ffprobe, and what it then prints. Nothing where the file is no media.
+QStringList probe_arguments(const QString &path);
+std::optional<MediaReading> parse_probe(const QByteArray &output);
