@@ -9,14 +9,10 @@
 QString format_ids(const Tydl_meta_information &page, const QString &format_text);
 // When a page has arrived. True where nobody had chosen, so that the preset holds.
 bool choose_format_of_page(ItemContext &context, bool is_first_page);
-void take_playlist_choices(ItemContext &context, const TProgressBloc &playlist);
 
 void choose_subtitles(ItemContext &context); // those of the wanted languages
 QString fetched_languages(const TProgressBloc &progress);
 
-// False where that changes nothing.
-bool choose_final_name(ItemContext &context, const QString &name);
-bool choose_target_folder(ItemContext &context, const QString &folder);
 void choose_final_path(TProgressBloc &progress, const QString &path); // and the name that it has
 // Another page may have the same title, and its file is not ours.
 void avoid_taken_path(TProgressBloc &progress, const std::function<bool(const QString &path)> &is_taken);

@@ -8,6 +8,7 @@
 #include "core/paths/path_join.h"
 #include "core/paths/path_parts.h"
 #include "core/text/ascii_json.h"
+#include "engine/item/item_names.h"
 #include "engine/item/next_step.h"
 #include "engine/item/page_summary.h"
 #include "engine/item/work_state.h"
@@ -422,21 +423,11 @@ ItemRecordPtr ItemStorage::load(const QString &id) const
 void ItemStorage::prepare(ItemRecord &record, const QString &playlist_title) const
 {
     TProgressBloc &progress = record.progress;
-    const ItemPlace where = place(record, playlist_title);
-    const QString delivered = have_final_file(progress) ? progress.final_fqpath : QString();
+    if (progress.request.url.isEmpty())
+        progress.request.url = record.information.webpage_url;
     if (progress.final_name.isEmpty())
         progress.final_name = title_name(record);
-    const WorkFiles &files = progress.work_files;
-    const bool is_recorded = files.is_recording && !files.extension.isEmpty();
-    if (!is_recorded) // no choice changes what a recording is made of
-        preset_format(progress, record.information, where, QDateTime::currentDateTime());
-    if (!files.extension.isEmpty() && files.streams == progress.stream_ids())
-        progress.workfile_path = path(*this, record.id, {}) + u'.' + media_extension(files.extension);
-    progress.final_fqpath.clear();
-    progress.final_fqpath = compute_final_path(progress, where);
-    // The user may have put it into another folder.
-    if (TPath::ExtractFileName(delivered) == TPath::ExtractFileName(progress.final_fqpath))
-        progress.final_fqpath = delivered;
+    progress = plan(record.information, std::move(progress), place(record, playlist_title));
     measure_progress(progress);
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/item/item_names.h"
+#include "engine/item/download_plan.h"
 #include "engine/model/download_state.h"
 
 #include <QSet>
@@ -53,7 +53,7 @@ struct ItemStorage {
     ItemRecordPtr load(const QString &id) const;
     QStringList stored_ids() const;
 
-    // Works out streams and paths from what the page offers and the user chose.
+    // Plans the download anew, and measures what is there of it.
     void prepare(ItemRecord &record, const QString &playlist_title) const;
     // Those that the page has in these languages. It may have to read the page's document.
     QList<TSubtitleFile> subtitles(const ItemRecord &record, const QString &languages) const;

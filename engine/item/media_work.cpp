@@ -115,6 +115,7 @@ void MediaWork::run_download(EngineRun::Job job, const std::function<void(Engine
 void MediaWork::begin_download()
 {
     context_.prepare(); // the user may have chosen while it waited
+    progress_.start_run(QDateTime::currentDateTime());
     note_download_begun(progress_);
     context_.prepare(); // without what is gone now
     context_.save();

@@ -222,6 +222,12 @@ ItemStep forget_error(eydl_state state, ItemFacts facts)
     return restarts ? want_download(yst_info_avail, facts) : ItemStep{yst_info_avail};
 }
 
+ItemStep change_choices(eydl_state state, const ItemFacts &facts)
+{
+    const bool begins_anew = facts.has_other_plan && in_stable_state(state) && state >= yst_info_avail;
+    return {begins_anew || state == yst_info_avail || state == yst_done ? at_rest(facts) : state};
+}
+
 ItemStep settle_titles(eydl_state state, const ItemFacts &facts)
 {
     if (state == yst_downloading)
@@ -283,10 +289,8 @@ ItemStep next_step(eydl_state state, ItemEvent event, const ItemFacts &facts)
         return forget_error(state, facts);
     case ItemEvent::request_changed:
         return {in_error_state(state) ? yst_ready : state};
-    case ItemEvent::final_name_changed:
-        return {state == yst_info_avail || state == yst_done ? at_rest(facts) : state};
     case ItemEvent::choices_changed:
-        return {in_stable_state(state) && state >= yst_info_avail ? at_rest(facts) : state};
+        return change_choices(state, facts);
     case ItemEvent::final_file_named:
         return {in_stable_state(state) && state >= yst_info_avail ? yst_done : state};
     }

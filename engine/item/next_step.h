@@ -32,8 +32,7 @@ enum class ItemEvent : quint8 {
     everyone_told,   // of the present state; who heard may have chosen a format
     error_forgotten, // and tried again, if forced
     request_changed,
-    final_name_changed,
-    choices_changed,  // of formats or container
+    choices_changed,
     final_file_named, // the user put it somewhere
 };
 
@@ -52,6 +51,7 @@ struct ItemFacts {
     bool needs_conversion = false;
     bool is_converted = false;   // as it is chosen now, and the file is there
     bool wants_download = false; // to be downloaded as soon as that is possible
+    bool has_other_plan = false; // since a choice: other streams, or another container
     eydl_download_stop_reason failure = ydsr_ended_without_error;
 };
 

@@ -2,7 +2,9 @@
 
 #include "core/files/file_operations.h"
 #include "core/locale/translation.h"
+#include "core/paths/environment.h"
 #include "core/paths/file_system.h"
+#include "core/paths/path_join.h"
 #include "engine/item/delivery.h"
 #include "engine/item/item_choices.h"
 #include "engine/item/item_moves.h"
@@ -31,6 +33,12 @@ QList<Tvideo_downloader *> downloads(const Playlist::Titles &titles)
     for (PlaylistTitle *title : titles)
         list += static_cast<Tvideo_downloader *>(title);
     return list;
+}
+
+template <class Value>
+auto replacing(Value TProgressBloc::*choice, const Value &value)
+{
+    return [=](TProgressBloc &choices) { return !(std::exchange(choices.*choice, value) == value); };
 }
 
 } // namespace
@@ -495,24 +503,38 @@ void Tvideo_downloader::set_user_wanted(bool value)
     emit OnYdlUserWantedChange(value);
 }
 
-// While a download runs, the choice is for the next one.
-void Tvideo_downloader::apply_choices()
+bool Tvideo_downloader::choose(const std::function<bool(TProgressBloc &choices)> &edit, bool is_stored)
 {
-    if (record_.has_information() && in_stable_state(state()))
+    TProgressBloc &progress = record_.progress;
+    const TProgressBloc before = progress;
+    if (!edit(progress))
+        return false;
+    if (progress.subtitles_wanted != before.subtitles_wanted)
+        choose_subtitles(context_);
+    if (record_.has_information() && in_stable_state(state())) // else it is for the next download
         context_.prepare();
-    // Thousands of titles that nobody has touched need no file: they take their playlist's choices.
-    if (!owner() || context_.storage.is_saved(record_.id))
+    if (is_stored)
         save();
     playlist_->hand_on_choices();
-    happen(ItemEvent::choices_changed);
+    ItemFacts now = facts();
+    now.has_other_plan = progress.stream_ids() != before.stream_ids() ||
+                         progress.conversion.target_container != before.conversion.target_container;
+    happen(ItemEvent::choices_changed, now);
+    return true;
 }
 
+// Thousands of titles that nobody has touched need no file: they take their playlist's choices.
 void Tvideo_downloader::take_choices(const TProgressBloc &playlist)
 {
     if (in_temporary_state(state()) && !in_info_queue())
         return;
-    take_playlist_choices(context_, playlist);
-    apply_choices();
+    const auto take = [&](TProgressBloc &choices) {
+        hand_choices(playlist, choices);
+        if (record_.has_information() && !choices.user_format.isEmpty())
+            choices.user_format = format_ids(metainfo(), choices.user_format);
+        return true;
+    };
+    choose(take, context_.storage.is_saved(record_.id));
 }
 
 bool Tvideo_downloader::select_download_ids(const QString &format_text, bool auto_start_download)
@@ -522,10 +544,8 @@ bool Tvideo_downloader::select_download_ids(const QString &format_text, bool aut
         return false;
     const bool is_changed = chosen != record_.progress.user_format;
     const auto choose = [item = QPointer(this), chosen, is_changed, auto_start_download](eydl_stop_result) {
-        if (item && is_changed) {
-            item->record_.progress.user_format = chosen;
-            item->apply_choices();
-        }
+        if (item)
+            item->choose(replacing(&TProgressBloc::user_format, chosen));
         if (item && auto_start_download)
             item->start_download();
     };
@@ -538,8 +558,8 @@ bool Tvideo_downloader::select_download_ids(const QString &format_text, bool aut
 
 void Tvideo_downloader::set_target_container(etarget_container value)
 {
-    if (in_stable_state(state()) && record_.progress.conversion.set_target(value))
-        apply_choices();
+    if (in_stable_state(state()))
+        choose([value](TProgressBloc &choices) { return choices.conversion.set_target(value); });
 }
 
 void Tvideo_downloader::set_audio_normalize(bool value)
@@ -551,19 +571,13 @@ void Tvideo_downloader::set_conversion(TConvertBloc value)
 {
     value.target_container = target_container();
     value.audio_quality = std::clamp(value.audio_quality, -1.0F, 640.0F);
-    record_.progress.conversion = value;
-    save();
-    playlist_->hand_on_choices();
+    choose(replacing(&TProgressBloc::conversion, value));
 }
 
 void Tvideo_downloader::set_subtitle_languages(const QString &value)
 {
-    if (std::exchange(record_.progress.subtitles_wanted, value) == value)
-        return;
-    choose_subtitles(context_);
-    save();
-    side_files_->fetch_subtitles(QList(record_.progress.subtitles));
-    playlist_->hand_on_choices();
+    if (choose(replacing(&TProgressBloc::subtitles_wanted, value)))
+        side_files_->fetch_subtitles(QList(record_.progress.subtitles));
 }
 
 bool Tvideo_downloader::start_get_thumbnail(int index)
@@ -578,18 +592,14 @@ int Tvideo_downloader::start_download_subs(const QString &languages)
 
 void Tvideo_downloader::set_final_name(const QString &value)
 {
-    if (!choose_final_name(context_, value))
-        return;
-    save();
-    happen(ItemEvent::final_name_changed);
+    if (std::ranges::any_of(value, [](QChar sign) { return sign != u' ' && sign != u'.'; }))
+        choose(replacing(&TProgressBloc::final_name, value));
 }
 
 void Tvideo_downloader::set_target_folder(const QString &value)
 {
-    if (!choose_target_folder(context_, value))
-        return;
-    save();
-    playlist_->hand_on_choices();
+    choose(replacing(&TProgressBloc::final_folder,
+                     TPath::IncludeTrailingPathDelimiter(TPath::ResolveEnvVarReferences(value, true))));
 }
 
 bool Tvideo_downloader::write_final_path(const QString &path)

@@ -158,7 +158,8 @@ private:
         changed.*member = value;
         set_conversion(changed);
     }
-    void apply_choices();
+    // The one way in which they change; `edit` tells whether it changes any.
+    bool choose(const std::function<bool(TProgressBloc &choices)> &edit, bool is_stored = true);
     void take_present_folders();
 
     const std::unique_ptr<ItemRunner> runner_;

@@ -40,6 +40,8 @@ struct TConvertBloc {
     // Takes one of the encoders that ffmpeg has. Throws std::invalid_argument for an unknown video_format.
     QStringList ffmpeg_videoparams(QStringView source_codec, const Tydl_stream_spec &video,
                                    const QStringList &encoders) const;
+
+    bool operator==(const TConvertBloc &) const = default;
 };
 BOOST_DESCRIBE_STRUCT(TConvertBloc, (),
                       (target_container, audio_format, audio_quality, audio_loudness, video_format,

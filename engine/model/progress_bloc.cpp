@@ -56,14 +56,9 @@ QString extension_of(const QString &path)
 
 void TProgressBloc::start_run(const QDateTime &now)
 {
-    audio_type.clear();
-    video_type.clear();
     start_time = now;
     timestamp = {};
-    live_stream = false;
     init_progress();
-    workfile_path.clear();
-    streams.clear();
     live_iteration = 0;
 }
 

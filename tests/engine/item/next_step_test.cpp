@@ -202,7 +202,7 @@ TEST(NextStep, WorkInProgressEndsOnlyByItsEnd)
             continue;
         for (ItemEvent event :
              {information_wanted, download_wanted, conversion_wanted, finish_wanted, autostart_wanted,
-              title_wanted, everyone_told, error_forgotten, final_name_changed, final_file_named,
+              title_wanted, everyone_told, error_forgotten, final_file_named,
               target_given_up, choices_changed, request_changed, restored})
             EXPECT_EQ(next_step(at_work, event, known).state, at_work)
                 << state.name.data() << ' ' << int(event);

@@ -165,7 +165,6 @@ TEST(Progress, ARunBeginsAndEnds)
     EXPECT_EQ(progress.ydl_progress.status, u"downloading"_s);
     progress.start_run(noon);
     EXPECT_EQ(progress.final_name, u"Trial & Error"_s);
-    EXPECT_TRUE(progress.streams.isEmpty());
     progress.SetCompleted(false, noon);
     EXPECT_EQ(progress.ydl_progress.status, u"error"_s);
     progress.SetCompleted(true, noon);
