@@ -1,6 +1,7 @@
 #include "engine/item/playlist.h"
 
 #include "core/tasks/slices.h"
+#include "engine/item/video_downloader.h"
 
 #include <QUrlQuery>
 
@@ -11,14 +12,14 @@ using namespace Qt::StringLiterals;
 void Playlist::take(const QList<ItemRecordPtr> &records)
 {
     const Titles old_titles = std::exchange(titles_, {});
-    QHash<QString, PlaylistTitle *> known;
-    for (PlaylistTitle *title : old_titles)
+    QHash<QString, Tvideo_downloader *> known;
+    for (Tvideo_downloader *title : old_titles)
         known.insert(title->download_id(), title);
     for (const ItemRecordPtr &record : records) {
-        PlaylistTitle *title = known.take(record->id);
-        titles_ += title ? title : watch(make_title_(record));
+        Tvideo_downloader *title = known.take(record->id);
+        titles_ += title ? title : watch(new Tvideo_downloader(context_.surroundings, record, &owner_));
     }
-    for (PlaylistTitle *title : old_titles) {
+    for (Tvideo_downloader *title : old_titles) {
         if (!known.contains(title->download_id()))
             continue;
         if (title->user_wanted() || title->has_recording()) {
@@ -30,11 +31,11 @@ void Playlist::take(const QList<ItemRecordPtr> &records)
     }
 }
 
-PlaylistTitle *Playlist::watch(PlaylistTitle *title)
+Tvideo_downloader *Playlist::watch(Tvideo_downloader *title)
 {
-    connect(title, &PlaylistTitle::removed, this, [this, title] { forget(title); });
-    connect(title, &PlaylistTitle::OnYdlUserWantedChange, this, &Playlist::look_soon);
-    connect(title, &PlaylistTitle::OnYdlOperation, this, [this](eydl_state state) {
+    connect(title, &Tvideo_downloader::removed, this, [this, title] { forget(title); });
+    connect(title, &Tvideo_downloader::OnYdlUserWantedChange, this, &Playlist::look_soon);
+    connect(title, &Tvideo_downloader::OnYdlOperation, this, [this](eydl_state state) {
         if (state > yst_info_avail && in_temporary_state(state))
             emit title_started();
         else
@@ -45,11 +46,11 @@ PlaylistTitle *Playlist::watch(PlaylistTitle *title)
 
 void Playlist::delete_titles(bool delete_workfiles, bool delete_final)
 {
-    for (PlaylistTitle *title : std::exchange(titles_, {}))
+    for (Tvideo_downloader *title : std::exchange(titles_, {}))
         title->delete_item(delete_workfiles, delete_final);
 }
 
-bool Playlist::replace(PlaylistTitle &title, PlaylistTitle *other)
+bool Playlist::replace(Tvideo_downloader &title, Tvideo_downloader *other)
 {
     const qsizetype index = titles_.indexOf(&title);
     if (index < 0)
@@ -65,7 +66,7 @@ bool Playlist::replace(PlaylistTitle &title, PlaylistTitle *other)
     return true;
 }
 
-void Playlist::forget(PlaylistTitle *title)
+void Playlist::forget(Tvideo_downloader *title)
 {
     if (!titles_.removeOne(title))
         return;
@@ -94,7 +95,7 @@ void Playlist::save_entries_soon()
 QSet<QString> Playlist::ids() const
 {
     QSet<QString> ids;
-    for (const PlaylistTitle *title : titles_)
+    for (const Tvideo_downloader *title : titles_)
         ids += title->download_id();
     return ids;
 }
@@ -102,7 +103,7 @@ QSet<QString> Playlist::ids() const
 QList<Tydl_playlist_entry> Playlist::entries() const
 {
     QList<Tydl_playlist_entry> entries;
-    for (const PlaylistTitle *title : titles_)
+    for (const Tvideo_downloader *title : titles_)
         entries += title->entry().value_or(Tydl_playlist_entry());
     return entries;
 }
@@ -110,20 +111,21 @@ QList<Tydl_playlist_entry> Playlist::entries() const
 Playlist::Titles Playlist::wanted(bool is_wanted) const
 {
     Titles titles = titles_;
-    titles.removeIf([=](const PlaylistTitle *title) { return title->user_wanted() != is_wanted; });
+    titles.removeIf([=](const Tvideo_downloader *title) { return title->user_wanted() != is_wanted; });
     return titles;
 }
 
 bool Playlist::is_done() const
 {
     const Titles chosen = wanted();
-    return !chosen.isEmpty() && std::ranges::count(chosen, yst_done, &PlaylistTitle::state) == chosen.size();
+    return !chosen.isEmpty() &&
+           std::ranges::count(chosen, yst_done, &Tvideo_downloader::state) == chosen.size();
 }
 
 qsizetype Playlist::find_entry_index(const QString &url) const
 {
     for (const auto &[name, value] : QUrlQuery(QUrl(url)).queryItems(QUrl::FullyDecoded)) {
-        const auto found = std::ranges::find_if(titles_, [&id = value](const PlaylistTitle *title) {
+        const auto found = std::ranges::find_if(titles_, [&id = value](const Tvideo_downloader *title) {
             return title->entry() && title->entry()->id == id;
         });
         if (!value.isEmpty() && found != titles_.end())
@@ -138,7 +140,7 @@ void Playlist::add_progress(TProgressBloc &progress) const
     bool is_at_work = !to_analyse_.isEmpty();
     progress.global_total = double(chosen.size());
     progress.global_progress = 0;
-    for (const PlaylistTitle *title : chosen) {
+    for (const Tvideo_downloader *title : chosen) {
         is_at_work |= in_temporary_state(title->state());
         progress.global_progress += title->state() == yst_done ? 1 : title->percent() / 100;
     }
@@ -149,17 +151,17 @@ void Playlist::add_progress(TProgressBloc &progress) const
 void Playlist::hand_on_choices()
 {
     for_each_in_slices(this, titles_,
-                       [this](PlaylistTitle &title) { title.take_choices(context_.record.progress); });
+                       [this](Tvideo_downloader &title) { title.take_choices(context_.record.progress); });
 }
 
 void Playlist::hand_on_working_folder()
 {
-    for_each_in_slices(this, titles_, [this](PlaylistTitle &title) {
+    for_each_in_slices(this, titles_, [this](Tvideo_downloader &title) {
         title.set_working_folder(context_.storage.working_folder);
     });
 }
 
-void Playlist::analyse(PlaylistTitle &title)
+void Playlist::analyse(Tvideo_downloader &title)
 {
     to_analyse_ += &title;
     look_soon();
@@ -170,10 +172,10 @@ void Playlist::feed_analyses()
 {
     constexpr int usual_limit = 4;
     const int limit = context_.surroundings.info_queue.running_max();
-    qsizetype room =
-        2 * (limit > 0 ? limit : usual_limit) - std::ranges::count_if(titles_, &PlaylistTitle::in_info_queue);
+    qsizetype room = 2 * (limit > 0 ? limit : usual_limit) -
+                     std::ranges::count_if(titles_, &Tvideo_downloader::in_info_queue);
     while (room > 0 && !to_analyse_.isEmpty()) {
-        const QPointer<PlaylistTitle> title = to_analyse_.takeFirst();
+        const QPointer<Tvideo_downloader> title = to_analyse_.takeFirst();
         if (title && title->user_wanted() && title->state() < yst_info_queue && title->start_get_infos(false))
             --room;
     }
@@ -189,13 +191,13 @@ void Playlist::start()
             look_soon();
             return false;
         }
-        if (const QPointer<PlaylistTitle> title = to_start_.takeFirst())
+        if (const QPointer<Tvideo_downloader> title = to_start_.takeFirst())
             start_title(*title);
         return true;
     });
 }
 
-void Playlist::start_title(PlaylistTitle &title)
+void Playlist::start_title(Tvideo_downloader &title)
 {
     if (title.state() == yst_engine_error || title.state() == yst_access_error)
         title.reset_error_state(false, false);
@@ -213,7 +215,7 @@ void Playlist::forget_waiting()
     look_soon();
 }
 
-bool Playlist::stop(std::chrono::milliseconds kill_timeout, const PlaylistTitle::Stopped &done)
+bool Playlist::stop(std::chrono::milliseconds kill_timeout, const Tvideo_downloader::Stopped &done)
 {
     struct Results {
         int open = 1;
@@ -226,17 +228,17 @@ bool Playlist::stop(std::chrono::milliseconds kill_timeout, const PlaylistTitle:
             done(results->gravest);
     };
     const bool was_at_work = !to_start_.isEmpty() || !to_analyse_.isEmpty() ||
-                             std::ranges::any_of(titles_, in_temporary_state, &PlaylistTitle::state);
+                             std::ranges::any_of(titles_, in_temporary_state, &Tvideo_downloader::state);
     forget_waiting();
     // From the last on: those that wait go before those that run, whose place they would take.
-    QList<QPointer<PlaylistTitle>> left(titles_.begin(), titles_.end());
+    QList<QPointer<Tvideo_downloader>> left(titles_.begin(), titles_.end());
     run_in_slices(this, [this, left, results, take, kill_timeout]() mutable {
         if (left.isEmpty()) {
             look_soon();
             take(ysr_nothing_to_stop);
             return false;
         }
-        const QPointer<PlaylistTitle> title = left.takeLast();
+        const QPointer<Tvideo_downloader> title = left.takeLast();
         if (title && in_temporary_state(title->state())) {
             ++results->open;
             title->stop_async(kill_timeout, take);
@@ -255,7 +257,7 @@ void Playlist::look_soon()
         is_look_due_ = false;
         feed_analyses();
         if (to_start_.isEmpty() && to_analyse_.isEmpty() &&
-            std::ranges::none_of(wanted(), in_temporary_state, &PlaylistTitle::state))
+            std::ranges::none_of(wanted(), in_temporary_state, &Tvideo_downloader::state))
             emit settled();
     });
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/item/item_context.h"
-#include "engine/item/playlist_title.h"
 
 // The titles of a playlist: downloads of their own, each with the entry that it was made of. A download that
 // is no playlist has none.
@@ -9,18 +8,15 @@ class Playlist : public QObject {
     Q_OBJECT
 
 public:
-    using Titles = QList<PlaylistTitle *>;
-    using MakeTitle = std::function<PlaylistTitle *(const ItemRecordPtr &record)>;
+    using Titles = QList<Tvideo_downloader *>;
 
-    Playlist(ItemContext &context, const MakeTitle &make_title) : context_(context), make_title_(make_title)
-    {
-    }
+    Playlist(ItemContext &context, Tvideo_downloader &owner) : context_(context), owner_(owner) {}
 
     // Titles that are there already stay, and so do those that the user wanted and the page no longer names.
     void take(const QList<ItemRecordPtr> &records);
     void delete_titles(bool delete_workfiles, bool delete_final);
     // Takes a title out, and puts the other, if any, in its place. False where it is none of these.
-    bool replace(PlaylistTitle &title, PlaylistTitle *other);
+    bool replace(Tvideo_downloader &title, Tvideo_downloader *other);
     void save_entries_soon();
 
     const Titles &titles() const { return titles_; }
@@ -34,11 +30,11 @@ public:
     void hand_on_choices();
     void hand_on_working_folder(); // to the titles that have no media in another
     // In its turn: a new address shall not wait behind hundreds of titles.
-    void analyse(PlaylistTitle &title);
+    void analyse(Tvideo_downloader &title);
     void start();
     void forget_waiting(); // no further title is started or analysed
     // False where nothing was at work.
-    bool stop(std::chrono::milliseconds kill_timeout, const PlaylistTitle::Stopped &done);
+    bool stop(std::chrono::milliseconds kill_timeout, const std::function<void(eydl_stop_result)> &done);
 
 signals:
     void title_started();
@@ -46,17 +42,17 @@ signals:
     void emptied(); // the last title was removed
 
 private:
-    PlaylistTitle *watch(PlaylistTitle *title);
-    void forget(PlaylistTitle *title);
-    void start_title(PlaylistTitle &title);
+    Tvideo_downloader *watch(Tvideo_downloader *title);
+    void forget(Tvideo_downloader *title);
+    void start_title(Tvideo_downloader &title);
     void look_soon();
     void feed_analyses();
 
     ItemContext &context_;
-    const MakeTitle make_title_;
+    Tvideo_downloader &owner_;
     Titles titles_;
-    QList<QPointer<PlaylistTitle>> to_start_;
-    QList<QPointer<PlaylistTitle>> to_analyse_;
+    QList<QPointer<Tvideo_downloader>> to_start_;
+    QList<QPointer<Tvideo_downloader>> to_analyse_;
     bool is_look_due_ = false;
     bool are_entries_due_ = false;
 };

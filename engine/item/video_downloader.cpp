@@ -27,14 +27,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-QList<Tvideo_downloader *> downloads(const Playlist::Titles &titles)
-{
-    QList<Tvideo_downloader *> list;
-    for (PlaylistTitle *title : titles)
-        list += static_cast<Tvideo_downloader *>(title);
-    return list;
-}
-
 template <class Value>
 auto replacing(Value TProgressBloc::*choice, const Value &value)
 {
@@ -45,14 +37,14 @@ auto replacing(Value TProgressBloc::*choice, const Value &value)
 
 Tvideo_downloader::Tvideo_downloader(ItemSurroundings &surroundings, const ItemRecordPtr &record,
                                      QObject *parent)
-    : PlaylistTitle(surroundings, record, parent),
+    : StoredItem(surroundings, record, parent),
       runner_(std::make_unique<ItemRunner>(context_)),
       page_(std::make_unique<PageFetch>(context_, *runner_)),
       media_(std::make_unique<MediaWork>(context_, *runner_)),
       conversion_(std::make_unique<MediaConversion>(context_, *runner_)),
       side_files_(std::make_unique<SideFiles>(context_)),
       delivery_(std::make_unique<Delivery>(context_)),
-      playlist_(std::make_unique<Playlist>(context_, std::bind_front(&Tvideo_downloader::make_title, this)))
+      playlist_(std::make_unique<Playlist>(context_, *this))
 {
     context_.playlist_title = [this] { return owner() ? owner()->title() : QString(); };
     context_.title_ids = [this] { return playlist_->ids(); };
@@ -93,11 +85,6 @@ void Tvideo_downloader::connect_parts()
     connect(playlist_.get(), &Playlist::emptied, this, [this] { delete_item(true, false); });
 }
 
-PlaylistTitle *Tvideo_downloader::make_title(const ItemRecordPtr &record)
-{
-    return new Tvideo_downloader(context_.surroundings, record, this);
-}
-
 // What it is, and where it stands.
 
 Tvideo_downloader *Tvideo_downloader::is_duplicate() const
@@ -131,7 +118,7 @@ bool Tvideo_downloader::finished() const
 
 bool Tvideo_downloader::keeps_recording() const
 {
-    return has_recording() || std::ranges::any_of(playlist_->titles(), &PlaylistTitle::has_recording);
+    return has_recording() || std::ranges::any_of(playlist_->titles(), &Tvideo_downloader::has_recording);
 }
 
 const QList<TrawLogEntry> &Tvideo_downloader::raw_log() const
@@ -160,7 +147,7 @@ QList<Tvideo_downloader *> Tvideo_downloader::list_states(eydl_states states) co
 
 QList<Tvideo_downloader *> Tvideo_downloader::list_children(bool with_metainfo) const
 {
-    QList<Tvideo_downloader *> titles = downloads(playlist_->titles());
+    QList<Tvideo_downloader *> titles = playlist_->titles();
     if (with_metainfo)
         titles.removeIf([](const Tvideo_downloader *title) { return title->state() < yst_info_avail; });
     return titles;
@@ -168,7 +155,7 @@ QList<Tvideo_downloader *> Tvideo_downloader::list_children(bool with_metainfo) 
 
 QList<Tvideo_downloader *> Tvideo_downloader::list_wanted(bool wanted) const
 {
-    return downloads(playlist_->wanted(wanted));
+    return playlist_->wanted(wanted);
 }
 
 qsizetype Tvideo_downloader::entry_count() const
@@ -178,7 +165,7 @@ qsizetype Tvideo_downloader::entry_count() const
 
 qsizetype Tvideo_downloader::finished_count() const
 {
-    return std::ranges::count(playlist_->titles(), yst_done, &PlaylistTitle::state);
+    return std::ranges::count(playlist_->titles(), yst_done, &Tvideo_downloader::state);
 }
 
 qsizetype Tvideo_downloader::failed_count() const

@@ -2,7 +2,9 @@
 
 #include "core/types/instance_storage.h"
 #include "engine/diagnosis/raw_log.h"
-#include "engine/item/playlist_title.h"
+#include "engine/item/stored_item.h"
+
+#include <chrono>
 
 class Delivery;
 class ItemRunner;
@@ -18,10 +20,12 @@ class SideFiles;
 //
 // It lives on the main thread and never waits. Signals tell what has happened, and the functions already
 // answer accordingly.
-class Tvideo_downloader final : public PlaylistTitle {
+class Tvideo_downloader final : public StoredItem {
     Q_OBJECT
 
 public:
+    using Stopped = std::function<void(eydl_stop_result)>;
+
     Tvideo_downloader(ItemSurroundings &surroundings, const ItemRecordPtr &record, QObject *parent);
     ~Tvideo_downloader() override;
 
@@ -39,15 +43,15 @@ public:
     std::optional<TrawLogEntry> raw_log_entry(qsizetype index) const;
 
     // Its work. The answer is whether it goes on now, or has no need to.
-    bool start_get_infos(bool forced = false) override;
-    bool start_download() override;
+    bool start_get_infos(bool forced = false);
+    bool start_download();
     bool start_postprocess();
     bool start_finish(bool overwrite_existing = false);
     // Asks the programs to end, and kills what doesn't in time. `done` is called once, perhaps at once.
     bool stop_async(std::chrono::milliseconds kill_timeout = std::chrono::seconds(30),
-                    const Stopped &done = {}) override;
+                    const Stopped &done = {});
     // `remove_subs` gives up the subtitles that could not be fetched.
-    bool reset_error_state(bool restart, bool remove_subs = false) override;
+    bool reset_error_state(bool restart, bool remove_subs = false);
     // At the end of the program: a recording is ended and delivered, all else is cut off.
     void close();
     // At its start: an analysis that was cut off begins again, and a recording is delivered.
@@ -79,7 +83,7 @@ public:
     void set_target_folder(const QString &value);
     // False while a program runs for it, or while it has media in the present one. A playlist takes its
     // titles along.
-    bool set_working_folder(const QString &value) override;
+    bool set_working_folder(const QString &value);
     // These ask for the page in another way. False where the present state doesn't allow it.
     bool update_url(const QString &value);
     bool update_headers(const QString &value);
@@ -112,17 +116,20 @@ public:
     bool delete_children(Tvideo_downloader &title, bool permanent); // else the next start brings it back
     // For a title.
     std::unique_ptr<Tvideo_downloader> pull_me_from_owner(std::unique_ptr<Tvideo_downloader> other = {});
-    void take_choices(const TProgressBloc &playlist) override;
+    void take_choices(const TProgressBloc &playlist);
 
     // Ends the item; it is gone when control returns to the event loop. False where its final file stays
     // against the wish.
-    bool delete_item(bool delete_workfiles, bool delete_final) override;
+    bool delete_item(bool delete_workfiles, bool delete_final);
 
     // Draws attention to its row, and to that of its playlist.
     void glow(quint32 argb);
     TGPStorage &instances() { return instances_; } // what others hang on it
 
-signals: // beside those of a title
+signals:
+    void OnYdlOperation(eydl_state state);
+    void OnYdlUserWantedChange(bool value);
+    void removed(); // forget the item now
     void OnYdlProgress();
     void OnYdlThumbnailReceived(const QString &path); // empty if there is none
     void OnYdlSubtitleReceived(const TSubtitleFile &subtitle);
@@ -136,7 +143,6 @@ signals: // beside those of a title
 
 private:
     void connect_parts();
-    PlaylistTitle *make_title(const ItemRecordPtr &record);
 
     // Steps.
     ItemFacts facts(bool forced = false) const;
