@@ -4,6 +4,7 @@
 #include "core/paths/file_system.h"
 #include "engine/item/item_choices.h"
 #include "engine/item/page_summary.h"
+#include "engine/item/title_records.h"
 #include "engine/model/item_files.h"
 
 namespace {

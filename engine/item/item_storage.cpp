@@ -1,19 +1,16 @@
 #include "engine/item/item_storage.h"
 
-#include "core/crypto/sha1.h"
-#include "core/files/file_content.h"
 #include "core/files/file_operations.h"
-#include "core/files/replacement.h"
 #include "core/log/log.h"
 #include "core/paths/path_join.h"
 #include "core/paths/path_parts.h"
-#include "core/text/ascii_json.h"
 #include "engine/item/item_names.h"
 #include "engine/item/next_step.h"
 #include "engine/item/page_summary.h"
+#include "engine/item/private_json.h"
+#include "engine/item/title_records.h"
 #include "engine/item/work_state.h"
 #include "engine/model/item_files.h"
-#include "engine/model/plain_json.h"
 #include "engine/model/secret_address.h"
 
 #include <QCoreApplication>
@@ -22,7 +19,6 @@
 #include <QHash>
 #include <QJsonArray>
 #include <QJsonDocument>
-#include <QRegularExpression>
 #include <QUrl>
 
 #include <algorithm>
@@ -35,62 +31,24 @@ namespace {
 constexpr auto info_file = ".info"_L1;
 constexpr auto progress_file = ".progress"_L1;
 constexpr auto summary_file = ".summary"_L1;
-constexpr auto sealed_member = "sealed"_L1;
-constexpr mode_t private_file = 0600;
-constexpr qint64 largest_document = 512 << 20;
 constexpr qint64 smallest_summarised = 32 << 10;
-
-// Members of a page's document that carry the user's cookies and passwords. A download gets them anew.
-void remove_secrets(QJsonObject &json)
-{
-    json.remove("cookies"_L1);
-    QJsonObject headers = json.value("http_headers"_L1).toObject();
-    if (!headers.isEmpty()) {
-        for (const QString &name : headers.keys())
-            if (name.compare("cookie"_L1, Qt::CaseInsensitive) == 0 ||
-                name.compare("authorization"_L1, Qt::CaseInsensitive) == 0)
-                headers.remove(name);
-        json["http_headers"_L1] = headers;
-    }
-    for (const auto &member :
-         {"formats"_L1, "entries"_L1, "requested_formats"_L1, "requested_downloads"_L1}) {
-        QJsonArray elements = json.value(member).toArray();
-        for (qsizetype index = 0; index < elements.size(); ++index) {
-            if (!elements.at(index).isObject())
-                continue;
-            QJsonObject element = elements.at(index).toObject();
-            remove_secrets(element);
-            elements[index] = element;
-        }
-        if (!elements.isEmpty())
-            json[member] = elements;
-    }
-}
-
-// A title becomes the name of a file. Without one, a value of the query would.
-void name_without_query(QJsonObject &json, const TFullRequest &request)
-{
-    static const QRegularExpression number_on_page(uR"(-\d+$)"_s);
-    const QString id = json["id"_L1].toString().remove(number_on_page);
-    const QString title = json["title"_L1].toString().trimmed();
-    const bool is_generic =
-        json["extractor_key"_L1] == "Generic"_L1 || json["extractor_key"_L1] == "HTML5MediaEmbed"_L1;
-    const bool tells_query = is_generic && title.contains(id) && is_made_of_query(id, request);
-    if (tells_query || (title.isEmpty() && request.origin == request_origin_radar))
-        json["title"_L1] = json["fulltitle"_L1] = QUrl(request.url).host();
-}
-
-// Who logs in is as secret as the password, which comes enciphered.
-void encipher_names(QJsonObject &json, const TextCipher &cipher, bool keep_others)
-{
-    for (const auto &member : {"username"_L1, "ap_username"_L1})
-        if (const QString name = json.value(member).toString(); !name.isEmpty())
-            json[member] = cipher(name).value_or(keep_others ? name : QString());
-}
 
 QString path(const ItemStorage &storage, const QString &id, QLatin1StringView extension)
 {
     return TPath::Combine(storage.working_folder, id + extension);
+}
+
+// Where the address itself is secret, the file is enciphered as a whole.
+bool write_json(const ItemStorage &storage, const ItemRecord &record, QLatin1StringView extension,
+                const QJsonObject &json)
+{
+    return write_private_json(path(storage, record.id, extension), json,
+                              has_secret_address(record.progress.request) ? &storage.encrypt : nullptr);
+}
+
+QJsonObject read_json(const ItemStorage &storage, const QString &id, QLatin1StringView extension)
+{
+    return read_private_json(path(storage, id, extension), storage.decrypt);
 }
 
 using FileTime = std::filesystem::file_time_type;
@@ -101,43 +59,6 @@ FileTime time_or_now(const std::filesystem::path &file)
     std::error_code missing;
     const FileTime time = std::filesystem::last_write_time(file, missing);
     return missing ? FileTime::clock::now() : time;
-}
-
-// Without waiting for the disk: a crash of ours leaves the old file or the new one.
-bool write_json(const ItemStorage &storage, const ItemRecord &record, QLatin1StringView extension,
-                const QJsonObject &json)
-{
-    QByteArray text = ascii_json(json);
-    // A secret in the address comes back in many members, so the file is enciphered as a whole.
-    if (has_secret_address(record.progress.request)) {
-        const std::optional<QString> sealed =
-            storage.encrypt ? storage.encrypt(QString::fromLatin1(text)) : std::nullopt;
-        if (!sealed)
-            return false;
-        text = ascii_json({{sealed_member, *sealed}});
-    }
-    Replacement file(path(storage, record.id, extension), private_file);
-    file.write(text);
-    return file.commit(Replacement::Until::Renamed) == 0;
-}
-
-// A damaged file stays beside its place, for whoever wants to look into it.
-QJsonObject read_json(const ItemStorage &storage, const QString &path)
-{
-    const std::optional<QByteArray> text = TFile::ReadBytes(path, largest_document);
-    if (!text)
-        return {};
-    const QJsonDocument document = QJsonDocument::fromJson(*text);
-    if (!document.isObject()) {
-        const QString kept_as = path + ".damaged"_L1;
-        log_event(LK_WARNING, u"Can't read \"%s\". Kept as \"%s\"."_s, path, kept_as);
-        TFile::Rename(path, kept_as);
-    }
-    if (const QString sealed = document[sealed_member].toString(); !sealed.isEmpty()) {
-        const QString opened = storage.decrypt ? storage.decrypt(sealed).value_or(QString()) : QString();
-        return QJsonDocument::fromJson(opened.toUtf8()).object();
-    }
-    return document.object();
 }
 
 // An older version wrote nothing down, and took the file that it found for its own.
@@ -160,14 +81,14 @@ bool load_metainfos(const ItemStorage &storage, ItemRecord &record)
     QJsonArray made_of;
     if (takes_summary) {
         made_of = {file.size(), file.lastModified().toMSecsSinceEpoch(), languages};
-        const QJsonObject summary = read_json(storage, path(storage, record.id, summary_file));
+        const QJsonObject summary = read_json(storage, record.id, summary_file);
         if (summary["made_of"_L1] == made_of) {
             record.information = read_summary(summary);
             return true;
         }
     }
 
-    const QJsonObject document = read_json(storage, file.filePath());
+    const QJsonObject document = read_json(storage, record.id, info_file);
     if (document.isEmpty())
         return false;
     Tydl_meta_information &page = record.information;
@@ -183,7 +104,7 @@ bool load_metainfos(const ItemStorage &storage, ItemRecord &record)
 
 bool load_progress(const ItemStorage &storage, ItemRecord &record)
 {
-    QJsonObject choices = read_json(storage, path(storage, record.id, progress_file));
+    QJsonObject choices = read_json(storage, record.id, progress_file);
     if (choices.isEmpty())
         return false;
     encipher_names(choices, storage.decrypt, true);
@@ -257,99 +178,21 @@ void settle(const ItemStorage &storage, ItemRecord &record, const QString &playl
     }
 }
 
-// An entry is either the address of a page or a medium on the playlist's own page.
-bool is_address(const Tydl_playlist_entry &entry)
-{
-    return entry._type.startsWith("url"_L1);
-}
-
-// With the names of the nested playlists around it.
-QString title_name(const ItemRecord &title)
-{
-    constexpr qsizetype longest_prefix = 100;
-    const QString name = name_from_page(title.information);
-    const QString prefix =
-        title.entry ? suggest_reasonable_name(title.entry->title_prefix, longest_prefix, false) : QString();
-    return prefix.isEmpty() || name.startsWith(prefix) ? name : prefix + u' ' + name;
-}
-
-ItemRecordPtr read_title(const ItemStorage &storage, const Tydl_playlist_entry &entry,
-                         const ItemRecord &playlist, const Tydl_meta_information &page,
-                         const QSet<QString> &in_use, QHash<QString, int> &names)
-{
-    const auto record = std::make_shared<ItemRecord>(ItemRecord{.playlist_id = playlist.id, .entry = entry});
-    ItemRecord &title = *record;
-    // Not made of its number, which is another title's after the playlist has changed.
-    title.id = sha1_text_hex(playlist.id + (entry.id.isEmpty() ? entry.url : entry.id));
-    TProgressBloc &progress = title.progress;
-    progress.request = playlist.progress.request;
-    hand_choices(playlist.progress, progress);
-    if (is_address(entry)) {
-        progress.request.headers = playlist.progress.request.headers_for(entry.url);
-        progress.request.credential = playlist.progress.request.credential_for(entry.url);
-        preset_from_playlist_item(title, entry, true);
-    } else {
-        progress.request.playlist_index = entry.document["playlist_index"_L1].toInt(entry.index + 1);
-        title.information.json_read(entry.document);
-        title.information.creation_timestamp = page.creation_timestamp;
-        if (entry._type.isEmpty())
-            title.information._type = u"playlist_item"_s;
-    }
-    if (entry.has_own_title || !is_address(entry)) { // else its page will tell one
-        progress.final_name = title_name(title);
-        if (const int count = ++names[progress.final_name]; count > 1)
-            progress.final_name += u" (%1)"_s.arg(count);
-    }
-    if (!in_use.contains(title.id))
-        read_files(storage, title);
-    const QString &chosen_name = playlist.progress.final_name;
-    settle(storage, title, chosen_name.isEmpty() ? name_from_page(page) : chosen_name);
-    return record;
-}
-
-// Leaves out the entries that can't be downloaded.
 QList<ItemRecordPtr> read_titles(const ItemStorage &storage, const ItemRecord &playlist,
                                  Tydl_meta_information &page, const QSet<QString> &in_use = {})
 {
-    page.delete_playlist_duplicates();
-    QSet<QString> ids;
-    QHash<QString, int> names;
-    QList<ItemRecordPtr> titles;
-    for (const Tydl_playlist_entry &entry : std::exchange(page.entries, {})) {
-        if (is_address(entry) && entry.url.isEmpty()) {
-            log_event(LK_WARNING, u"Unsupported playlist url entry"_s);
-            continue;
-        }
-        if (!is_address(entry) && !entry.document.contains("formats"_L1)) {
-            log_event(LK_WARNING, u"Unsupported playlist entry of type \"%s\""_s, entry._type.left(100));
-            continue;
-        }
-        const ItemRecordPtr title = read_title(storage, entry, playlist, page, in_use, names);
-        if (!ids.contains(title->id))
-            titles += title;
-        ids.insert(title->id);
+    const QString &chosen_name = playlist.progress.final_name;
+    const QString playlist_title = chosen_name.isEmpty() ? name_from_page(page) : chosen_name;
+    const QList<ItemRecordPtr> titles = make_titles(playlist, page);
+    for (const ItemRecordPtr &title : titles) {
+        if (!in_use.contains(title->id))
+            read_files(storage, *title);
+        settle(storage, *title, playlist_title);
     }
     return titles;
 }
 
 } // namespace
-
-bool preset_from_playlist_item(ItemRecord &title, const Tydl_playlist_entry &entry, bool force_update)
-{
-    if (!title.information.id.isEmpty() && !force_update)
-        return false;
-    read_fields(entry.document, title.information);
-    title.progress.request.url = title.information.webpage_url = entry.url;
-    return true;
-}
-
-void hand_choices(const TProgressBloc &playlist, TProgressBloc &title)
-{
-    title.final_folder = playlist.final_folder;
-    title.user_format = playlist.user_format;
-    title.subtitles_wanted = playlist.subtitles_wanted;
-    title.conversion = playlist.conversion;
-}
 
 bool ItemStorage::is_saved(const QString &id) const
 {
@@ -438,7 +281,7 @@ QList<TSubtitleFile> ItemStorage::subtitles(const ItemRecord &record, const QStr
         (known.subtitles.isEmpty() && known.automatic_captions.isEmpty()))
         return wanted_subtitles(known, languages, working_folder, record.id);
     Tydl_meta_information whole;
-    whole.json_read(read_json(*this, info_path(record.id)));
+    whole.json_read(read_json(*this, record.id, info_file));
     return wanted_subtitles(whole, languages, working_folder, record.id);
 }
 
@@ -489,7 +332,7 @@ std::optional<QList<Tydl_subtitle>> ItemStorage::take_captions(const ItemRecord 
     page.json_read(QJsonDocument::fromJson(text).object());
     if (page.automatic_captions.isEmpty())
         return std::nullopt;
-    if (QJsonObject json = read_json(*this, path(*this, record.id, info_file)); !json.isEmpty()) {
+    if (QJsonObject json = read_json(*this, record.id, info_file); !json.isEmpty()) {
         page.json_write_automatic_captions(json);
         write_json(*this, record, info_file, json);
     }
@@ -522,7 +365,7 @@ bool ItemStorage::save_document(const ItemRecord &record, QJsonObject document) 
 bool ItemStorage::save_metainfo_playlist(const ItemRecord &record,
                                          const QList<Tydl_playlist_entry> &entries) const
 {
-    QJsonObject json = read_json(*this, path(*this, record.id, info_file));
+    QJsonObject json = read_json(*this, record.id, info_file);
     if (json.isEmpty())
         return false;
     QJsonArray list;

@@ -1,37 +1,9 @@
 #pragma once
 
 #include "engine/item/download_plan.h"
-#include "engine/model/download_state.h"
+#include "engine/item/item_record.h"
 
 #include <QSet>
-
-// All that a download knows and chose. The state and the titles are worked out anew when it is loaded.
-struct ItemRecord {
-    QString id = {}; // names its files; empty for an address that makes no sense
-    eydl_state state = yst_ready;
-    Tydl_meta_information information = {};
-    TProgressBloc progress = {};
-    QString playlist_id = {};                       // of the playlist that it is a title of
-    std::optional<Tydl_playlist_entry> entry = {};  // what that playlist says of it
-    QList<std::shared_ptr<ItemRecord>> titles = {}; // of a playlist; its entries have gone into them
-
-    // Otherwise the information is at most what a playlist tells of its title.
-    bool has_information() const { return !information.id.isEmpty() && information.creation_timestamp > 0; }
-};
-
-// Records are large and come by the thousand, so a worker makes them and the item takes them over.
-using ItemRecordPtr = std::shared_ptr<ItemRecord>;
-
-// What yt-dlp printed of a page.
-struct PageDocument {
-    Tydl_meta_information information = {};
-    QList<ItemRecordPtr> titles = {};
-};
-
-// Until a title's own page is known, or if forced, it is what its entry says. False where it stays as it is.
-bool preset_from_playlist_item(ItemRecord &title, const Tydl_playlist_entry &entry, bool force_update);
-// What the user chooses for a playlist holds for each of its titles.
-void hand_choices(const TProgressBloc &playlist, TProgressBloc &title);
 
 // The working folder. "<id>.info" is what yt-dlp said of a page, without secrets; "<id>.progress" is what the
 // user chose and how far the download is; the files of yt-dlp and ffmpeg begin with the id as well. Where the

@@ -13,6 +13,7 @@
 #include "engine/item/page_fetch.h"
 #include "engine/item/playlist.h"
 #include "engine/item/side_files.h"
+#include "engine/item/title_records.h"
 #include "engine/item/work_state.h"
 #include "engine/model/item_files.h"
 

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "engine/model/download_state.h"
+#include "engine/model/media_information.h"
+#include "engine/model/progress_bloc.h"
+
+// All that a download knows and chose. The state and the titles are worked out anew when it is loaded.
+struct ItemRecord {
+    QString id = {}; // names its files; empty for an address that makes no sense
+    eydl_state state = yst_ready;
+    Tydl_meta_information information = {};
+    TProgressBloc progress = {};
+    QString playlist_id = {};                       // of the playlist that it is a title of
+    std::optional<Tydl_playlist_entry> entry = {};  // what that playlist says of it
+    QList<std::shared_ptr<ItemRecord>> titles = {}; // of a playlist; its entries have gone into them
+
+    // Otherwise the information is at most what a playlist tells of its title.
+    bool has_information() const { return !information.id.isEmpty() && information.creation_timestamp > 0; }
+};
+
+// Records are large and come by the thousand, so a worker makes them and the item takes them over.
+using ItemRecordPtr = std::shared_ptr<ItemRecord>;
+
+// What yt-dlp printed of a page.
+struct PageDocument {
+    Tydl_meta_information information = {};
+    QList<ItemRecordPtr> titles = {};
+};

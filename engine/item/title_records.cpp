@@ -1,0 +1,98 @@
+#include "engine/item/title_records.h"
+
+#include "core/crypto/sha1.h"
+#include "core/log/log.h"
+#include "engine/item/item_names.h"
+#include "engine/model/plain_json.h"
+
+#include <QHash>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// An entry is either the address of a page or a medium on the playlist's own page.
+bool is_address(const Tydl_playlist_entry &entry)
+{
+    return entry._type.startsWith("url"_L1);
+}
+
+ItemRecordPtr make_title(const Tydl_playlist_entry &entry, const ItemRecord &playlist,
+                         const Tydl_meta_information &page, QHash<QString, int> &names)
+{
+    const auto record = std::make_shared<ItemRecord>(ItemRecord{.playlist_id = playlist.id, .entry = entry});
+    ItemRecord &title = *record;
+    // Not made of its number, which is another title's after the playlist has changed.
+    title.id = sha1_text_hex(playlist.id + (entry.id.isEmpty() ? entry.url : entry.id));
+    TProgressBloc &progress = title.progress;
+    progress.request = playlist.progress.request;
+    hand_choices(playlist.progress, progress);
+    if (is_address(entry)) {
+        progress.request.headers = playlist.progress.request.headers_for(entry.url);
+        progress.request.credential = playlist.progress.request.credential_for(entry.url);
+        preset_from_playlist_item(title, entry, true);
+    } else {
+        progress.request.playlist_index = entry.document["playlist_index"_L1].toInt(entry.index + 1);
+        title.information.json_read(entry.document);
+        title.information.creation_timestamp = page.creation_timestamp;
+        if (entry._type.isEmpty())
+            title.information._type = u"playlist_item"_s;
+    }
+    if (entry.has_own_title || !is_address(entry)) { // else its page will tell one
+        progress.final_name = title_name(title);
+        if (const int count = ++names[progress.final_name]; count > 1)
+            progress.final_name += u" (%1)"_s.arg(count);
+    }
+    return record;
+}
+
+} // namespace
+
+QList<ItemRecordPtr> make_titles(const ItemRecord &playlist, Tydl_meta_information &page)
+{
+    page.delete_playlist_duplicates();
+    QSet<QString> ids;
+    QHash<QString, int> names;
+    QList<ItemRecordPtr> titles;
+    for (const Tydl_playlist_entry &entry : std::exchange(page.entries, {})) {
+        if (is_address(entry) && entry.url.isEmpty()) {
+            log_event(LK_WARNING, u"Unsupported playlist url entry"_s);
+            continue;
+        }
+        if (!is_address(entry) && !entry.document.contains("formats"_L1)) {
+            log_event(LK_WARNING, u"Unsupported playlist entry of type \"%s\""_s, entry._type.left(100));
+            continue;
+        }
+        const ItemRecordPtr title = make_title(entry, playlist, page, names);
+        if (!ids.contains(title->id))
+            titles += title;
+        ids.insert(title->id);
+    }
+    return titles;
+}
+
+QString title_name(const ItemRecord &title)
+{
+    constexpr qsizetype longest_prefix = 100;
+    const QString name = name_from_page(title.information);
+    const QString prefix =
+        title.entry ? suggest_reasonable_name(title.entry->title_prefix, longest_prefix, false) : QString();
+    return prefix.isEmpty() || name.startsWith(prefix) ? name : prefix + u' ' + name;
+}
+
+bool preset_from_playlist_item(ItemRecord &title, const Tydl_playlist_entry &entry, bool force_update)
+{
+    if (!title.information.id.isEmpty() && !force_update)
+        return false;
+    read_fields(entry.document, title.information);
+    title.progress.request.url = title.information.webpage_url = entry.url;
+    return true;
+}
+
+void hand_choices(const TProgressBloc &playlist, TProgressBloc &title)
+{
+    title.final_folder = playlist.final_folder;
+    title.user_format = playlist.user_format;
+    title.subtitles_wanted = playlist.subtitles_wanted;
+    title.conversion = playlist.conversion;
+}
