@@ -1,17 +1,19 @@
 # Both programs share a folder with what they look for beside them, services.json for one. A link in bin and
 # the desktop entry lead there.
 set(program_folder lib/fetchora)
-set(made ${CMAKE_BINARY_DIR}/to_install)
-file(MAKE_DIRECTORY ${made}) # now, so that it isn't root's
 install(TARGETS fetchora tarnel DESTINATION ${program_folder})
 install(FILES "${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/Fetchora 6_originals.json" DESTINATION ${program_folder})
 set(fetched ${PROJECT_SOURCE_DIR}/build/yt-dlp/current) # by ./run
 install(DIRECTORY ${fetched}/bin ${fetched}/lib DESTINATION ${program_folder}/yt-dlp USE_SOURCE_PERMISSIONS OPTIONAL)
 install(FILES ${PROJECT_SOURCE_DIR}/resources/icons/fetchora.svg DESTINATION share/icons/hicolor/scalable/apps)
+# Written where they belong: whoever installs may have no right to write into the build folder.
 install(CODE "
     get_filename_component(prefix \"\${CMAKE_INSTALL_PREFIX}\" ABSOLUTE)
     set(program \"\${prefix}/${program_folder}/fetchora\")
-    configure_file(\"${PROJECT_SOURCE_DIR}/resources/fetchora.desktop.in\" \"${made}/fetchora.desktop\" @ONLY)
-    file(CREATE_LINK ../${program_folder}/fetchora \"${made}/fetchora\" SYMBOLIC)")
-install(FILES ${made}/fetchora.desktop DESTINATION share/applications)
-install(FILES ${made}/fetchora DESTINATION bin)
+    set(entry \"\${prefix}/share/applications/fetchora.desktop\")
+    message(STATUS \"Installing: \$ENV{DESTDIR}\${entry}\")
+    configure_file(\"${PROJECT_SOURCE_DIR}/resources/fetchora.desktop.in\" \"\$ENV{DESTDIR}\${entry}\" @ONLY)
+    message(STATUS \"Installing: \$ENV{DESTDIR}\${prefix}/bin/fetchora\")
+    file(MAKE_DIRECTORY \"\$ENV{DESTDIR}\${prefix}/bin\")
+    file(CREATE_LINK ../${program_folder}/fetchora \"\$ENV{DESTDIR}\${prefix}/bin/fetchora\" SYMBOLIC)
+    list(APPEND CMAKE_INSTALL_MANIFEST_FILES \"\${entry}\" \"\${prefix}/bin/fetchora\")")

@@ -6,30 +6,18 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QStringList script_words(QString script)
+QString without_apostrophes(const QString &script)
 {
-    if (script.size() >= 2 && script.startsWith(u'\'') && script.endsWith(u'\'')) {
-        script = script.sliced(1, script.size() - 2);
-        // A doubled apostrophe stands for one, a single one for nothing.
-        static const QRegularExpression apostrophes(u"'('?)"_s);
-        script.replace(apostrophes, u"\\1"_s);
-    }
-    static const QRegularExpression separator(u"[ ,]"_s);
-    return script.split(separator);
+    if (script.size() < 2 || !script.startsWith(u'\'') || !script.endsWith(u'\''))
+        return script;
+    // A doubled apostrophe stands for one, a single one for nothing.
+    static const QRegularExpression apostrophes(u"'('?)"_s);
+    return script.sliced(1, script.size() - 2).replace(apostrophes, u"\\1"_s);
 }
 
-QStringList join_quoted(const QStringList &words)
+bool ends_word(QChar sign)
 {
-    QStringList joined;
-    bool in_quotes = false;
-    for (const QString &word : words) {
-        if (in_quotes)
-            joined.last() += u' ' + word;
-        else
-            joined += word;
-        in_quotes = joined.last().startsWith(u'"') && !word.endsWith(u'"');
-    }
-    return joined;
+    return sign == u' ' || sign == u',';
 }
 
 // Hands each result to `go_on` until that is false.
@@ -38,10 +26,8 @@ void perform(const ActionTable &actions, QStringList words,
              const std::function<bool(EActionResult)> &go_on)
 {
     while (!words.isEmpty()) {
-        const QString word = words.takeFirst();
-        const auto action = actions.find(word.trimmed().toLower());
-        // What asks for an administrator's rights has to be spelt exactly.
-        if (action == actions.end() || (action->first == "runas"_L1 && word != action->first))
+        const auto action = find_action(actions, words.takeFirst());
+        if (action == actions.end())
             continue;
         if (notify)
             notify(action->first);
@@ -52,10 +38,19 @@ void perform(const ActionTable &actions, QStringList words,
 
 } // namespace
 
+ActionTable::const_iterator find_action(const ActionTable &actions, const QString &word)
+{
+    const auto action = actions.find(word.trimmed().toLower());
+    // What asks for an administrator's rights has to be spelt exactly.
+    const bool is_misspelt = action != actions.end() && action->first == "runas"_L1 && word != action->first;
+    return is_misspelt ? actions.end() : action;
+}
+
 int PerformActions(const ActionTable &actions, const QString &script)
 {
     int count = 0;
-    perform(actions, script_words(script), {}, [&](EActionResult result) {
+    static const QRegularExpression separator(u"[ ,]"_s);
+    perform(actions, without_apostrophes(script).split(separator), {}, [&](EActionResult result) {
         count += result == EActionResult::action_started || result == EActionResult::action_completed;
         return true;
     });
@@ -64,7 +59,22 @@ int PerformActions(const ActionTable &actions, const QString &script)
 
 QStringList quoted_script_words(const QString &script)
 {
-    return join_quoted(script_words(script));
+    const QString text = without_apostrophes(script);
+    QStringList words{QString()};
+    bool in_quotes = false;
+    for (qsizetype index = 0; index < text.size(); ++index) {
+        QString &word = words.last();
+        const QChar sign = text[index];
+        if (!in_quotes && ends_word(sign)) {
+            words += QString();
+            continue;
+        }
+        const bool is_last = index + 1 == text.size() || ends_word(text[index + 1]);
+        if (sign == u'"' && (word.isEmpty() || is_last))
+            in_quotes = word.isEmpty();
+        word += sign;
+    }
+    return words;
 }
 
 bool PerformActionsNotified(const ActionTable &actions, const QString &script,

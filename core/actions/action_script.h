@@ -20,10 +20,13 @@ using ActionFunction = std::function<EActionResult(QStringList &words)>;
 // By their words, in small letters. Words of a script that name none are passed over.
 using ActionTable = std::map<QString, ActionFunction>;
 
+// The one that a word of a script names, or the table's end.
+ActionTable::const_iterator find_action(const ActionTable &actions, const QString &word);
+
 // Goes on after failures; tells how many actions did their work.
 int PerformActions(const ActionTable &actions, const QString &script);
 
-// A word may have blanks between double quotes, and keeps the quotes.
+// A word may have blanks and commas between double quotes, and keeps the quotes.
 QStringList quoted_script_words(const QString &script);
 
 // Of such words. Stops at the first action_error, and is false then. `notify` hears of each action before it

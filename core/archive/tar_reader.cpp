@@ -41,7 +41,7 @@ public:
         return !progress_ || progress_(entry, entry.data_start() + copied, total_);
     }
 
-    // Why it was skipped, if it was. A damaged archive raises EReadError.
+    // Why it isn't there as what it is, if so. A damaged archive raises EReadError.
     QString unpack(const TTarBallItem &entry)
     {
         const auto steps = TargetFolder::steps_of(entry.archive_path);
@@ -61,10 +61,26 @@ public:
         }
         if (error == 0)
             written_.insert(*steps);
-        return reason(error);
+        return error == 0 ? unlike(entry.file_type) : reason(error);
     }
 
 private:
+    // Of these only an empty file is made, which must not pass for a program, say.
+    static QString unlike(ETarFileType type)
+    {
+        switch (type) {
+        case ETarFileType::tarfiletype_symlink:
+            return u"It is a symbolic link"_s;
+        case ETarFileType::tarfiletype_chardevice:
+        case ETarFileType::tarfiletype_blockdevice:
+            return u"It is a device"_s;
+        case ETarFileType::tarfiletype_pipe:
+            return u"It is a pipe"_s;
+        default:
+            return {};
+        }
+    }
+
     static QString reason(int error) { return error == 0 ? QString() : qt_error_string(error); }
 
     int copy(const TTarBallItem &entry, int file)

@@ -8,7 +8,7 @@
 
 struct ExtractResult {
     int files = 0;       // written whole
-    QStringList skipped; // each with its reason
+    QStringList skipped; // or not made as what they are, each with its reason
     QString error;       // what ended it early
     bool cancelled = false;
 
@@ -28,9 +28,9 @@ public:
     const TTarBallDict &entries() const { return entries_; } // so far
 
     // Unpacks the whole archive, whatever was listed before, and never outside of the folder. Symbolic links,
-    // devices and pipes become empty files. Of an entry's mode only the plain permissions are kept, as far
-    // as the umask allows; owners and times are not. What was written before a failure stays, but no half of
-    // a file does.
+    // devices and pipes become empty files, and the result tells of them. Of an entry's mode only the plain
+    // permissions are kept, as far as the umask allows; owners and times are not. What was written before a
+    // failure stays, but no half of a file does.
     //
     // `progress` hears positions in the archive: at each entry, where it can end the work, and within large
     // ones, where it can leave that one out. It all takes long, so it belongs on a worker.

@@ -3,10 +3,13 @@
 #include <QJsonDocument>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
 namespace {
+
+constexpr qint64 longest_answer = 64 << 20; // translations come this way too
 
 JSONAnswer failure(JSONAnswer::Error code, const QString &text)
 {
@@ -27,6 +30,8 @@ JSONAnswer read_answer(QNetworkReply &reply)
 {
     if (has_whole_answer(reply))
         return parse_json_answer(reply.readAll());
+    if (reply.bytesAvailable() > longest_answer)
+        return failure(JSONAnswer::not_reached, u"The answer is too long"_s);
     const bool timed_out = reply.error() == QNetworkReply::OperationCanceledError;
     return failure(JSONAnswer::not_reached, timed_out ? u"Connection timed out"_s : reply.errorString());
 }
@@ -74,6 +79,15 @@ void TJSONRequest::execute(QNetworkAccessManager &network, QObject *owner,
     QNetworkReply *reply = verb == "POST"                 ? network.post(request, body)
                            : verb == "GET" && !has_fields ? network.get(request)
                                                           : network.sendCustomRequest(request, verb, body);
+    auto *patience = new QTimer(reply);
+    patience->setSingleShot(true);
+    QObject::connect(patience, &QTimer::timeout, reply, &QNetworkReply::abort);
+    QObject::connect(reply, &QNetworkReply::requestSent, patience,
+                     [patience, limit = ReadWriteTimeout] { patience->start(limit); });
+    QObject::connect(reply, &QNetworkReply::readyRead, reply, [reply] {
+        if (reply->bytesAvailable() > longest_answer)
+            reply->abort();
+    });
     QObject::connect(owner, &QObject::destroyed, reply, &QObject::deleteLater);
     QObject::connect(reply, &QNetworkReply::finished, owner, [reply, done] {
         reply->deleteLater();

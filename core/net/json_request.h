@@ -33,6 +33,7 @@ struct TJSONRequest {
     QByteArray UserAgent = {};                                    // empty is Qt's
     QByteArray ContentType = "application/x-www-form-urlencoded"; // of a request without fields
     bool utf8 = true;                                             // the content type says so
+    // For each silence, and for the whole answer once the request is sent.
     std::chrono::milliseconds ReadWriteTimeout = std::chrono::minutes(5);
 
     // `done` is called once, later. When the owner goes first, the request ends without a word.

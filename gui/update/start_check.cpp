@@ -9,6 +9,12 @@ using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 using enum EOnlineBundleStatus;
 
+namespace {
+
+constexpr auto longest_wait = 3s; // the next start asks again
+
+} // namespace
+
 StartCheck::StartCheck(TOnlineBundle &bundle, TnotificationService &questions, const StartDisplay &display,
                        const std::function<bool()> &engines_available, const std::function<void()> &go_on)
     : bundle_(bundle),
@@ -18,6 +24,11 @@ StartCheck::StartCheck(TOnlineBundle &bundle, TnotificationService &questions, c
       go_on_(go_on)
 {
     connect(&bundle, &TOnlineBundle::status_changed, this, &StartCheck::bundle_status_changed);
+    patience_.setSingleShot(true);
+    patience_.callOnTimeout(this, [this] {
+        bundle_.cancel();
+        bundle_status_changed(obs_net_error);
+    });
     progress_.callOnTimeout(this, [this] { display_.progress(int(bundle_.progress().total_percent())); });
 }
 
@@ -34,10 +45,14 @@ void StartCheck::bundle_status_changed(EOnlineBundleStatus status)
         progress_.stop();
         display_.offer_cancel({});
     }
+    if (status != obs_checking_update)
+        patience_.stop();
     switch (status) {
     case obs_ready:
         return;
     case obs_checking_update:
+        if (!is_mandatory_)
+            patience_.start(longest_wait);
         return display_.step(translate(u"Contacting update server ..."_s));
     case obs_net_error:
         display_.step(translate(u"Can't reach update server"_s));

@@ -38,17 +38,20 @@ CheckRecord read_check_record()
 {
     const QSettings file(state_file_path(), QSettings::IniFormat);
     return {.timestamp = QDateTime::fromString(file.value("update/timestamp"_L1).toString(), Qt::ISODate),
+            .signed_at = QDateTime::fromString(file.value("update/signed"_L1).toString(), Qt::ISODate),
             .status = EOnlineBundleStatus(file.value("update/status"_L1).toInt()),
             .exe_hash = file.value("update/exe_h"_L1).toString(),
             .download_engine = file.value("Engine/ydlp_v"_L1).toString(),
             .conversion_engine = file.value("Engine/ffm6_v"_L1).toString()};
 }
 
-bool store_check_response(EOnlineBundleStatus status, EUpdateFlavors flavors, const Installed &installed)
+bool store_check_response(EOnlineBundleStatus status, EUpdateFlavors flavors, const Installed &installed,
+                          const QDateTime &signed_at)
 {
     const QDateTime now = QDateTime::currentDateTime();
     QSettings file(state_file_path(), QSettings::IniFormat);
     file.setValue("update/timestamp"_L1, now.toOffsetFromUtc(now.offsetFromUtc()).toString(Qt::ISODate));
+    file.setValue("update/signed"_L1, signed_at.toUTC().toString(Qt::ISODate));
     file.setValue("update/status"_L1, int(status));
     file.setValue("update/flavors"_L1, flavor_words(flavors));
     file.setValue("update/exe_v"_L1, installed.program.version);
@@ -57,6 +60,12 @@ bool store_check_response(EOnlineBundleStatus status, EUpdateFlavors flavors, co
     file.setValue("Engine/ffm6_v"_L1, installed.conversion_engine.version);
     file.sync();
     return file.status() != QSettings::AccessError;
+}
+
+bool is_out_of_date(const QDateTime &signed_at, const CheckRecord &last, const QDateTime &now)
+{
+    // One from the future is that of a clock that was wrong, and would refuse all others.
+    return last.signed_at.isValid() && last.signed_at <= now && signed_at < last.signed_at;
 }
 
 bool must_check_update(TAutoUpdateRules rule, const CheckRecord &last, const QDateTime &now,

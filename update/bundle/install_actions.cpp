@@ -71,8 +71,7 @@ void InstallScript::go_on(bool success)
     const ActionTable &standard_actions = host_.standard_actions();
     while (success && !words_.isEmpty()) {
         const QString word = words_.takeFirst();
-        if (const auto standard = standard_actions.find(word.trimmed().toLower());
-            standard != standard_actions.end())
+        if (const auto standard = find_action(standard_actions, word); standard != standard_actions.end())
             success = standard->second(words_) != EActionResult::action_error;
         else if (const auto own = own_actions.find(word); own != own_actions.end())
             return (this->*own->second)(); // which comes back here
@@ -129,7 +128,11 @@ void InstallScript::run_program(bool elevated)
         TFile::Delete(component_.target_path, 0);
         go_on(success);
     };
-    TRunWait *run = started(run_args_detached(args, TPath::ExtractDirectory(program), elevated), program);
+    const QString folder = TPath::ExtractDirectory(program);
+    TRunWait *run =
+        started(elevated ? run_checked_as_admin(args, folder, component_.target_path, component_.file_hash)
+                         : run_args_detached(args, folder),
+                program);
     if (!run)
         return end(false);
     connect(run, &TRunWait::on_process_ended, this, [this, end, program](TRunWait *ended) {

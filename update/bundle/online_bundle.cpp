@@ -41,7 +41,7 @@ TOnlineBundle::TOnlineBundle(const Services &services, UpdateHost &host, std::ch
                           .ResponseTimeout = patience})
 {
     if (has_service())
-        log_ = ObjectLog(u"auto_update"_s, translatable(u"Updater module"_s));
+        all_log_ = log_ = ObjectLog(u"auto_update"_s, translatable(u"Updater module"_s));
 }
 
 TOnlineBundle::~TOnlineBundle() = default;
@@ -80,6 +80,8 @@ bool TOnlineBundle::start_check_update_avail(EUpdateCheckFlavor flavor)
     if (status_ != obs_ready && status_ != obs_updatecheck_ignored)
         return false;
     search_.flavor = flavor;
+    if (has_service())
+        log_ = ObjectLog(all_log_, QString::number(++search_count_), translatable(u"Search for updates"_s));
     check_ = std::make_unique<QObject>();
     set_status(obs_checking_update);
     if (status_ != obs_checking_update) // cancelled at once
@@ -117,6 +119,12 @@ void TOnlineBundle::send(const Installed &installed)
 
 void TOnlineBundle::take_answer(ENetRequestStatus outcome)
 {
+    // Whoever plays back an old answer can keep the user at a version with a known fault.
+    if (outcome == ENetRequestStatus::NRS_VALID_ANSWER &&
+        is_out_of_date(request_.ResponseTime(), read_check_record(), QDateTime::currentDateTime())) {
+        log_.AddLog(LK_ERROR, u"This answer of the update server is older than its last one."_s);
+        outcome = ENetRequestStatus::NRS_BAD_ANSWER;
+    }
     if (outcome != ENetRequestStatus::NRS_VALID_ANSWER) {
         TLogEvent event(
             LK_ERROR,
@@ -141,8 +149,9 @@ void TOnlineBundle::take_answer(ENetRequestStatus outcome)
 
     has_checked_ = true;
     next_search_.setRemainingTime(time_between_searches);
-    const auto look_at_disk = [offer = offer_, installed = installed_, log = log_] {
-        if (!store_check_response(offer.status, offer.flavors, installed))
+    const auto look_at_disk = [offer = offer_, installed = installed_, signed_at = request_.ResponseTime(),
+                               log = log_] {
+        if (!store_check_response(offer.status, offer.flavors, installed, signed_at))
             log.AddLog(LK_WARNING, u"Unable to create local file \"%s\" for auto update engine"_s,
                        state_file_path());
         return needs_elevation(offer.components);

@@ -72,7 +72,8 @@ private:
 
     UpdateHost &host_;
     const std::chrono::milliseconds patience_;
-    ObjectLog log_;
+    ObjectLog all_log_;
+    ObjectLog log_; // of the present search and what follows from it
     QNetworkAccessManager network_;
     TInternetPostRequest request_;
 
@@ -80,6 +81,7 @@ private:
     bool is_mandatory_ = false;
     bool include_langs_ = false;
     Search search_;
+    int search_count_ = 0;
 
     EOnlineBundleStatus status_ = EOnlineBundleStatus::obs_ready;
     std::unique_ptr<QObject> check_; // what a check has set going is called back only while this lives

@@ -7,45 +7,51 @@
 #include "core/files/directory.h"
 #include "core/files/file_operations.h"
 
-#include <QDir>
+#include <QFile>
 #include <QScopeGuard>
 
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdio>
+#include <filesystem>
 
 using namespace Qt::StringLiterals;
 
+namespace fs = std::filesystem;
+
 namespace {
 
-bool is_folder(const QFileInfo &entry)
+bool is_folder(const fs::path &path)
 {
-    return entry.isDir() && !entry.isSymLink();
+    std::error_code missing;
+    return fs::symlink_status(path, missing).type() == fs::file_type::directory;
 }
 
-// 0, or the number of the error. A folder and a file can't replace each other, so those change places.
-int replace(const QString &from, const QString &to)
+// A folder and a file can't replace each other, so those change places.
+int replace(const fs::path &from, const fs::path &to)
 {
-    if (const int error = TFile::Rename_err(from, to); error != ENOTDIR && error != EISDIR)
-        return error;
-    const int result =
-        ::renameat2(AT_FDCWD, QFile::encodeName(from), AT_FDCWD, QFile::encodeName(to), RENAME_EXCHANGE);
-    return result == 0 ? 0 : errno;
+    if (::rename(from.c_str(), to.c_str()) == 0)
+        return 0;
+    if (errno != ENOTDIR && errno != EISDIR)
+        return errno;
+    return ::renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_EXCHANGE) == 0 ? 0 : errno;
 }
 
-int move_content(const QString &from, const QString &to)
+// The names may be in any encoding.
+int move_content(const fs::path &from, const fs::path &to)
 {
-    for (const QFileInfo &entry :
-         QDir(from).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot)) {
-        const QString target = to + u'/' + entry.fileName();
-        const int error = is_folder(entry) && is_folder(QFileInfo(target))
-                              ? move_content(entry.filePath(), target)
-                              : replace(entry.filePath(), target);
+    std::error_code failure;
+    for (fs::directory_iterator entry(from, failure); !failure && entry != fs::directory_iterator();
+         entry.increment(failure)) {
+        const fs::path target = to / entry->path().filename();
+        const int error = is_folder(entry->path()) && is_folder(target) ? move_content(entry->path(), target)
+                                                                        : replace(entry->path(), target);
         if (error != 0)
             return error;
     }
-    return 0;
+    return failure.value();
 }
 
 int write_to_disk(const QString &folder)
@@ -65,13 +71,9 @@ QString unpack(QIODevice &stream, const QString &folder)
     TTarBallReader reader(stream);
     if (const ExtractResult result = reader.extract(unpacked); !result.complete())
         return result.problem();
-    // A link has become an empty file, which must not take the place of a program.
-    for (const TTarBallItem &entry : reader.entries().items())
-        if (entry.file_type == ETarFileType::tarfiletype_symlink)
-            return u"\"%1\" is a symbolic link"_s.arg(QFile::decodeName(entry.archive_path));
     int error = write_to_disk(unpacked);
     if (error == 0)
-        error = move_content(unpacked, folder);
+        error = move_content(QFile(unpacked).filesystemFileName(), QFile(folder).filesystemFileName());
     return error == 0 ? QString() : qt_error_string(error);
 }
 

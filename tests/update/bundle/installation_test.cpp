@@ -159,16 +159,35 @@ TEST_F(Installation, FoldersAndFilesTakeEachOthersPlaceAndNoLinkIsFollowed)
     EXPECT_EQ(engine_folder(), (QStringList{u"tool"_s, u"was_file"_s, u"was_folder"_s, u"was_link"_s}));
 }
 
-TEST_F(Installation, AnArchiveWithASymbolicLinkLeavesTheOldEngine)
+TEST_F(Installation, AnArchiveWithMoreThanFilesLeavesTheOldEngine)
 {
-    write_file(home("pack/tool-2"), new_engine);
-    ASSERT_TRUE(QFile::link(u"tool-2"_s, home("pack/tool")));
-    ASSERT_EQ(QProcess::execute(u"tar"_s, {u"-czf"_s, home("pack.gz"), u"-C"_s, home("pack"), u"."_s}), 0);
+    const std::pair<QString, std::string> cases[] = {
+        {u"ln -s tool-2 tool"_s, "It is a symbolic link"},
+        {u"mkfifo tool"_s, "It is a pipe"},
+        {u"echo whole >tool; tar -cf ../pack tool; ln -sf tool-2 tool"_s, "It is a symbolic link"},
+    };
+    for (const auto &[make, reason] : cases) {
+        const QString pack =
+            u"rm -rf pack pack.gz x; mkdir x; cd x; %1; tar -rf ../pack tool; gzip ../pack"_s;
+        ASSERT_EQ(
+            QProcess::execute(u"sh"_s, {u"-c"_s, u"cd '%1'; "_s.arg(host.home.path()) + pack.arg(make)}), 0);
+        service.add_file("pack.gz", read_file(home("pack.gz")));
+        service.offer("pack.gz", "~/fetched.gz", "ok_action_0=untar ~/engine");
+        EXPECT_EQ(update(), obs_updating_failed);
+        EXPECT_THAT(log(), HasSubstr("\"tool\": " + reason));
+        expect_as_before();
+    }
+}
+
+TEST_F(Installation, NamesInAnyEncodingAreUnpacked)
+{
+    const QString pack = u"cd '%1'; mkdir x; cd x; echo new >tool; echo é | iconv -t latin1 | xargs touch; "
+                         "tar -czf ../pack.gz *"_s;
+    ASSERT_EQ(QProcess::execute(u"sh"_s, {u"-c"_s, pack.arg(host.home.path())}), 0);
     service.add_file("pack.gz", read_file(home("pack.gz")));
     service.offer("pack.gz", "~/fetched.gz", "ok_action_0=untar ~/engine");
-    EXPECT_EQ(update(), obs_updating_failed);
-    EXPECT_THAT(log(), HasSubstr("\"./tool\" is a symbolic link"));
-    expect_as_before();
+    EXPECT_EQ(update(), obs_updating_success) << log();
+    EXPECT_TRUE(std::filesystem::exists(QFile(home("engine")).filesystemFileName() / "\xe9"));
 }
 
 TEST_F(Installation, ScriptsPrepareInOrderAndCloseBackwards)
@@ -312,6 +331,20 @@ TEST_F(Elevated, AFolderThatIsClosedToTheUserTakesThatRoad)
         EXPECT_FALSE(needs_elevation({{}, {.download_link = u"x"_s, .target_path = home("open/tool")}}));
     }
     QFile::setPermissions(home("engine"), QFile::Permissions(0x7755));
+}
+
+TEST_F(Elevated, ASwappedFileDoesNotRunAsAdministrator)
+{
+    service.add_file("setup", "#!/bin/sh\necho \"$1\" > ran");
+    service.offer("setup", "~/set up", R"(ok_action_0=note first install $(target_path) "a, b" - note ran)");
+    EXPECT_EQ(update(), obs_updating_success) << log();
+    EXPECT_EQ(read_file(home("ran")), "a, b\n");
+    EXPECT_FALSE(QFile::exists(home("set up")));
+
+    QFile::remove(home("ran"));
+    set_pkexec("echo '#!/bin/sh\ntouch ran' >'set up'; " + agrees); // while the password is asked for
+    EXPECT_EQ(update(), obs_updating_failed);
+    EXPECT_FALSE(QFile::exists(home("ran")));
 }
 
 TEST_F(Elevated, TheProgramEndsOnlyOnceItsSuccessorIsHandedOver)

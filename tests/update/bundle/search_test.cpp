@@ -60,6 +60,16 @@ TEST(UpdateRule, ACheckIsDueWhenItsTimeIsOverOrUnknown)
     }
 }
 
+TEST(SignedTime, OnlyAnOlderAnswerIsRefused)
+{
+    const QDateTime now = QDateTime::fromSecsSinceEpoch(1'000'000);
+    const CheckRecord last{.signed_at = now.addSecs(-10)};
+    EXPECT_TRUE(is_out_of_date(now.addSecs(-11), last, now));
+    EXPECT_FALSE(is_out_of_date(now.addSecs(-10), last, now));
+    EXPECT_FALSE(is_out_of_date(now.addSecs(-11), {}, now));
+    EXPECT_FALSE(is_out_of_date(now, {.signed_at = now.addYears(10)}, now)) << "that clock was wrong";
+}
+
 TEST_F(Bundle, WithoutAnAddressOrAKeyTheCheckIsSkippedAtOnce)
 {
     Services without_address = service.services();
