@@ -18,23 +18,45 @@ QStringList find_all(const QRegularExpression &pattern, const QString &text)
 bool ends_behind_address(QStringView url)
 {
     const QChar last = url.back();
-    if (last == u')')
-        return url.count(u'(') < url.count(u')');
-    if (last == u']')
-        return url.count(u'[') < url.count(u']');
-    return u".,:;!?'"_s.contains(last);
+    for (const QStringView pair : {u"()", u"[]", u"{}"})
+        if (last == pair[1])
+            return url.count(pair[0]) < url.count(pair[1]);
+    return u".,:;!?'’|–"_s.contains(last);
+}
+
+QStringList addresses_within(const QString &text)
+{
+    // A script that does without blanks would run on from the address into the sentence.
+    static const QString letter =
+        uR"((?![\p{Han}\p{Hiragana}\p{Katakana}\p{Thai}\p{Lao}\p{Khmer}\p{Myanmar}])[\p{L}\p{M}\p{N}\x{200C}\x{200D}_-])"_s;
+    static const QRegularExpression address(
+        uR"(https?://(?:[\w.~!$&'*+,;=%:-]+@)?(?:(?:%1)++\.)+(?:%1)++(?::\d{1,5})?(?:[/?#](?:[.~:/?#\[\]@!$&'()*+,;=%{}|^’·–]|%1)*+)?)"_s
+            .arg(letter));
+    QStringList urls = find_all(address, text);
+    for (QString &url : urls)
+        while (ends_behind_address(url))
+            url.chop(1);
+    return urls;
+}
+
+// A comma at the end parts it from the next line, and an invisible mark comes from where it was copied.
+bool is_address(const QString &line)
+{
+    static const QRegularExpression address(
+        uR"(^https?://(?:[^\s/?#@]+@)?(?:[\p{L}\p{M}\p{N}_.-]++|\[[\da-fA-F:.]+\])(?::\d{1,5})?(?:[/?#][^\s\p{Cc}"<>]*+)?(?<![,;\p{Cf}])$)"_s);
+    return line.contains(address);
 }
 
 } // namespace
 
 QStringList extract_urls(const QString &text)
 {
-    static const QRegularExpression address(
-        uR"(https?://(?:[A-Za-z0-9-]+\.)+[A-Za-z0-9-]+(?::\d{1,5})?(?:[/?#][\w.~:/?#\[\]@!$&'()*+,;=%-]*)?)"_s);
-    QStringList urls = find_all(address, text);
-    for (QString &url : urls)
-        while (ends_behind_address(url))
-            url.chop(1);
+    QStringList urls;
+    for (const QString &line : text.split(u'\n'))
+        if (const QString trimmed = line.trimmed(); is_address(trimmed))
+            urls += trimmed;
+        else
+            urls += addresses_within(line);
     return urls;
 }
 
@@ -46,7 +68,8 @@ QString extract_first_url(const QString &text)
 QStringList typed_urls(const QString &text)
 {
     static const QRegularExpression separators(uR"(\\n|[ \t\r\n])"_s);
-    static const QRegularExpression bare_host(uR"(^(localhost|[\w-]+(\.[\w-]+)+)(:\d+)?([/?#]|$))"_s);
+    static const QRegularExpression bare_host(
+        uR"(^(localhost|[\p{L}\p{M}\p{N}_-]+(\.[\p{L}\p{M}\p{N}_-]+)+)(:\d+)?([/?#]|$))"_s);
     QStringList urls = text.split(separators, Qt::SkipEmptyParts);
     for (QString &url : urls)
         if (url.contains(bare_host))

@@ -2,8 +2,8 @@
 
 #include <QStringList>
 
-// The web addresses in a text, in their order. The dot behind a sentence isn't part of one, nor are the
-// brackets around it.
+// The web addresses in a text, in their order. One that has a line to itself is taken as it stands. Within a
+// sentence the dot behind it isn't part of it, nor are brackets or quotes around it.
 QStringList extract_urls(const QString &text);
 QString extract_first_url(const QString &text); // empty where there is none
 

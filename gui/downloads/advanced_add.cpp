@@ -74,14 +74,6 @@ private:
     int wanted_ = 0;
 };
 
-// An address that stands alone is taken as it is typed: looking for one stops at a letter with an accent.
-QString address_in(const QString &text)
-{
-    const QString found = extract_first_url(text);
-    const QString typed = text.simplified();
-    return !found.isEmpty() && typed.startsWith(found) && !typed.contains(u' ') ? typed : found;
-}
-
 void show_hint(QLabel &label, const FieldCheck &check)
 {
     label.setText(check.hint);
@@ -222,7 +214,7 @@ QWidget *TFormAdvancedAdd::make_settings()
 // What belongs to one site is nothing for another.
 void TFormAdvancedAdd::match_credential()
 {
-    const QString address = address_in(source_->text());
+    const QString address = extract_first_url(source_->text());
     if (!credential_->verdict().is_changed)
         credential_->start_item_editor(repo_.credentials().match_credential(address).credential);
 }
@@ -248,7 +240,7 @@ void TFormAdvancedAdd::check_edit()
 
 std::unique_ptr<Tvideo_downloader> TFormAdvancedAdd::make_item() const
 {
-    auto item = repo_.create_unreferenced_downloader(address_in(source_->text()));
+    auto item = repo_.create_unreferenced_downloader(extract_first_url(source_->text()));
     item->set_target_folder(folder_->text().trimmed());
     item->update_credentials(credential_->credential());
     if (const QString headers = headers_->headers(); !headers.isEmpty())

@@ -20,12 +20,28 @@ TEST(ExtractUrls, FindsWholeAddressesInRunningText)
          {u"https://x.com/Go_(game)"_s, u"https://x.com/?a[]=1"_s}},
         {u"<a href='https://x.com/'>"_s, {u"https://x.com/"_s}},
         {u"https://x.com https://x.com"_s, {u"https://x.com"_s, u"https://x.com"_s}},
+        {u"« http://bücher.example/l’été.mp4 » – “https://jo:pw@x.com/a|b^{c}”…"_s,
+         {u"http://bücher.example/l’été.mp4"_s, u"https://jo:pw@x.com/a|b^{c}"_s}},
+        {u"看https://x.com/a。再看https://x.com/b吧, {https://x.com/हिन्दी}"_s,
+         {u"https://x.com/a"_s, u"https://x.com/b"_s, u"https://x.com/हिन्दी"_s}},
         {u"HTTPS://x.com ftp://x.com --exec https:// file:///etc/passwd"_s, {}},
     };
     for (const auto &[text, urls] : cases) {
         EXPECT_EQ(extract_urls(text), urls) << text.toStdString();
         EXPECT_EQ(extract_first_url(text), urls.value(0));
     }
+}
+
+TEST(ExtractUrls, TakesAnAddressThatStandsAloneAsItIs)
+{
+    for (const QString &url :
+         {u"https://x.com/视频/第1集（完）.mp4"_s, u"https://x.com/?v=a|b."_s, u"http://例え.jp:8080/(a"_s,
+          u"http://[::1]:8080/a"_s, u"http://nas/b"_s, u"https://jo:p|w@x.com/a"_s})
+        EXPECT_EQ(extract_urls(u"Two:\r\n%1\r\n %1 "_s.arg(url)), QStringList(2, url));
+    EXPECT_EQ(extract_urls(u"https://x.com/a,\nhttps://x.com/b,"_s),
+              (QStringList{u"https://x.com/a"_s, u"https://x.com/b"_s}));
+    EXPECT_EQ(extract_urls(u"https://x.com/a</a>"_s), QStringList{u"https://x.com/a"_s});
+    EXPECT_EQ(extract_urls(u"https://x.com/a\u200B"_s), QStringList{u"https://x.com/a"_s});
 }
 
 TEST(ExtractUrls, AnAddressMayBeVeryLong)
@@ -36,9 +52,10 @@ TEST(ExtractUrls, AnAddressMayBeVeryLong)
 
 TEST(TypedUrls, NeedNoScheme)
 {
-    EXPECT_EQ(typed_urls(u" x.com/a\n127.0.0.1:80/b localhost:8080/c https://x.com ytsearch:cats"_s),
-              (QStringList{u"http://x.com/a"_s, u"http://127.0.0.1:80/b"_s, u"http://localhost:8080/c"_s,
-                           u"https://x.com"_s, u"ytsearch:cats"_s}));
+    EXPECT_EQ(
+        typed_urls(u" x.com/a\nbücher.example 127.0.0.1:80/b localhost:8080/c https://x.com ytsearch:cats"_s),
+        (QStringList{u"http://x.com/a"_s, u"http://bücher.example"_s, u"http://127.0.0.1:80/b"_s,
+                     u"http://localhost:8080/c"_s, u"https://x.com"_s, u"ytsearch:cats"_s}));
 }
 
 TEST(ExtractEmails, FindsEach)
