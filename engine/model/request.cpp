@@ -34,10 +34,9 @@ QString TFullRequest::build_url_hash() const
     return sha1_text_hex(QString(url + headers + entry + build_auth_hash(credential)));
 }
 
-// A token that radar has overheard is as good as a login, and the user has never seen it.
 bool TFullRequest::has_login() const
 {
-    return !QUrl(url).userInfo().isEmpty() || (origin == request_origin_radar && has_secret(url));
+    return !QUrl(url).userInfo().isEmpty();
 }
 
 QString TFullRequest::headers_for(const QString &address) const

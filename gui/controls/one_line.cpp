@@ -19,6 +19,6 @@ QString discreet(const QString &text)
     QStringList words = text.split(u' ');
     for (QString &word : words)
         if (word.contains("://"_L1)) // a title may well read "Top secret: the film"
-            word = without_secrets(without_login(word));
+            word = without_known_secrets(without_login(word));
     return words.join(u' ');
 }

@@ -20,7 +20,7 @@ void HeaderEdit::set_headers(const QString &headers)
     stored_.clear();
     for (const QString &line : header_lines(headers)) {
         stored_ += line.trimmed() + "\r\n"_L1;
-        shown += without_secrets(line.trimmed());
+        shown += without_known_secrets(line.trimmed());
     }
     setPlainText(shown.join(u'\n'));
 }
@@ -31,7 +31,7 @@ QString HeaderEdit::headers() const
     QStringList stored = header_lines(stored_);
     for (const QString &line : header_lines(toPlainText())) {
         QString header = line.trimmed();
-        const auto same = std::ranges::find(stored, header, &without_secrets);
+        const auto same = std::ranges::find(stored, header, &without_known_secrets);
         if (same != stored.end()) {
             header = *same;
             stored.erase(same);

@@ -34,18 +34,40 @@ TEST(WithoutSecrets, HidesWhatIsLoggedOfOutsidePrograms)
         {uR"({"http_headers": {"Cookie": "a=\"b\"; c=d", "Accept": "x"}})"_s,
          uR"({"http_headers": {"Cookie": ********, "Accept": "x"}})"_s},
         {u"https://r1.a.b/videoplayback?expire=1&sig=AOq0&lsig=AG3&keepalive=yes"_s,
-         u"https://r1.a.b/videoplayback?expire=1&sig=********&lsig=********&keepalive=yes"_s},
+         u"https://r1.a.b/videoplayback?expire=1&sig=********&lsig=********&keepalive=********"_s},
         {u"https://a.b/hls/expire/1/sig/AOq0/playlist/index.m3u8?hdnts=exp=1~acl=/*~hmac=0a1b"_s,
-         u"https://a.b/hls/expire/1/sig/********/playlist/index.m3u8?hdnts=exp=1~acl=/*~hmac=********"_s},
+         u"https://a.b/hls/expire/1/sig/********/playlist/index.m3u8?hdnts=********"_s},
         {u"https://a.b/login?next=https%3A%2F%2Fc.d%3Fauth_token%3Dabc%26v%3D1"_s,
-         u"https://a.b/login?next=https%3A%2F%2Fc.d%3Fauth_token%3D********%26v%3D1"_s},
+         u"https://a.b/login?next=********"_s},
         {u"HTTP_PROXY=user:p@ss@proxy.lan:3128"_s, u"HTTP_PROXY=********@proxy.lan:3128"_s},
         {u".a.b\tTRUE\t/\tFALSE\t1700000000\tSID\tabc"_s,
          u".a.b\tTRUE\t/\tFALSE\t1700000000\tSID\t********"_s},
         {u"Password = hunter2"_s, u"Password = ********"_s},
+        {u"token=exp=1~acl=/*|a,b~data=c;d"_s, u"token=********;d"_s},
+        {u"https://a.b/?v=1&amp;film=2&t=3 {\"url\": \"https://a.b/c?x=d\\u0026code=e\"}"_s,
+         u"https://a.b/?v=1&amp;film=********&t=3 {\"url\": \"https://a.b/c?x=********\"}"_s},
+        {u"https://a.b/c#code=d"_s, u"https://a.b/c#code=********"_s},
+        {u"GET /a.mp4?eyJhbGciOiJIUzI1NiJ9.e30 HTTP/1.1"_s, u"GET /a.mp4?******** HTTP/1.1"_s},
     };
     for (const auto &[text, clean] : cases)
         EXPECT_EQ(without_secrets(text).toStdString(), clean.toStdString());
+}
+
+// Whatever a site calls them.
+TEST(WithoutSecrets, HidesTheSecretsOfAddresses)
+{
+    for (const QString &name : {u"pw"_s, u"PHPSESSID"_s, u"session"_s, u"authkey"_s, u"otp"_s, u"code"_s,
+                                u"Policy"_s, u"Key-Pair-Id"_s, u"st"_s, u"e"_s, u"user[pass]"_s,
+                                u"X-Amz-Credential"_s, u"u%5Bp%5D"_s, u"verify"_s}) {
+        const QString address = u"https://a.b/c?v=1&%1=%2&t=1"_s;
+        EXPECT_EQ(without_secrets(address.arg(name, u"d~e|f,g"_s)), address.arg(name, u"********"_s));
+    }
+}
+
+TEST(WithoutKnownSecrets, ShowsThePageThatAnAddressIsOf)
+{
+    EXPECT_EQ(without_known_secrets(u"https://a.b/c?film=d&PHPSESSID=e&otp=1"_s),
+              u"https://a.b/c?film=d&PHPSESSID=********&otp=********"_s);
 }
 
 TEST(WithoutSecrets, LeavesOtherTextsAsTheyAre)
@@ -56,6 +78,11 @@ TEST(WithoutSecrets, LeavesOtherTextsAsTheyAre)
              u"cipher test success. Password will be stored encrypted."_s,
              u"https://www.youtube.com/@someone/videos?v=1&list=2#t=3"_s,
              u"[download]  12.3% of ~ 123.45MiB at  3.21MiB/s ETA 00:12 (frag 12/300)"_s,
+             u"https://a.b/c.m3u8?id=12&quality=720p&start=10&utm_source=d"_s,
+             u"This video is protected by a password, use the --video-password option"_s,
+             u"Use --cookies, --cookies-from-browser, --username and --password or --netrc"_s,
+             u"Use --cookies-from-browser or --cookies for the authentication."_s,
+             u"/home/jo/Rock&Roll all night? Yes.mp4"_s,
              u"process ended with -2 after 10 seconds"_s,
          })
         EXPECT_EQ(without_secrets(text), text);
