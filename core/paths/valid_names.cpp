@@ -98,7 +98,9 @@ QString TPath::media_file_path(QStringView folder, QStringView title, QStringVie
         name = u"untitled"_s;
     if (const QString suffix = cleaned(extension, longest_extension); !suffix.isEmpty())
         name += u'.' + suffix;
-    return Combine(Expand(folder), name);
+    // A folder that can't be has to be told of when it is written to, and not to whoever reads the list.
+    const QString place = path_text(native_path_or_none(folder));
+    return Combine(place.isEmpty() ? folder.toString() : place, name);
 }
 
 QString TPath::MakeValidFileNameOnly(QStringView source, qsizetype max_length, bool full_width)

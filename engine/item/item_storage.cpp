@@ -242,7 +242,7 @@ ItemRecordPtr ItemStorage::open(const TFullRequest &request, const InUse &is_in_
 }
 
 ItemRecordPtr ItemStorage::load(const QString &id) const
-{
+try {
     const auto record = std::make_shared<ItemRecord>(ItemRecord{.id = id});
     if (!read_files(*this, *record))
         return nullptr;
@@ -261,6 +261,9 @@ ItemRecordPtr ItemStorage::load(const QString &id) const
         record->titles = read_titles(*this, *record, record->information);
     settle(*this, *record, {});
     return record;
+} catch (const std::exception &error) { // whatever is wrong with one, the others come back
+    log_exception(error, u"The stored download \"%1\" can't be read."_s.arg(id));
+    return nullptr;
 }
 
 void ItemStorage::prepare(ItemRecord &record, const QString &playlist_title) const

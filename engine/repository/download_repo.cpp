@@ -223,13 +223,7 @@ void TDownloadRepo::take_loaded()
         const auto future = loader_.future();
         const int count = int(future.progressMaximum());
         if (loaded_count_ < count && future.isResultReadyAt(loaded_count_)) {
-            const ItemRecordPtr record = future.resultAt(loaded_count_++);
-            if (record && !find_id(record->id)) {
-                Tvideo_downloader *item = add(new Tvideo_downloader(surroundings_, record, nullptr));
-                emit OnCachedMedia(loaded_count_, count, item);
-                if (is_active_)
-                    item->resume();
-            }
+            list_loaded(future.resultAt(loaded_count_++), count);
             return true;
         }
         is_taking_ = false;
@@ -241,6 +235,19 @@ void TDownloadRepo::take_loaded()
         }
         return false;
     });
+}
+
+// One that can't be shown must not keep the others away, at this start and each later one.
+void TDownloadRepo::list_loaded(const ItemRecordPtr &record, int count)
+try {
+    if (!record || find_id(record->id))
+        return;
+    Tvideo_downloader *item = add(new Tvideo_downloader(surroundings_, record, nullptr));
+    emit OnCachedMedia(loaded_count_, count, item);
+    if (is_active_)
+        item->resume();
+} catch (const std::exception &error) {
+    log_exception(error, u"The stored download \"%1\" can't be listed."_s.arg(record->id));
 }
 
 int TDownloadRepo::cleanup_download_list(bool all)

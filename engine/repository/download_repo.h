@@ -73,6 +73,7 @@ private:
     void ask_browser(const QString &browser, const QUrl &page,
                      const std::function<void(const QByteArray &cookies)> &answer);
     void take_loaded();
+    void list_loaded(const ItemRecordPtr &record, int count);
 
     ItemSurroundings surroundings_;
     CredentialList credentials_;

@@ -59,6 +59,11 @@ TEST(MediaName, ReadsWell)
                   GetSpecialFolderName(Tknown_folder::KF_USER_ROOT) + u"/films/"_s + name);
 }
 
+TEST(MediaName, KeepsAFolderThatCanNotBe)
+{
+    EXPECT_EQ(media_file_path(u"~nobody_here/films", u"a", u"mp4"), u"~nobody_here/films/a.mp4");
+}
+
 TEST(MakeValidFileNameOnly, CutsBetweenCharacters)
 {
     EXPECT_EQ(MakeValidFileNameOnly(u"a/b.c", 0, false), u"a／b﹒c");

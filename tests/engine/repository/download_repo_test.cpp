@@ -323,6 +323,27 @@ TEST_F(Repo, TheListComesBackInItsOrder)
     EXPECT_TRUE(wait_for([&] { return next.getlist().isEmpty() && QDir(folder.path()).isEmpty(); }));
 }
 
+TEST_F(Repo, ADownloadThatCanNotBeReadLeavesTheOthersInTheList)
+{
+    const QString broken = add(u"http://me:s3cret@a/broken"_s).item->download_id();
+    const ItemStorage &storage = repo.surroundings().storage;
+    const TFullRequest request{.url = u"http://a/clip"_s};
+    add(request.url).item->set_target_folder(u"~nobody_here"_s);
+    ASSERT_TRUE(
+        storage.take_document(*storage.open(request), R"({"id": "a", "title": "Clip", "ext": "mp4"})"));
+
+    const TextCipher fails = [](const QString &text) {
+        return text.contains(u"s3cret"_s) ? throw std::runtime_error("no key") : text;
+    };
+    TDownloadRepo next(engines, plain, fails);
+    next.surroundings().storage.working_folder = folder.path();
+    ASSERT_TRUE(next.load_cache());
+    ASSERT_TRUE(wait_for([&] { return !next.getlist().isEmpty(); }));
+    EXPECT_EQ(next.getlist().first()->url(), request.url);
+    EXPECT_EQ(next.getlist().first()->target_folder(), u"~nobody_here/"_s);
+    EXPECT_TRUE(storage.is_saved(broken));
+}
+
 TEST_F(Repo, WhatFailsWithACredentialFailsWithoutOne)
 {
     EXPECT_EQ(repo.blacklist_urls({u"http://a/1"_s, u"http://a/2"_s, u"http://a/1"_s}, false), 2);
