@@ -44,7 +44,7 @@ TextLogFile::TextLogFile(LogGroupPtr log, const QString &file_name, QStringConve
       style_{header_format_, log_->layout().group_indent()},
       file_(file_name),
       encode_(encoding, QStringConverter::Flag::Stateless),
-      text_(encode_(file_header(file_name, header_format, log_->layout()))),
+      header_(encode_(file_header(file_name, header_format, log_->layout()))),
       thread_(&TextLogFile::run, this)
 {
     log_->register_observer(this);
@@ -105,7 +105,7 @@ void TextLogFile::run()
             events.swap(queue_);
             stopped = stopped_;
         }
-        follow_file();
+        open();
         for (const LogEventPtr &event : events)
             write(event);
         dispatched_count_ += quint32(events.size());
@@ -163,32 +163,26 @@ void TextLogFile::rewrite(TLogEventFilePosition &position, const QByteArray &blo
     position.hash = qHash(block);
 }
 
+// Each time anew, since somebody else may have deleted it, or emptied it, or added to it. Then we go on at
+// the end of what is there.
 void TextLogFile::open()
 {
     QDir().mkpath(QFileInfo(file_).path());
-    const bool is_open =
-        file_.open(QIODevice::ReadWrite | QIODevice::Unbuffered, QFile::ReadOwner | QFile::WriteOwner);
-    if (is_open && file_.size() > 0) { // it has its header
-        text_.remove(0, header_size_);
-        text_start_ = header_size_;
-        file_offset_ = file_.size() - header_size_;
-    }
-}
-
-// Somebody else may have emptied it, or added to it. Then we go on at its end, and leave the rest as it is.
-void TextLogFile::follow_file()
-{
-    if (!file_.isOpen())
+    if (!file_.open(QIODevice::ReadWrite | QIODevice::Unbuffered, QFile::ReadOwner | QFile::WriteOwner))
         return;
     const qint64 offset = file_.size() - text_start_;
-    if (std::exchange(file_offset_, offset) != offset)
+    const bool is_changed = std::exchange(file_offset_, offset) != offset;
+    const bool needs_header = file_.size() == 0 && !text_.startsWith(header_);
+    if (is_changed || needs_header)
         positions_.clear();
+    if (needs_header) {
+        text_.prepend(header_);
+        open_groups_.clear();
+    }
 }
 
 void TextLogFile::flush()
 {
-    if (!file_.isOpen())
-        open();
     if (file_.isOpen() && file_.seek(file_offset_ + text_start_)) {
         const qint64 written = qMax(file_.write(text_), qint64(0));
         text_.remove(0, written);
@@ -203,4 +197,5 @@ void TextLogFile::flush()
         qWarning("The log can't be written to %s: %s", qUtf8Printable(file_.fileName()),
                  qUtf8Printable(file_.errorString()));
     failed_ = failed;
+    file_.close();
 }

@@ -46,7 +46,6 @@ private:
     void write(const LogEventPtr &event);
     void rewrite(TLogEventFilePosition &position, const QByteArray &block);
     void open();
-    void follow_file();
     void flush();
 
     const LogGroupPtr log_;
@@ -65,9 +64,9 @@ private:
     // The thread's own.
     QFile file_;
     QStringEncoder encode_;
-    QByteArray text_;       // not yet in the file
-    qint64 text_start_ = 0; // the position of that
-    qint64 header_size_ = text_.size();
+    const QByteArray header_;
+    QByteArray text_;        // not yet in the file
+    qint64 text_start_ = 0;  // the position of that
     qint64 file_offset_ = 0; // from a position to its place in a file that others have written too
     QHash<quint32, TLogEventFilePosition> positions_; // by uid
     QList<LogGroupPtr> open_groups_;                  // the last ones written, each in the one before it

@@ -120,7 +120,7 @@ TEST_F(TextLog, GoesOnAtTheEndOfAFileThatSomebodyElseHasChanged)
             std::this_thread::sleep_for(5ms);
         return written().toStdString();
     };
-    after(u"1st line"_s);
+    const std::string whole = after(u"1st line"_s);
 
     QFile other(name_);
     ASSERT_TRUE(other.open(QIODevice::Append | QIODevice::Unbuffered));
@@ -128,7 +128,9 @@ TEST_F(TextLog, GoesOnAtTheEndOfAFileThatSomebodyElseHasChanged)
     EXPECT_THAT(after(u"2nd line"_s),
                 testing::EndsWith(">    1st line\na remark that is longer than a line\n>    2nd line\n"));
     ASSERT_TRUE(other.resize(0));
-    EXPECT_EQ(after(u"3rd line"_s), ">    3rd line\n");
+    EXPECT_EQ(after(u"1st line again"_s), whole.substr(0, whole.size() - 1) + " again\n");
+    ASSERT_TRUE(other.remove());
+    EXPECT_EQ(after(u"1st line"_s), whole);
 }
 
 TEST_F(TextLog, OneInUtf16IsWholeUnlessItIsCut)
