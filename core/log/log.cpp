@@ -139,7 +139,8 @@ QString ObjectLog::log_generate_report(bool html) const
 
 void log_exception(const std::exception &error, const QString &text)
 {
-    TLogEvent event(LK_EXCEPTION, text);
-    event.add_exception(error);
+    TLogEvent event;
+    event.kind = LK_EXCEPTION;
+    event.add_exception(error, text);
     program_log().AddLog(event);
 }

@@ -65,10 +65,11 @@ TLogEvent &TLogEvent::AddLogTextArray(const QString &title, const QStringList &l
     return *this;
 }
 
-TLogEvent &TLogEvent::add_exception(const std::exception &error)
+TLogEvent &TLogEvent::add_exception(const std::exception &error, const QString &text)
 {
     AddLogText(u"Class name: %s"_s, QString::fromStdString(boost::core::demangle(typeid(error).name())));
-    return AddLogText(u"Message: %s"_s, QString::fromUtf8(error.what()));
+    AddLogText(u"Message: %s"_s, QString::fromUtf8(error.what()));
+    return text.isEmpty() ? *this : AddLogText(text);
 }
 
 TLogEvent &TLogEvent::add_oserror(int error)

@@ -88,7 +88,7 @@ struct TLogEvent {
     }
     TLogEvent &AddLogTextArray(const QString &title, const QStringList &list,
                                const QString &list_prefix = {});
-    TLogEvent &add_exception(const std::exception &error);
+    TLogEvent &add_exception(const std::exception &error, const QString &text = {});
     TLogEvent &add_oserror(int error = errno);
 
     // The texts with their symbols, cut at line breaks.

@@ -5,6 +5,7 @@
 #include <QUuid>
 
 #include <algorithm>
+#include <cstdio>
 
 using namespace Qt::StringLiterals;
 
@@ -40,6 +41,21 @@ bool is_repeat(const TLogEvent &event, const TLogEvent &last)
 }
 
 } // namespace
+
+// One that fails hears no more, and whoever logs goes on. It can't be logged from here.
+template <class Tell>
+void TLogGroup::Tree::tell(const Tell &tell)
+{
+    std::erase_if(observers, [&](LogObserver *observer) {
+        try {
+            tell(*observer);
+            return false;
+        } catch (const std::exception &error) {
+            std::fprintf(stderr, "An observer of the log fails: %s\n", error.what());
+            return true;
+        }
+    });
+}
 
 TLogGroup::TLogGroup(const QString &id, const TLogEvent &event)
     : TLogGroup(id, event, std::make_shared<Tree>())
@@ -136,8 +152,7 @@ void TLogGroup::event_remove(const TLogEvent &event)
     removed = *found;
     children_.erase(found);
     groups_.removeIf([&](const auto &group) { return group.value() == removed; });
-    for (LogObserver *observer : tree_->observers)
-        observer->removed(removed);
+    tree_->tell([&](LogObserver &observer) { observer.removed(removed); });
 }
 
 void TLogGroup::clear()
@@ -146,10 +161,8 @@ void TLogGroup::clear()
     const std::lock_guard lock(tree_->mutex);
     removed.swap(children_);
     groups_.clear();
-    for (LogObserver *observer : tree_->observers) {
-        for (const LogEventPtr &event : removed)
-            observer->removed(event);
-    }
+    for (const LogEventPtr &event : removed)
+        tree_->tell([&](LogObserver &observer) { observer.removed(event); });
 }
 
 void TLogGroup::sort(bool recursive)
@@ -208,15 +221,13 @@ void TLogGroup::append(const std::shared_ptr<TLogEvent> &event)
     event->layout_ = layout_;
     children_.append(event);
     ++kind_counts_[std::size_t(std::min(event->kind, LK_UNDEFINED))];
-    for (LogObserver *observer : tree_->observers)
-        observer->added(event);
+    tree_->tell([&](LogObserver &observer) { observer.added(event); });
 }
 
 void TLogGroup::replace(LogEventPtr &child, const std::shared_ptr<TLogEvent> &event)
 {
     child = event;
-    for (LogObserver *observer : tree_->observers)
-        observer->changed(child);
+    tree_->tell([&](LogObserver &observer) { observer.changed(child); });
 }
 
 std::shared_ptr<TLogGroup> TLogGroup::append_group(const QString &id, const TLogEvent &event)

@@ -73,6 +73,9 @@ public:
 private:
     // The lock covers the children and frames of all groups too, and is held for a few instructions.
     struct Tree {
+        template <class Tell>
+        void tell(const Tell &tell);
+
         std::mutex mutex;
         quint32 last_uid = 0;
         std::vector<LogObserver *> observers;

@@ -2,8 +2,9 @@
 
 #include <QFileInfo>
 
-// Also before there is a QCoreApplication.
+// Also before there is a QCoreApplication. Once an update has replaced the file, the system calls it deleted.
 inline QString program_path()
 {
-    return QFileInfo(QStringLiteral("/proc/self/exe")).symLinkTarget();
+    static const QString path = QFileInfo(QStringLiteral("/proc/self/exe")).symLinkTarget();
+    return path;
 }

@@ -133,12 +133,18 @@ private:
     QDateTime now_;
 };
 
-void add_text(TLogEvent &event, const QString &text)
+void add_first_line(TLogEvent &event, const QString &text)
+{
+    if (text.startsWith("[ ]"_L1) || text.startsWith("[x]"_L1))
+        event.AddLogText(check_box(text[1] == u'x'), text.sliced(3).trimmed());
+    else if (!text.isEmpty())
+        event.AddLogText(text);
+}
+
+void add_further_line(TLogEvent &event, const QString &text)
 {
     static const QRegularExpression repeated(u"^\\^\\^\\^Repeated\\D*(\\d+)(.*)"_s);
-    if (text.startsWith("[ ]"_L1) || text.startsWith("[x]"_L1)) {
-        event.AddLogText(check_box(text[1] == u'x'), text.sliced(3).trimmed());
-    } else if (const auto match = repeated.match(text); match.hasMatch()) {
+    if (const auto match = repeated.match(text); match.hasMatch()) {
         event.repeat_count = match.captured(1).toUInt();
         const auto duration = parse_duration_text(match.captured(2));
         event.last_ticks = event.when_ticks + THRTimeStamp::InitMilliseconds(double(duration.count()));
@@ -179,9 +185,9 @@ std::shared_ptr<TLogGroup> load_text_log(QByteArrayView content, const QString &
         TLogEvent event = reader.read(line);
         const QString text = reader.text_of(line);
         const QString words = text.trimmed();
-        add_text(event, words);
+        add_first_line(event, words);
         for (const QString &more : block.sliced(1))
-            add_text(event, more);
+            add_further_line(event, more);
 
         const qsizetype steps = (words.isEmpty() ? text.size() : text.indexOf(words.front())) / indent;
         const qsizetype depth = qBound(qsizetype(1), steps, qMin(open.size(), qsizetype(deepest_group)));

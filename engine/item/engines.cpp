@@ -20,7 +20,7 @@ void add_places(TBinary &program)
 
 void log_search(const TBinary &program, const QString &title)
 {
-    static const ObjectLog log(u".engine"_s, u"Engines"_s);
+    static const ObjectLog log(u"engine"_s, u"Engines"_s);
     for (const TBinaryEntry &entry : program.found_binaries()) {
         if (entry.check_result == EBinaryCheckResult::bcr_cant_run)
             log.AddLog(LK_WARNING, u"%s can't be used: it doesn't run"_s, entry.fq_path);

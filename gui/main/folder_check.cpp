@@ -53,7 +53,7 @@ const Problem &problem_for(ETouchResult result)
 
 void log_access(const QString &folder, ETouchResult result)
 {
-    static const ObjectLog log(u".check_access"_s, u"Check write access"_s);
+    static const ObjectLog log(u"check_access"_s, u"Check write access"_s);
     if (result == TOUCH_OK)
         return log.AddLog(LK_INFO, u"Write access to directory \"%s\" enabled"_s, folder);
     const Problem &problem = problem_for(result);

@@ -12,7 +12,12 @@ namespace {
 struct Notes : LogObserver {
     QStringList notes;
 
-    void added(const LogEventPtr &event) override { notes += u'+' + event->text(); }
+    void added(const LogEventPtr &event) override
+    {
+        if (event->text() == "fail"_L1)
+            throw std::runtime_error("as asked");
+        notes += u'+' + event->text();
+    }
     void changed(const LogEventPtr &event) override { notes += u'*' + event->text(); }
     void removed(const LogEventPtr &event) override { notes += u'-' + event->text(); }
 };
@@ -79,6 +84,18 @@ TEST(Log, DebugEventsStayOutUntilAGroupTakesThem)
     EXPECT_EQ(texts_of(*log.log_group()), "b;");
 }
 
+TEST(Log, AnObserverThatFailsDoesNotDisturbWhoeverLogs)
+{
+    const ObjectLog log(std::make_shared<TLogGroup>(u"root"_s));
+    Notes observer;
+    log.log_group()->register_observer(&observer);
+    for (const QString &text : {u"a"_s, u"fail"_s, u"b"_s})
+        log.AddLog(LK_INFO, text);
+    log.log_group()->unregister_observer(&observer);
+    EXPECT_EQ(observer.notes, QStringList{u"+a"_s});
+    EXPECT_EQ(texts_of(*log.log_group()), "a;fail;b;");
+}
+
 TEST(Log, AnObserverHearsOfEveryChangeUntilItLeaves)
 {
     const ObjectLog log(std::make_shared<TLogGroup>(u"root"_s));
@@ -110,15 +127,16 @@ TEST(Log, ResultsAndExceptionsTellWhatHappened)
     const ObjectLog log(u"results"_s);
     log.AddResultLog(u"Open"_s, true);
     log.AddResultLog(u"Close"_s, false, EBADF);
-    log.AddLog(TLogEvent(LK_EXCEPTION, u"while closing"_s).add_exception(std::runtime_error("no <file>")));
+    log.AddLog(
+        TLogEvent(LK_ERROR, u"closed"_s).add_exception(std::runtime_error("no <file>"), u"while closing"_s));
     EXPECT_EQ(texts_of(*log.log_group()),
               "Open : SUCCESS;"
               "Close : FAILED\nOS Error 0x00000009 - \"Bad file descriptor\";"
-              "while closing\nClass name: std::runtime_error\nMessage: no <file>;");
+              "closed\nClass name: std::runtime_error\nMessage: no <file>\nwhile closing;");
     EXPECT_EQ(log.log_generate_report(true),
               u"results<br>Open : SUCCESS<br>Close : FAILED<br>OS Error 0x00000009 - &quot;Bad file "
-              "descriptor&quot;<br>while closing<br>Class name: std::runtime_error<br>"
-              "Message: no &lt;file&gt;<br>"_s);
+              "descriptor&quot;<br>closed<br>Class name: std::runtime_error<br>"
+              "Message: no &lt;file&gt;<br>while closing<br>"_s);
 }
 
 TEST(Log, AnEventThatIsCommittedAgainKeepsItsPlace)

@@ -220,6 +220,7 @@ TEST_F(TextLog, ReadsTheOtherWaysToWriteOne)
     const QString text = u":std_log=\r\n:CRASH_LOG='x.log'\r\n:event_header='{time}  {type}'\r\n"
                          ":most_recent=first\r\n:most_recent=last\r\n\r\n"
                          "02:00:00.000  warn            [x] last\r\n"
+                         "                             [x] of the text\r\n"
                          "                             ^^^Repeated 7 times in 2 second(s)\r\n"
                          "01:00:00.000  Strange         [ ] first\r\n"_s;
     QFile file(folder_.filePath(u"x.log"_s));
@@ -234,7 +235,7 @@ TEST_F(TextLog, ReadsTheOtherWaysToWriteOne)
     const LogEventPtr last = log->child_list().last();
     EXPECT_EQ(first->text(), check_symbol(ECheckValue::cv_white_square) + u"first"_s);
     EXPECT_EQ(first->kind, LK_DECORATION);
-    EXPECT_EQ(last->text(), check_symbol(ECheckValue::cv_checkbox_with_check) + u"last"_s);
+    EXPECT_EQ(last->text(), check_symbol(ECheckValue::cv_checkbox_with_check) + u"last\n[x] of the text"_s);
     EXPECT_EQ(last->kind, LK_WARNING);
     EXPECT_EQ(last->repeat_count, 7u);
     EXPECT_EQ(last->when.msecsTo(last->last_when()), 2000);
