@@ -1,5 +1,6 @@
 #include "core/text/base64.h"
 
+#include <algorithm>
 #include <array>
 
 namespace {
@@ -87,4 +88,12 @@ std::optional<QByteArray> base64_decode_at(QStringView text, qsizetype offset, q
     if (decoded.bytes.size() != length || !ends_with_one_of(QByteArrayView("\t\n\r -\0", 6), decoded, rest))
         return std::nullopt;
     return decoded.bytes;
+}
+
+bool base64_decode_into(QStringView text, std::span<char> bytes)
+{
+    const qsizetype room = qsizetype(bytes.size());
+    const QByteArray found = decode(text.left((room * 8 + 5) / 6).toLatin1()).bytes;
+    std::ranges::copy(found.left(room), bytes.begin());
+    return found.size() == room;
 }

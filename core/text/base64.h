@@ -5,6 +5,7 @@
 #include <QStringView>
 
 #include <optional>
+#include <span>
 
 // Base64 is written by QByteArray::toBase64. Reading takes the standard and the URL-safe alphabet, blanks and
 // line breaks anywhere, and a text without its padding.
@@ -15,3 +16,5 @@ std::optional<QByteArray> base64_decode(QStringView text, QByteArray *so_far = n
 
 // Exactly `length` bytes, whose text begins at `offset` and ends at a blank, a "-" or the end of the text.
 std::optional<QByteArray> base64_decode_at(QStringView text, qsizetype offset, qsizetype length);
+// Into room for a known number of bytes; false where the text has fewer. What follows them isn't read.
+bool base64_decode_into(QStringView text, std::span<char> bytes);

@@ -122,6 +122,7 @@ void TPipeServer::wait(std::chrono::milliseconds inactivity_timeout,
     if (!running())
         return done(EPipeServerWaitResult::WrServerNotStarted);
     auto *idle = new QTimer(this);
+    idle->setSingleShot(true);
     const auto end = [this, idle, done](EPipeServerWaitResult result) {
         disconnect(idle);
         idle->stop();
@@ -129,13 +130,14 @@ void TPipeServer::wait(std::chrono::milliseconds inactivity_timeout,
         done(result);
     };
     connect(this, &TPipeServer::stopped, idle, [end] { end(EPipeServerWaitResult::WrServerStopped); });
-    connect(this, &TPipeServer::client_disconnected, idle,
-            [=] { idle->start(expects_more ? inactivity_timeout : 0ms); });
-    connect(idle, &QTimer::timeout, this, [this, end] {
+    connect(this, &TPipeServer::client_connected, idle, &QTimer::stop);
+    connect(this, &TPipeServer::client_disconnected, idle, [=, this] {
         if (clients_ == 0)
-            end(EPipeServerWaitResult::WrServerNoClient);
+            idle->start(expects_more ? inactivity_timeout : 0ms);
     });
-    idle->start(inactivity_timeout);
+    connect(idle, &QTimer::timeout, this, [end] { end(EPipeServerWaitResult::WrServerNoClient); });
+    if (clients_ == 0)
+        idle->start(inactivity_timeout);
 }
 
 void TPipeServer::take_connections()

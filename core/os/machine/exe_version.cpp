@@ -15,6 +15,8 @@
 
 using namespace Qt::StringLiterals;
 
+static constexpr auto version_file = ".version_info.json"_L1;
+
 const TExeVersion &get_exe_version()
 {
     static const TExeVersion program = [] {
@@ -60,15 +62,16 @@ bool SaveExeVersionInfoToFile(const TExeVersion &program, const QString &file_pa
         {u"target"_s, ETargetPlatformHelper::ToString(program.target)},
         {u"fileset"_s, QJsonArray::fromStringList(program.fileset)},
     };
-    return TFile::WriteBytes(file_path.isEmpty() ? program.path + ".version_info.json"_L1
+    return TFile::WriteBytes(file_path.isEmpty() ? program.path + version_file
                                                  : TPath::ResolveEnvVarReferences(file_path, true),
                              ascii_json(json));
 }
 
 std::optional<TExeVersion> LoadExeVersionInfoFromFile(const QString &file_path)
 {
-    const QString path =
-        QFile::exists(file_path) ? file_path : TPath::ResolveEnvVarReferences(file_path, true);
+    QString path = QFile::exists(file_path) ? file_path : TPath::ResolveEnvVarReferences(file_path, true);
+    if (QFile::exists(path + version_file))
+        path += version_file;
     const QByteArray content = TFile::ReadRawByteStringFile(path).value_or(QByteArray());
     const QJsonDocument json = QJsonDocument::fromJson(content);
     if (!json.isObject())

@@ -37,4 +37,4 @@ std::optional<TExeVersion> get_exe_version(int product_id, const QString &path,
 // The version file of a program stands beside it, as PATH.version_info.json. A path that is given may hold
 // "~" and %NAME%.
 bool SaveExeVersionInfoToFile(const TExeVersion &program, const QString &file_path = {});
-std::optional<TExeVersion> LoadExeVersionInfoFromFile(const QString &file_path);
+std::optional<TExeVersion> LoadExeVersionInfoFromFile(const QString &file_path); // or that of this program

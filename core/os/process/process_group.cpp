@@ -124,6 +124,13 @@ void ProcessGroup::read(Source &source)
         source.notifier->setEnabled(false);
 }
 
+void ProcessGroup::read_all()
+{
+    for (Source *source : {&out_, &err_})
+        if (source->notifier)
+            read(*source);
+}
+
 bool ProcessGroup::write(QByteArrayView data)
 {
     return input_ &&
@@ -157,9 +164,8 @@ void ProcessGroup::end_group()
     leader_ = guard_ = nullptr;
     lifeline_ = Descriptor();
     close_input();
+    read_all();
     for (Source *source : {&out_, &err_}) {
-        if (source->notifier)
-            read(*source);
         delete std::exchange(source->notifier, nullptr);
         source->pipe = Descriptor();
     }

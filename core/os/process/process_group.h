@@ -31,6 +31,9 @@ public:
     void set_patience(std::chrono::seconds patience) { patience_ = patience; }
     void kill(); // the whole group
 
+    // What waits in its streams, ahead of the event loop.
+    void read_all();
+
     // Never waits: false unless there is room for all of it.
     bool write(QByteArrayView data);
     void close_input();

@@ -60,7 +60,10 @@ std::shared_ptr<TRunApp> new_runapp_from_args(const QStringList &args, const QSt
 TRunApp::TRunApp(const QStringList &args) : program_{args}
 {
     silence_.setSingleShot(true);
-    connect(&silence_, &QTimer::timeout, this, [this] { stop(termreason_timedout, 128 + SIGKILL); });
+    connect(&silence_, &QTimer::timeout, this, [this] {
+        process_.read_all(); // it may be us who were away
+        QMetaObject::invokeMethod(this, &TRunApp::end_silence, Qt::QueuedConnection);
+    });
 
     // Queued: a receiver may drop the last owner, and process_ must not be at work then.
     connect(
@@ -253,8 +256,8 @@ void TRunApp::hand_on(Stream &stream, const QByteArray &piece)
 {
     if (piece.isEmpty())
         return;
-    if (silence_.isActive())
-        silence_.start();
+    if (run_timeout_.count() > 0)
+        silence_.start(run_timeout_);
     if (stream.recorded)
         add_to_record(stream.record, piece);
     const QByteArrayList lines = line_split_ ? stream.splitter.add(piece) : QByteArrayList{piece};
@@ -326,6 +329,13 @@ bool TRunApp::kill(int exit_code)
         return false;
     stop(termreason_killed, exit_code);
     return true;
+}
+
+// Output that was waiting has begun another time of silence.
+void TRunApp::end_silence()
+{
+    if (is_active() && !silence_.isActive())
+        stop(termreason_timedout, 128 + SIGKILL);
 }
 
 // The first reason to stop is the one that counts.

@@ -145,6 +145,7 @@ private:
     void take_failure(const QString &reason);
     void take_end(int exit_code, bool by_signal);
     bool send_signal(int signal);
+    void end_silence();
     void stop(ERunAppTerminationReason reason, int exit_code);
     void hand_on(Stream &stream, const QByteArray &piece);
     void end(ERunAppTerminationReason reason, int exit_code);

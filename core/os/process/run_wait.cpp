@@ -151,8 +151,8 @@ TRunWait *wait_for_process(int pid)
 
 TRunWait *wait_for_process_by_name(const QString &name)
 {
-    const QList<RunningProcess> processes = find_processes(name);
-    return processes.isEmpty() ? nullptr : wait_for_process(processes.first().pid);
+    const std::optional<int> pid = find_process_id_by_name(name, false);
+    return pid ? wait_for_process(*pid) : nullptr;
 }
 
 TRunWait *run_args_detached(const QStringList &args, const QString &folder, bool elevated,

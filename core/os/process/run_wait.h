@@ -72,7 +72,7 @@ private:
 
 // Nothing when there is no such process.
 TRunWait *wait_for_process(int pid);
-TRunWait *wait_for_process_by_name(const QString &name); // among those of this user
+TRunWait *wait_for_process_by_name(const QString &name); // or one whose name contains that
 
 // Starts a program that outlives us, on request as administrator: the desktop asks for the password. Nothing
 // when it can't be started, and errno tells why.

@@ -50,6 +50,7 @@ struct Launch {
     const char *path;
     const char *folder;
     char *const *args;
+    char *const *shell_args; // for a script that doesn't name its shell
     char *const *environment;
     sigset_t our_mask = {};
     volatile int error = 0;
@@ -92,6 +93,8 @@ void become_program(const Launch &launch)
             return;
     restore_signals(launch.our_mask);
     ::execve(launch.path, launch.args, launch.environment);
+    if (errno == ENOEXEC)
+        ::execve(launch.shell_args[0], launch.shell_args, launch.environment);
 }
 
 // As posix_spawn does, which has no way to let the process announce itself.
@@ -127,11 +130,18 @@ int spawn(const Spawn &what)
         QFile::encodeName(name.contains(u'/') ? name : QStandardPaths::findExecutable(name));
     const QByteArray folder = QFile::encodeName(what.folder);
     QByteArrayList args = encoded(what.args);
+    QByteArrayList shell_args = QByteArrayList{"/bin/sh", path} + args.sliced(1);
     QByteArrayList environment = environment_of(what);
     const std::vector<char *> arg_pointers = pointers_to(args);
+    const std::vector<char *> shell_pointers = pointers_to(shell_args);
     const std::vector<char *> variable_pointers = pointers_to(environment);
 
-    Launch launch{what, path.constData(), folder.constData(), arg_pointers.data(), variable_pointers.data()};
+    Launch launch{what,
+                  path.constData(),
+                  folder.constData(),
+                  arg_pointers.data(),
+                  shell_pointers.data(),
+                  variable_pointers.data()};
     const pid_t pid = start_process(launch);
     errno = launch.error;
     return launch.error == 0 ? pid : 0;

@@ -126,7 +126,8 @@ TEST_F(ExeVersion, TheVersionFileGivesBackEveryField)
                               .affiliate_ts = 0xFFFFFFFF};
     ASSERT_TRUE(SaveExeVersionInfoToFile(program));
     EXPECT_EQ(LoadExeVersionInfoFromFile(program.path + ".version_info.json"_L1), program);
-    EXPECT_EQ(LoadExeVersionInfoFromFile(program.path), std::nullopt);
+    EXPECT_EQ(LoadExeVersionInfoFromFile(program.path), program);
+    EXPECT_EQ(LoadExeVersionInfoFromFile(folder.filePath(u"other"_s)), std::nullopt);
 
     qputenv("VERSIONS", QFile::encodeName(folder.path()));
     ASSERT_TRUE(SaveExeVersionInfoToFile(program, u"%VERSIONS%/new/v.json"_s));

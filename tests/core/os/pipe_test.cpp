@@ -10,6 +10,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <ctime>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -60,7 +61,9 @@ TEST(Pipe, AHandlerHearsWhoseMessageItIsAndTheServerCanEndWithItsLastClient)
     EXPECT_EQ(exchange(second, "a"), "1/0");
     EXPECT_EQ(exchange(first, "a"), "0/1");
     first.disconnect();
-    EXPECT_FALSE(wait_for([&] { return is_alone; }, 100ms));
+    const std::clock_t before = std::clock();
+    EXPECT_FALSE(wait_for([&] { return is_alone; }, 500ms));
+    EXPECT_LT(std::clock() - before, CLOCKS_PER_SEC / 4) << "it only waits";
     second.disconnect();
     EXPECT_TRUE(wait_for([&] { return is_alone; }));
 }

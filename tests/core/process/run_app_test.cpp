@@ -1,3 +1,4 @@
+#include "core/files/file_content.h"
 #include "core/os/process/process_table.h"
 #include "tests/core/process/fixture.h"
 
@@ -8,6 +9,7 @@
 #include <gtest/gtest.h>
 
 #include <csignal>
+#include <thread>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -119,10 +121,22 @@ TEST(RunApp, TheProgramGetsItsArgumentsFolderAndVariablesAsGiven)
               u"$(id) \"; ' *\n%1\na b\n"_s.arg(QDir(folder.path()).canonicalPath()));
 }
 
+TEST(RunApp, AScriptNeedNotNameItsShell)
+{
+    const QTemporaryDir folder;
+    const QString script = folder.filePath(u"engine"_s);
+    ASSERT_TRUE(TFile::WriteBytes(script, "echo \"$1\"\n", 0700));
+    const auto run = new_runapp_from_args({script, u"-version"_s});
+    ASSERT_TRUE(run_to_end(*run));
+    EXPECT_EQ(run->stdout_rec(), "-version\n");
+}
+
 TEST(RunApp, OnlySilenceTimesOut)
 {
     const auto talker = new_shell(u"for i in 1 2 3 4 5 6; do sleep 0.2; echo $i; done"_s);
     talker->set_run_timeout(1s);
+    ASSERT_TRUE(talker->run());
+    std::this_thread::sleep_for(1100ms); // it is us who don't listen
     ASSERT_TRUE(run_to_end(*talker));
     EXPECT_EQ(talker->term_reason(), termreason_exited);
 

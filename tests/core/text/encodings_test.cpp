@@ -111,6 +111,11 @@ TEST(Base64, ATextOfKnownLengthIsReadWhereItStands)
     EXPECT_EQ(base64_decode_at(u"key: TWFuTQ= next"_s, 4, 4), "ManM"_ba);
     EXPECT_EQ(base64_decode_at(u"TWFu"_s, 0, 2), std::nullopt);
     EXPECT_EQ(base64_decode_at(u"TWFu"_s, 9, 3), std::nullopt);
+
+    char bytes[4] = {};
+    EXPECT_TRUE(base64_decode_into(u"TWFuTQ== next"_s, bytes));
+    EXPECT_EQ(QByteArrayView(bytes), "ManM");
+    EXPECT_FALSE(base64_decode_into(u"TWFu"_s, bytes));
 }
 
 TEST(Hex, TakesBlanksAndNothingElse)
