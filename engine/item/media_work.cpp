@@ -81,7 +81,7 @@ void MediaWork::end_without_handover(EngineRunEnd end)
 // The page's document lacks the cookies that the site itself has set, and its addresses may have run out.
 void MediaWork::end_direct_recording(EngineRunEnd end)
 {
-    if (end != EngineRunEnd::failed || !relay_ || !relay_->was_refused() ||
+    if (end != EngineRunEnd::failed || !relay_ || !relay_->stream().was_refused() ||
         QFileInfo::exists(progress_.workfile_path))
         return end_download(end);
     context_.log().AddLog(LK_WARNING, u"RETRY: The stream is refused, so its page is asked again."_s);
@@ -164,7 +164,7 @@ EngineRun::Launch MediaWork::launch_ffmpeg(const QList<StreamSource> &sources, c
     const bool is_live = progress_.live_stream;
     discard_work_files(progress_); // ffmpeg can't go on with anything
     begin_download();
-    relay_ = std::make_unique<StreamRelay>(is_live ? StreamRelay::Kind::live : StreamRelay::Kind::whole,
+    relay_ = std::make_unique<StreamRelay>(is_live ? RelayedStream::Kind::live : StreamRelay::Kind::whole,
                                            sources, cookies, context_.log());
     if (!relay_->listen()) {
         context_.log().AddLog(LK_ERROR, u"There is no local port for ffmpeg."_s);
@@ -331,7 +331,7 @@ StepResult MediaWork::judge_download(EngineRunEnd end, const QString &file)
 StepResult MediaWork::judge_copy(EngineRunEnd end)
 {
     StepResult result;
-    if (const auto &failure = relay_->failure()) { // ffmpeg knows only what the relay has answered
+    if (const auto &failure = relay_->stream().failure()) { // ffmpeg knows only what the relay has answered
         const auto reason =
             failure->status ? reason_of_status(QString::number(failure->status)) : ydsr_net_error;
         result = {ItemEvent::run_failed, reason, {u"%s"_s, {failure->error}}};
@@ -377,8 +377,8 @@ StepResult MediaWork::judge_recording(EngineRunEnd end, const QString &file)
     if (has_run_out_of_room)
         return {ItemEvent::run_failed, ydsr_disk_full, result.error};
     // ffmpeg knows only what the relay has answered.
-    if (relay_ && relay_->failure() && relay_->failure()->status == 0)
-        return {ItemEvent::run_failed, ydsr_net_error, {u"%s"_s, {relay_->failure()->error}}};
+    if (relay_ && relay_->stream().failure() && relay_->stream().failure()->status == 0)
+        return {ItemEvent::run_failed, ydsr_net_error, {u"%s"_s, {relay_->stream().failure()->error}}};
     if (progress_.work_files.broke_off)
         return {ItemEvent::run_failed, ydsr_live_offline};
     return result;

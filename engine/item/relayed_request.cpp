@@ -1,6 +1,7 @@
 #include "engine/item/relayed_request.h"
 
 #include "engine/item/dash_track.h"
+#include "engine/item/relayed_stream.h"
 
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
@@ -63,9 +64,9 @@ void send_answer(QTcpSocket &client, int status, const QByteArray &fields, const
     client.disconnectFromHost();
 }
 
-RelayedRequest::RelayedRequest(RelayHost &host, QNetworkAccessManager &network,
+RelayedRequest::RelayedRequest(RelayedStream &stream, QNetworkAccessManager &network,
                                const QNetworkRequest &request, QTcpSocket &client, DashTrack *track)
-    : QObject(&client), host_(host), network_(network), request_(request), client_(client), track_(track)
+    : QObject(&client), stream_(stream), network_(network), request_(request), client_(client), track_(track)
 {
     // ffmpeg follows, as what a playlist names lies beside the place that it came from.
     request_.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
@@ -98,7 +99,7 @@ void RelayedRequest::ask()
 // What flows can't be asked for again, so it has all the patience at once.
 void RelayedRequest::watch_silence()
 {
-    const auto patience = std::max(host_.patience(request_.url(), 0), shortest_silence);
+    const auto patience = std::max(stream_.patience(request_.url(), 0), shortest_silence);
     silence_.start(is_flowing_ ? patience : std::min(patience, longest_silence));
 }
 
@@ -109,7 +110,7 @@ void RelayedRequest::take_bytes()
     watch_silence();
     held_ += reply_->readAll();
     const bool is_stream = status() < 300 && held_.size() >= telling_size && !is_playlist(held_);
-    if (is_stream && (host_.may_be_endless(request_.url()) || held_.size() > most_held))
+    if (is_stream && (stream_.may_be_endless(request_.url()) || held_.size() > most_held))
         begin_flow();
     else if (held_.size() > most_held)
         fail(502, u"The answer is too long"_s);
@@ -129,7 +130,7 @@ void RelayedRequest::take_end()
         held_.size() < reply_->header(QNetworkRequest::ContentLengthHeader).toLongLong())
         return fail(0, u"Connection closed"_s);
     // A server that is just writing it, or a page of apology: ffmpeg would take that for the end.
-    if (status() < 300 && host_.was_playlist(request_.url()) && !is_playlist(held_))
+    if (status() < 300 && stream_.was_playlist(request_.url()) && !is_playlist(held_))
         return fail(502, u"The answer is no playlist"_s);
     pass_whole();
     drop_reply();
@@ -140,11 +141,11 @@ void RelayedRequest::pass_whole()
     const QUrl url = request_.url();
     if (status() >= 300) {
         const QUrl target = url.resolved(QUrl::fromEncoded(reply_->rawHeader("Location")));
-        host_.take_redirect(url, target);
+        stream_.take_redirect(url, target);
         return send_answer(client_, status(),
-                           "Location: " + host_.local_addresses(target.toEncoded(), url) + "\r\n");
+                           "Location: " + stream_.local_addresses(target.toEncoded(), url) + "\r\n");
     }
-    host_.take_success(url, is_playlist(held_));
+    stream_.take_success(url, is_playlist(held_));
     if (!is_playlist(held_))
         return send_answer(client_, status(), field("Content-Type") + field("Content-Range"), held_);
     if (is_hls(held_))
@@ -152,13 +153,13 @@ void RelayedRequest::pass_whole()
     else if (track_)
         held_ = track_->playlist(held_, url, QDateTime::currentDateTimeUtc());
     send_answer(client_, 200, "Content-Type: application/vnd.apple.mpegurl\r\n", // whatever its name
-                host_.local_addresses(held_, url));
+                stream_.local_addresses(held_, url));
 }
 
 void RelayedRequest::begin_flow()
 {
     is_flowing_ = true;
-    host_.take_success(request_.url(), false);
+    stream_.take_success(request_.url(), false);
     QByteArray fields = field("Content-Type") + field("Content-Range");
     if (!reply_->hasRawHeader("Content-Encoding")) // with these ffmpeg can seek, and sees a cut
         fields += field("Content-Length") + field("Accept-Ranges");
@@ -187,13 +188,13 @@ void RelayedRequest::fail(int status, const QString &error)
 {
     drop_reply();
     const QUrl url = request_.url();
-    if (!is_flowing_ && since_first_try_.elapsed() < host_.patience(url, status).count())
+    if (!is_flowing_ && since_first_try_.elapsed() < stream_.patience(url, status).count())
         return QTimer::singleShot(pause_between_tries, this, &RelayedRequest::ask);
     if (is_flowing_)
         client_.disconnectFromHost();
     else
         send_answer(client_, status == 0 ? 502 : status);
-    host_.take_failure(url, status, error);
+    stream_.take_failure(url, status, error);
 }
 
 void RelayedRequest::drop_reply()

@@ -8,23 +8,7 @@ class DashTrack;
 class QNetworkAccessManager;
 class QNetworkReply;
 class QTcpSocket;
-
-// What one request needs to know of the whole stream. A status of 0 is that of a server that has not
-// answered, or not to the end.
-class RelayHost {
-public:
-    virtual ~RelayHost() = default;
-
-    // The text with addresses that ffmpeg can ask for.
-    virtual QByteArray local_addresses(const QByteArray &text, const QUrl &base) = 0;
-    virtual bool was_playlist(const QUrl &url) const = 0;
-    virtual bool may_be_endless(const QUrl &url) const = 0;
-    virtual std::chrono::milliseconds patience(const QUrl &url, int status) const = 0;
-
-    virtual void take_redirect(const QUrl &from, const QUrl &to) = 0;
-    virtual void take_success(const QUrl &url, bool is_playlist) = 0;
-    virtual void take_failure(const QUrl &url, int status, const QString &error) = 0; // the last one
-};
+class RelayedStream;
 
 // A whole answer, which ends the connection.
 void send_answer(QTcpSocket &client, int status, const QByteArray &fields = {}, const QByteArray &body = {});
@@ -36,7 +20,7 @@ class RelayedRequest : public QObject {
 
 public:
     // It belongs to the client's connection. Where the answer is a manifest, the client gets `track` of it.
-    RelayedRequest(RelayHost &host, QNetworkAccessManager &network, const QNetworkRequest &request,
+    RelayedRequest(RelayedStream &stream, QNetworkAccessManager &network, const QNetworkRequest &request,
                    QTcpSocket &client, DashTrack *track);
 
     void stop_waiting(); // unless the server goes on at once
@@ -54,7 +38,7 @@ private:
     int status() const;
     QByteArray field(const char *name) const;
 
-    RelayHost &host_;
+    RelayedStream &stream_;
     QNetworkAccessManager &network_;
     QNetworkRequest request_;
     QTcpSocket &client_;

@@ -172,13 +172,13 @@ void SideFiles::fetch_next_subtitle(int fetched_count)
 void SideFiles::fetch_pieces(const TSubtitleFile &subtitle, const Done &done)
 {
     const StreamSource source{subtitle.sub_url, side_headers(context_, subtitle.sub_url)};
-    auto *relay = new StreamRelay(StreamRelay::Kind::whole, {source}, {}, context_.log());
+    auto *relay = new StreamRelay(RelayedStream::Kind::whole, {source}, {}, context_.log());
     relay->setParent(this);
     connect(relay, &StreamRelay::lost, relay, &StreamRelay::stop_waiting);
     const QString growing = subtitle.fq_path + ".vtt"_L1;
     const auto take = [relay, growing, path = subtitle.fq_path, done](bool success) {
         relay->deleteLater();
-        done(success && !relay->failure() && TFile::Rename(growing, path));
+        done(success && !relay->stream().failure() && TFile::Rename(growing, path));
     };
     if (relay->listen())
         run_ffmpeg(subtitle_arguments(relay->inputs().first(), growing), take, relay->environment());
