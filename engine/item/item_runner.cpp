@@ -187,6 +187,11 @@ StepResult ItemRunner::judge(EngineRunEnd end)
     return {ItemEvent::run_failed, reason, error};
 }
 
+bool ItemRunner::has_said(bool (*is_meant)(QStringView message)) const
+{
+    return std::ranges::any_of(raw_log(), is_meant, &TrawLogEntry::txt);
+}
+
 void ItemRunner::stop(std::chrono::milliseconds kill_timeout,
                       const std::function<void(eydl_stop_result)> &done)
 {

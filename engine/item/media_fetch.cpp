@@ -1,0 +1,48 @@
+#include "engine/item/media_fetch.h"
+
+#include "core/locale/translation.h"
+#include "engine/diagnosis/stop_reason.h"
+#include "engine/item/work_state.h"
+
+using namespace Qt::StringLiterals;
+
+MediaFetch::MediaFetch(ItemContext &context, ItemRunner &runner)
+    : context_(context), runner_(runner), progress_(context.record.progress)
+{
+}
+
+void MediaFetch::begin()
+{
+    context_.prepare(); // the user may have chosen while it waited
+    progress_.start_run(QDateTime::currentDateTime());
+    note_download_begun(progress_);
+    context_.prepare(); // without what is gone now
+    context_.save();
+}
+
+StepResult MediaFetch::take_file(const QString &path)
+{
+    if (note_download(progress_, path))
+        return {};
+    const ItemError error{translatable(u"Can't find the workfile \"%s\" in path"_s),
+                          {progress_.workfile_path}};
+    context_.log().AddLog(LK_ERROR, error.english());
+    return {ItemEvent::run_failed, ydsr_generic_error, error};
+}
+
+StepResult MediaFetch::judge_recording(EngineRunEnd end, const QString &path, bool has_run_out_of_room)
+{
+    has_run_out_of_room |= runner_.has_said(tells_of_full_disk);
+    const bool was_closed = end == EngineRunEnd::succeeded || end == EngineRunEnd::stopped;
+    if (was_closed && !has_run_out_of_room && note_download(progress_, path))
+        return {};
+
+    StepResult result = runner_.judge(end);
+    if (note_cut_recording(progress_)) {
+        context_.log().AddLog(LK_WARNING, u"The recording was cut off. What it has is kept."_s);
+        return {};
+    }
+    if (has_run_out_of_room)
+        result.reason = ydsr_disk_full;
+    return result;
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "engine/item/item_runner.h"
+
+// One way of fetching the media of a download: what it runs for that, and what the end of the run means.
+class MediaFetch {
+public:
+    MediaFetch(ItemContext &context, ItemRunner &runner);
+    virtual ~MediaFetch() = default;
+
+    virtual elog_source program() const = 0;
+    virtual EngineRun::Launch launch() = 0; // when its turn has come, and for each run again
+    virtual void take_message(const QString &) {}
+    virtual bool may_try_again() const { return false; }
+    // It has failed for want of what SourceQuery finds out.
+    virtual bool lacks_sources(EngineRunEnd) const { return false; }
+    // Writes down what it has made.
+    virtual StepResult judge(EngineRunEnd end) = 0;
+
+protected:
+    void begin();
+    StepResult take_file(const QString &path);
+    // A recording goes on until someone or something ends it, and whatever it has by then is the download.
+    StepResult judge_recording(EngineRunEnd end, const QString &path, bool has_run_out_of_room);
+
+    ItemContext &context_;
+    ItemRunner &runner_;
+    TProgressBloc &progress_;
+};

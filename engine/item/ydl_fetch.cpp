@@ -1,0 +1,113 @@
+#include "engine/item/ydl_fetch.h"
+
+#include "core/files/file_content.h"
+#include "core/locale/translation.h"
+#include "engine/diagnosis/stop_reason.h"
+#include "engine/item/stream_pieces.h"
+#include "engine/item/work_state.h"
+#include "engine/model/secret_address.h"
+
+#include <QFileInfo>
+
+using namespace Qt::StringLiterals;
+
+YdlFetch::YdlFetch(ItemContext &context, ItemRunner &runner, Handover handover)
+    : MediaFetch(context, runner), handover_(handover)
+{
+}
+
+EngineRun::Launch YdlFetch::launch()
+{
+    begin();
+    const std::optional<PrivateRequest> request = runner_.make_request(handover_);
+    name_file_ = PrivateFile::make();
+    ffmpeg_errors_ = PrivateFile::make();
+    if (!request || !name_file_ || !ffmpeg_errors_)
+        return {};
+
+    const Engines &engines = context_.surroundings.engines;
+    const YdlDownload options{.ffmpeg = engines.conversion_engine().fq_path(),
+                              .limit_rate = context_.options.limit_rate,
+                              .info_json = information_file(),
+                              .name_file = name_file_->path()};
+    const QStringList arguments = download_arguments(request->ydl, options, context_.record.information,
+                                                     progress_, engines.abilities());
+    return {.command = QStringList{engines.download_engine().fq_path()} + arguments,
+            .private_files = request->files,
+            .environment = {{u"FFREPORT"_s, u"level=16:file="_s + ffmpeg_errors_->path()}}};
+}
+
+// The page's document while it is of use, so that the site isn't asked again.
+QString YdlFetch::information_file() const
+{
+    const ItemRecord &record = context_.record;
+    // A secret address has an enciphered document, which yt-dlp can't read.
+    if (record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch()) ||
+        has_secret_address(progress_.request))
+        return {};
+    const QString path = context_.storage.info_path(record.id);
+    // For a medium on a playlist's own page, the playlist has it.
+    if (!QFileInfo(path).isFile() && record.entry && progress_.request.playlist_index > 0)
+        context_.storage.save_document(record, record.entry->document);
+    return QFileInfo(path).isFile() ? path : QString();
+}
+
+bool YdlFetch::lacks_sources(EngineRunEnd end) const
+{
+    return end == EngineRunEnd::failed && runner_.has_said(tells_of_handover);
+}
+
+QString YdlFetch::named_file() const
+{
+    return name_file_ ? QFile::decodeName(name_file_->content()).trimmed() : QString();
+}
+
+bool YdlFetch::has_run_out_of_room() const
+{
+    return ffmpeg_errors_ && tells_of_full_disk(QString::fromUtf8(ffmpeg_errors_->content()));
+}
+
+EngineRun::Launch PageDownload::launch()
+{
+    EngineRun::Launch launch = YdlFetch::launch();
+    if (forget_joined_pieces(context_.storage.working_folder, context_.record.id))
+        return launch;
+    context_.log().AddLog(LK_ERROR, u"Can't delete what the last run has joined."_s);
+    return {};
+}
+
+bool PageDownload::may_try_again() const
+{
+    return !runner_.has_said(tells_of_handover);
+}
+
+StepResult PageDownload::judge(EngineRunEnd end)
+{
+    const ObjectLog &log = context_.log();
+    const QString file = named_file();
+    if (has_run_out_of_room()) {
+        // Where yt-dlp has noticed nothing, it has put the damaged file in place of the good ones.
+        if (!file.isEmpty())
+            discard_work_files(progress_);
+        const ItemError error{translatable(u"There is no room left in the working folder \"%s\"."_s),
+                              {context_.storage.working_folder}};
+        log.AddLog(LK_ERROR, error.english());
+        return {ItemEvent::run_failed, ydsr_disk_full, error};
+    }
+
+    StepResult result = runner_.judge(end);
+    if (result.event == ItemEvent::run_succeeded)
+        return take_file(file);
+    forget_joined_pieces(context_.storage.working_folder, context_.record.id);
+    // A stored document may be damaged in ways that only yt-dlp minds.
+    if (result.reason == ydsr_generic_error && context_.is_from_cache) {
+        log.AddLog(LK_WARNING, u"RETRY: Refreshing meta information as current one seems obsolete"_s);
+        return {ItemEvent::information_expired};
+    }
+    return result;
+}
+
+StepResult PageRecording::judge(EngineRunEnd end)
+{
+    return judge_recording(end, named_file(), has_run_out_of_room());
+}
