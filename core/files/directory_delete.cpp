@@ -63,7 +63,7 @@ struct Deletion {
         if (!infos.read_status(parent, name, false))
             return; // gone; and if not, the folder can't be removed, which is reported
         infos.Name = TPath::path_text(name);
-        infos.Path = TPath::Combine(directory, infos.Name);
+        infos.Path = TPath::PathIn(directory, infos.Name);
         const EWalkThroughResponse answer =
             options.ask ? options.ask(directory, depth, infos) : EWalkThroughResponse{use_entry};
         if (answer.contains(use_entry))

@@ -39,7 +39,9 @@ int Replacement::begin(QStringView path, std::optional<mode_t> permissions, Unwr
         *permissions &= ACCESSPERMS; // new content must not run with the rights of an owner or a group
 
     // Where a link leads, the new version goes too.
-    const QString place = old_ ? TPath::GetFilenameByHandle(old_.get()) : TPath::GetTarget(path);
+    QString place = old_ ? TPath::GetFilenameByHandle(old_.get()) : TPath::GetTarget(path);
+    while (!old_ && !TPath::GetSymlinkTarget(place).isEmpty())
+        place = TPath::GetTarget(place);
     if (place.isEmpty())
         return ENOENT;
     const QString name = TPath::ExtractDirectory(place) + "/.fetchora-"_L1 + TPath::GetRandomFileName(10);

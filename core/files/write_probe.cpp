@@ -41,7 +41,7 @@ ETouchResult write_and_delete(QStringView path, QStringView last_name, qint64 mi
 QString probe_path(QStringView folder, QStringView file_name)
 {
     if (!file_name.isEmpty())
-        return TPath::Combine(folder, file_name);
+        return TPath::PathIn(folder, file_name);
     if (TPath::FileExists(folder))
         return folder.toString();
     return TPath::Combine(folder, "touch_"_L1 + TPath::GetRandomFileName(10));
@@ -113,7 +113,7 @@ ETouchResult TPath::Touch_file(QString &path, qint64 min_size, const ITouchResul
     QString folder = folder_of(path);
     const QString name = ExtractFileName(path);
     const ETouchResult result = Touch(folder, name, min_size, notify);
-    path = Combine(folder, name);
+    path = PathIn(folder, name);
     return result;
 }
 

@@ -25,9 +25,9 @@ bool name_matches(QStringView path, const QString &pattern)
 QStringList vob_set(const QString &folder, TPath::VobNumber number)
 {
     if (number.ts_number == 0)
-        return {folder + u"/VIDEO_TS.VOB"_s};
+        return {TPath::PathIn(folder, u"VIDEO_TS.VOB")};
     const auto file = [&](int index) {
-        return folder + u"/VTS_%1_%2.VOB"_s.arg(number.ts_number, 2, 10, QChar(u'0')).arg(index);
+        return TPath::PathIn(folder, u"VTS_%1_%2.VOB"_s.arg(number.ts_number, 2, 10, QChar(u'0')).arg(index));
     };
     if (number.ts_index == 0)
         return {file(0)};

@@ -94,7 +94,7 @@ TPath::FileSizes TPath::GetFileSizes(QStringView base_path, const QStringList &n
 {
     FileSizes sizes;
     for (const QString &name : names) {
-        if (const auto size = GetFileSize(Combine(base_path, name))) {
+        if (const auto size = GetFileSize(PathIn(base_path, name))) {
             ++sizes.count;
             sizes.total += *size;
         }

@@ -5,6 +5,7 @@
 #include "core/paths/native_path.h"
 #include "core/paths/path_join.h"
 #include "core/paths/path_parts.h"
+#include "core/paths/valid_names.h"
 
 #include <QRandomGenerator>
 #include <QRegularExpression>
@@ -13,6 +14,8 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
+
+#include <climits>
 
 using namespace Qt::StringLiterals;
 
@@ -32,8 +35,11 @@ QString TPath::SuggestNewFileName(QStringView path, bool new_filename_can_exist)
         count = match.captured(2).toInt();
         stem = match.captured(1);
     }
+    const qsizetype name = stem.lastIndexOf(u'/') + 1;
     for (;;) {
-        QString candidate = stem % u'(' % QString::number(++count) % u')' % extension;
+        const QString end = u'(' % QString::number(++count) % u')' % extension;
+        QString candidate =
+            stem.first(name) % ShortenName(stem.sliced(name), NAME_MAX - end.toUtf8().size()) % end;
         if (new_filename_can_exist || !is_taken(candidate))
             return candidate;
     }

@@ -49,6 +49,13 @@ QString TPath::Combine(QStringView path1, QStringView path2)
     return IncludeTrailingPathDelimiter(path1) % path2;
 }
 
+QString TPath::PathIn(QStringView folder, QStringView name)
+{
+    if (!folder.isEmpty())
+        return IncludeTrailingPathDelimiter(folder) % name;
+    return name.startsWith(u'~') ? u"./" % name : name.toString();
+}
+
 QString TPath::RemoveDirReferences(QStringView path)
 {
     if (!path.contains(u"//") && !path.contains(u"./"))

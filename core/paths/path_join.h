@@ -19,6 +19,9 @@ QString IncludeTrailingPathDelimiter(QStringView path);
 // An absolute second path wins, so never join a text from outside: media_file_path() is made for that.
 QString Combine(QStringView path1, QStringView path2);
 
+// The path of what lies in a folder, under any name: "~a" is a file here.
+QString PathIn(QStringView folder, QStringView name);
+
 // Folds "//", "./" and "../".
 QString RemoveDirReferences(QStringView path);
 

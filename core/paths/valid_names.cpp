@@ -10,13 +10,13 @@
 #include <QTextBoundaryFinder>
 
 #include <algorithm>
+#include <climits>
 #include <stdexcept>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr qsizetype longest_file_name = 255; // bytes
 constexpr qsizetype longest_path_part = 250; // UTF-16 units
 // The rest is for an extension, a counter, and what programs append to unfinished files.
 constexpr qsizetype longest_stem = 200;
@@ -34,19 +34,6 @@ constexpr Homoglyph homoglyphs[] = {
     {u'<', 0xFE64, 0xFF1C},  {u'>', 0xFE65, 0xFF1E}, {u'?', 0xFE56, 0xFF1F}, {u'[', 0xFE5D, 0xFF3B},
     {u'\\', 0xFF3C, 0xFF3C}, {u']', 0xFE5E, 0xFF3D}, {u'|', 0xFF5C, 0xFF5C},
 };
-
-// As much of the start as fits, without cutting through what a reader sees as one character.
-QString shortened(const QString &name, qsizetype length, qsizetype bytes)
-{
-    QTextBoundaryFinder characters(QTextBoundaryFinder::Grapheme, name);
-    qsizetype end = 0;
-    for (qsizetype next = 0; next >= 0 && next <= length; next = characters.toNextBoundary()) {
-        if (name.first(next).toUtf8().size() > bytes)
-            break;
-        end = next;
-    }
-    return name.first(end);
-}
 
 // What ISO 9660 takes, by its level.
 struct DiscRules {
@@ -103,6 +90,19 @@ QString TPath::media_file_path(QStringView folder, QStringView title, QStringVie
     return Combine(place.isEmpty() ? folder.toString() : place, name);
 }
 
+QString TPath::ShortenName(const QString &name, qsizetype bytes, qsizetype max_length)
+{
+    QTextBoundaryFinder characters(QTextBoundaryFinder::Grapheme, name);
+    qsizetype end = 0;
+    for (qsizetype next = 0; next >= 0 && (max_length <= 0 || next <= max_length);
+         next = characters.toNextBoundary()) {
+        if (name.first(next).toUtf8().size() > bytes)
+            break;
+        end = next;
+    }
+    return name.first(end);
+}
+
 QString TPath::MakeValidFileNameOnly(QStringView source, qsizetype max_length, bool full_width)
 {
     // Through UTF-8, because half a character can't stand in a name.
@@ -112,7 +112,7 @@ QString TPath::MakeValidFileNameOnly(QStringView source, qsizetype max_length, b
         character = HomoglyphForFileName(character, full_width);
     // These would mean something to whoever joins or resolves the name.
     name.replace(u'\0', u' ').replace(u'%', QChar(0xFF05)).replace(u'~', QChar(0xFF5E));
-    return shortened(name, max_length > 0 ? max_length : name.size(), longest_stem);
+    return ShortenName(name, longest_stem, max_length);
 }
 
 QChar TPath::HomoglyphForFileName(QChar character, bool full_width)
@@ -150,7 +150,7 @@ QString TPath::MakeValidName(QStringView name, bool is_directory, TPathCharset c
     }
     if (charset == TPathCharset::pcsJOLIET)
         return joliet_name(valid, is_directory);
-    return shortened(valid, max_length > 0 ? max_length : valid.size(), longest_file_name);
+    return ShortenName(valid, NAME_MAX, max_length);
 }
 
 QString TPath::MakeValidPath(QStringView path, TPathCharset charset)

@@ -11,8 +11,12 @@ namespace TPath {
 // may begin with ~; the result is final.
 QString media_file_path(QStringView folder, QStringView title, QStringView extension);
 
+// As much of its start as fits, without cutting through what a reader sees as one character. A max_length
+// above 0 counts UTF-16 units, here and below.
+QString ShortenName(const QString &name, qsizetype bytes, qsizetype max_length = 0);
+
 // A name without extension: characters that don't belong in a name become look-alikes, and what is too long
-// is cut between two characters. A max_length above 0 counts UTF-16 units.
+// is cut between two characters.
 QString MakeValidFileNameOnly(QStringView source, qsizetype max_length = 0, bool full_width = true);
 QChar HomoglyphForFileName(QChar character, bool full_width = true);
 qsizetype HomoglyphCandidateIndex(QStringView source); // the first character with a look-alike, or -1

@@ -132,6 +132,9 @@ private:
             record(type, data, record_head(type, "Record name mismatch"));
             return leave_block(end, "Record data size mismatch");
         }
+        case TTypeKind::tkClass:
+        case TTypeKind::tkPointer:
+            return;
         default:
             return bytes(type, data, size);
         }

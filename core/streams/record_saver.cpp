@@ -23,7 +23,7 @@ void copy_content(const TypeInfo &type, const void *data, char *target)
     } else if (type.is_array()) {
         for (qsizetype i = 0; i < type.length(data); ++i)
             copy_content(*type.element, type.const_item(data, i), target + i * type.element->size);
-    } else {
+    } else if (!type.is_address()) { // which means nothing to whoever reads it
         std::memcpy(target, data,
                     type.kind == TTypeKind::tkFloat ? std::min(type.size, extended_size) : type.size);
     }
@@ -113,6 +113,9 @@ private:
             record(type, data);
             return mark_end<quint32>(out_, start);
         }
+        case TTypeKind::tkClass:
+        case TTypeKind::tkPointer:
+            return;
         default:
             return write_ebml_rbs(out_, content_bytes(type, data, size));
         }

@@ -157,7 +157,9 @@ TEST_F(Directory, DeletingReportsWhatItLeft)
         EXPECT_EQ(TDirectory::Delete(path(no_folder), {.force_delete = true}).error_code, ENOTDIR);
     EXPECT_EQ(TDirectory::Delete({}, {.force_delete = true}).error_code, ENOTDIR);
 
-    const auto keep_links = [](const QString &, int, const TPathInformation &entry) {
+    put(path(u"clips/~a"_s), "");
+    const auto keep_links = [](const QString &folder, int, const TPathInformation &entry) {
+        EXPECT_EQ(entry.Path, folder + u'/' + entry.Name);
         return entry.Attributes.contains(TFileAttribute::faSymLink) ? EWalkThroughResponse()
                                                                     : EWalkThroughResponse{use_entry};
     };

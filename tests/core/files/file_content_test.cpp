@@ -105,10 +105,12 @@ TEST_F(FileContent, WritingThroughALinkKeepsTheLink)
     ASSERT_TRUE(QFile::link(u"real"_s, path(u"link"_s)));
     ASSERT_TRUE(QFile::link(u"missing"_s, path(u"dangling"_s)));
     EXPECT_TRUE(TFile::WriteBytes(path(u"link"_s), "new"));
-    EXPECT_TRUE(TFile::WriteBytes(path(u"dangling"_s), "new"));
+    ASSERT_TRUE(QFile::link(u"dangling"_s, path(u"chain"_s)));
+    EXPECT_TRUE(TFile::WriteBytes(path(u"chain"_s), "new"));
     EXPECT_EQ(content(path(u"real"_s)), "new");
     EXPECT_EQ(content(path(u"missing"_s)), "new");
-    EXPECT_EQ(names_in(path()), (QStringList{u"dangling"_s, u"link"_s, u"missing"_s, u"real"_s}));
+    EXPECT_TRUE(QFileInfo(path(u"dangling"_s)).isSymLink());
+    EXPECT_EQ(names_in(path()), (QStringList{u"chain"_s, u"dangling"_s, u"link"_s, u"missing"_s, u"real"_s}));
 }
 
 TEST_F(FileContent, AFullDiskLeavesTheOldFile)

@@ -29,6 +29,7 @@ TEST_F(DiscStructures, AreFoundFromBelow)
     const QString folder = path(u"dvd/VIDEO_TS"_s);
     const QStringList film = {folder + u"/VTS_01_1.VOB"_s, folder + u"/VTS_01_2.VOB"_s};
     EXPECT_EQ(DVDGetVobSet(folder + u"/vts_01_2.vob"_s), film);
+    EXPECT_EQ(DVDGetVobSet(u"VTS_01_0.VOB"), QStringList(u"VTS_01_0.VOB"_s));
     EXPECT_EQ(DVDBuildVobSet(path(u"dvd"_s), 1), film);
     EXPECT_EQ(DVDGetVobSet(film[0] + u"x"_s), QStringList());
     EXPECT_EQ(DVDBuildVobSet(path(u"dvd"_s), 0), QStringList({folder + u"/VIDEO_TS.VOB"_s}));

@@ -44,9 +44,10 @@ TEST_F(FileSystem, TellsFilesFromFolders)
 
     EXPECT_EQ(GetFileSize(path(u"link"_s)), 5u);
     EXPECT_EQ(GetFileSize(path(u"missing"_s)), std::nullopt);
-    const FileSizes sizes = GetFileSizes(path(), {u"file"_s, u"missing"_s, u"link"_s});
-    EXPECT_EQ(sizes.count, 2);
-    EXPECT_EQ(sizes.total, 10u);
+    put(path(u"~a"_s), "films");
+    const FileSizes sizes = GetFileSizes(path(), {u"file"_s, u"missing"_s, u"link"_s, u"~a"_s});
+    EXPECT_EQ(sizes.count, 3);
+    EXPECT_EQ(sizes.total, 15u);
 }
 
 TEST_F(FileSystem, ChangesPermissions)

@@ -34,6 +34,16 @@ TEST_F(NewNames, SkipWhatIsThere)
     EXPECT_EQ(SuggestNewFileName(path(u"a.b"_s)), path(u"a(4).b"_s));
 }
 
+TEST_F(NewNames, FitIntoAFileSystem)
+{
+    const QString longest = u"é"_s.repeated(125) + u"a.mp4"_s;
+    put(path(longest), "");
+    const QString next = path(u"é"_s.repeated(124) + u"(1).mp4"_s);
+    EXPECT_EQ(SuggestNewFileName(path(longest)), next);
+    put(next, "");
+    EXPECT_EQ(SuggestNewFileName(path(longest)), path(u"é"_s.repeated(124) + u"(2).mp4"_s));
+}
+
 TEST_F(NewNames, CountOnOnlyBesideTheFirstFile)
 {
     put(path(u"f(2).b"_s), "");

@@ -94,10 +94,18 @@ struct Loose {
 };
 BOOST_DESCRIBE_STRUCT(Loose, (), (any, place))
 
-TEST(RecordStore, KeepsAVariantAsTextAndTakesNoAddress)
+struct Plain {
+    int number = 1;
+    const void *place = nullptr;
+};
+BOOST_DESCRIBE_STRUCT(Plain, (), (number, place))
+
+TEST(RecordStore, KeepsAVariantAsTextAndNoAddress)
 {
     EXPECT_EQ(loaded<Loose>(saved(Loose{.any = 12}, {})).any, QVariant(u"12"_s));
-    EXPECT_EQ(failure<Loose>(saved(Loose{.place = this}, {})), "A stored address points nowhere");
+    EXPECT_EQ(saved(Loose{.place = this}, {}), saved(Loose(), {}));
+    EXPECT_EQ(saved(Plain{.place = this}, {}), saved(Plain(), {}));
+    EXPECT_EQ(failure<Plain>(saved(Plain(), {}).chopped(1) + 'x'), "A stored address points nowhere");
 }
 
 TEST(Lookup3, GivesThePublishedValues)
