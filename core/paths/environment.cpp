@@ -34,8 +34,9 @@ QString TPath::ResolveEnvVarReferences(QStringView path, bool include_KF_Constan
             return resolved % path;
         const QStringView name = path.sliced(opening + 1, closing - opening - 1);
         const auto folder = include_KF_Constants ? known_folder(name) : std::nullopt;
-        resolved += path.first(opening);
-        resolved += folder ? GetSpecialFolderName(*folder) : TEnvironment::find_var(name).value_or(QString());
-        path = path.sliced(closing + 1);
+        const auto value = folder ? GetSpecialFolderName(*folder) : TEnvironment::find_var(name);
+        // "100% rock/50% pop/%HOME%" has more than one "%" that opens nothing.
+        resolved += path.first(value ? opening : closing) % value.value_or(QString());
+        path = path.sliced(value ? closing + 1 : closing);
     }
 }

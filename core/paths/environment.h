@@ -14,7 +14,7 @@ std::optional<QString> find_var(QStringView name);
 namespace TPath {
 
 // Replaces the "~" of "~/clips" and every %NAME%, by a known folder if asked for, else by an environment
-// variable; a name that is neither vanishes. "~user" is left to Expand(). Only for paths that the user or a
+// variable; what names neither stays. "~user" is left to Expand(). Only for paths that the user or a
 // setting wrote, never for titles.
 QString ResolveEnvVarReferences(QStringView path, bool include_KF_Constants);
 

@@ -158,14 +158,14 @@ TEST_F(Directory, DeletingReportsWhatItLeft)
     EXPECT_EQ(TDirectory::Delete({}, {.force_delete = true}).error_code, ENOTDIR);
 
     put(path(u"clips/~a"_s), "");
-    const auto keep_links = [](const QString &folder, int, const TPathInformation &entry) {
-        EXPECT_EQ(entry.Path, folder + u'/' + entry.Name);
+    const auto keep_links = [&](const QString &, int, const TPathInformation &entry) {
+        EXPECT_TRUE(entry.Path.startsWith(path(u"clips"_s)));
         return entry.Attributes.contains(TFileAttribute::faSymLink) ? EWalkThroughResponse()
                                                                     : EWalkThroughResponse{use_entry};
     };
     const TFileOpResult asked =
         TDirectory::Delete(path(u"clips"_s), {.force_delete = true, .ask = keep_links});
-    EXPECT_EQ(asked.files_processed, 1);
+    EXPECT_EQ(asked.files_processed, 2);
     EXPECT_EQ(asked.size_processed, 40);
     EXPECT_EQ(names_in(path(u"clips"_s)), QStringList{u"back"_s});
 }

@@ -78,15 +78,15 @@ TEST_F(KnownFolders, ReplaceTheirNamesInAPath)
         QString resolved;
     } cases[] = {
         {u"%KF_USER_DOWNLOADS%/a", true, path(u"Downloads/a"_s)},
-        {u"%KF_USER_DOWNLOADS%/a", false, u"/a"_s},
+        {u"%KF_USER_DOWNLOADS%/a", false, u"%KF_USER_DOWNLOADS%/a"_s},
         {u"%PROGRAMDATA%", true, u"/usr/local/share"_s},
         {u"%PROGRAMDATA%", false, path()},
         {u"%appdata%/x", false, path(u".local/share/x"_s)},
         {u"~/x%home%", false, path() + u"/x"_s + path()},
         {u"~root/x", false, u"~root/x"_s},
-        {u"a%NOT_SET%b%", false, u"ab%"_s},
+        {u"a%NOT_SET%b%", false, u"a%NOT_SET%b%"_s},
         {u"50%", true, u"50%"_s},
-        {u"%%", true, u""_s},
+        {u"/100% rock/50% pop/%HOME%", true, u"/100% rock/50% pop/"_s + path()},
     };
     for (const auto &[text, known_folders, resolved] : cases)
         EXPECT_EQ(ResolveEnvVarReferences(text, known_folders), resolved);
