@@ -25,7 +25,7 @@ QString data_string(const TLocaleItem &locale, EInternationalData item)
     if (item < intldata_monday_long) {
         const auto unit = EDurationType(after(intldata_second_charcode) / 3);
         const int form = after(intldata_second_charcode) % 3;
-        return form == 0 ? QString(locale.duration_char(unit)) : locale.duration_word(unit, form == 2);
+        return form == 0 ? locale.duration_symbol(unit) : locale.duration_word(unit, form == 2);
     }
     if (item < intldata_monday_short)
         return locale.day_name_long(uint(after(intldata_monday_long)) + 1);

@@ -269,7 +269,7 @@ QString TLocaleItem::build_duration_string(double seconds) const
 {
     using enum EDurationType;
     const auto part = [&](qint64 count, EDurationType unit) {
-        return QString::number(count) + duration_char(unit);
+        return QString::number(count) + words_->gap.toString() + duration_symbol(unit);
     };
     const auto parts = [&](double amount, int small_in_large, EDurationType large, EDurationType small) {
         const qint64 count = std::llrint(amount);

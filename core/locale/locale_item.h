@@ -98,7 +98,10 @@ public:
     QString month_name_short(uint month) const;
 
     const TLocaleDataStrings &words() const { return *words_; }
-    QChar duration_char(EDurationType type) const { return words_->durations_chars.at(int(type)); }
+    QString duration_symbol(EDurationType type) const
+    {
+        return TLocaleDataStrings::word(words_->durations_short, int(type));
+    }
     QString duration_word(EDurationType type, bool plural) const;
     QString build_size_string(quint64 size, bool is_bit) const;  // "1.50MB"
     QString build_speed_string(quint64 size, bool is_bit) const; // "1.50MB/s"

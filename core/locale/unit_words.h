@@ -6,15 +6,16 @@
 enum class EDurationType { dt_sec, dt_min, dt_hour, dt_day, dt_month, dt_year };
 enum class EComputerSizeType { cst_unit, cst_kilo, cst_mega, cst_giga, cst_tera, cst_peta };
 
-// How a language writes durations and sizes: a character or a word for each unit, in the order above.
+// How a language writes durations and sizes: a text for each unit, in the order above, with blanks between.
 struct TLocaleDataStrings {
     QStringView language;
-    QStringView durations_chars;
-    QStringView durations_one; // words stand between blanks
+    QStringView durations_short;
+    QStringView durations_one;
     QStringView durations_many;
     QStringView size_bits;
     QStringView size_bytes;
     QStringView per_second; // follows a size to make a speed
+    QStringView gap;        // between a number and what is short
 
     static QString word(QStringView words, int unit) { return words.split(u' ').at(unit).toString(); }
 };

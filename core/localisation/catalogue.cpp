@@ -155,5 +155,8 @@ std::optional<QString> TTranslation::have_translation(const QString &text) const
     auto found = texts_.constFind(text);
     if (found == texts_.cend() && text.contains(u'\r'))
         found = texts_.constFind(QString(text).replace("\r\n"_L1, "\n"_L1));
-    return found == texts_.cend() ? std::nullopt : std::optional(*found);
+    if (found != texts_.cend())
+        return *found;
+    const TOriginalItem *original = software_.originals->ByID(text);
+    return original ? std::optional(texts_.value(original->as_string())) : std::nullopt;
 }

@@ -64,11 +64,13 @@ QJsonObject completed(QJsonObject json, const TranslatedSoftware &software, cons
     if (!meta.date.isValid())
         json[u"date"] = to_day_number(meta.revision > 0 ? QDateTime::fromSecsSinceEpoch(meta.revision)
                                                         : QFileInfo(meta_path).lastModified());
-    if (json.value(u"or_count").toInt() == 0)
+    const QString data_path = with_ending(meta_path, data_ending);
+    const bool is_changed = QFileInfo(data_path).lastModified() > QFileInfo(meta_path).lastModified();
+    if (is_changed || json.value(u"or_count").toInt() == 0)
         json[u"or_count"] = software.originals->original_count();
-    if (json.value(u"tx_count").toInt() == 0) {
+    if (is_changed || json.value(u"tx_count").toInt() == 0) {
         TTranslation translation(software);
-        translation.load_items(read_json_file(with_ending(meta_path, data_ending)).value_or(QJsonObject()));
+        translation.load_items(read_json_file(data_path).value_or(QJsonObject()));
         json[u"tx_count"] = translation.stats().available_count;
     }
     return json;

@@ -93,7 +93,9 @@ TEST(LocaleItem, ShowsDurations)
     };
     for (const auto &[seconds, text] : cases)
         EXPECT_EQ(english.build_duration_string(seconds), text);
-    EXPECT_EQ(TLocaleItem(u"zh_Hant_HK"_s).build_duration_string(90000), u"1天 1小"_s);
+    EXPECT_EQ(TLocaleItem(u"zh_CN"_s).build_duration_string(90000), u"1天 1小时"_s);
+    EXPECT_EQ(TLocaleItem(u"de"_s).build_duration_string(10), u"10 s"_s);
+    EXPECT_EQ(TLocaleItem(u"de"_s).build_duration_string(3660), u"1 h 1 m"_s);
 }
 
 TEST(LocaleItem, GivesEachItemOfItsData)

@@ -106,11 +106,12 @@ TEST(TranslationFiles, AnOldIniFileBecomesAPairAndOnlyThenGoes)
     EXPECT_EQ(french->have_translation(u"Close"_s), u"Fermé, a;b \\ l'eau"_s);
     EXPECT_EQ(french->have_translation(u"Open"_s), u"Ouvrir"_s);
     EXPECT_EQ(french->have_translation(u"Stop"_s), u"Stop"_s);
+    EXPECT_EQ(french->have_translation(software.originals->ByString(u"Open"_s)->id), u"Ouvrir"_s);
     EXPECT_EQ(french->meta.revision, 1426325213);
     EXPECT_EQ(french->meta.informations[u"translator_name"_s], u"D'Arc"_s);
 }
 
-TEST(TranslationFiles, AHandWrittenPairIsListedCountedOnceAndNeverLost)
+TEST(TranslationFiles, AHandWrittenPairIsListedCountedWhenItChangesAndNeverLost)
 {
     const QTemporaryDir folder;
     const auto write = [&](const QString &name, const QByteArray &bytes) {
@@ -125,13 +126,23 @@ TEST(TranslationFiles, AHandWrittenPairIsListedCountedOnceAndNeverLost)
     write(u"es_data.json"_s, "{}");
     const TranslatedSoftware software = software_with({u"Close"_s, u"Open"_s});
 
-    for (int scan = 0; scan < 2; ++scan) {
+    const auto share = [&] {
         const auto entries = scan_local_folder(software, folder.path(), {});
-        ASSERT_EQ(entries->size(), 1);
+        EXPECT_EQ(entries->size(), 1);
         EXPECT_EQ(entries->first().key(), u"de|local"_s);
-        EXPECT_EQ(entries->first().completion(), 0.5);
-        write(u"de_data.json"_s, "not read again");
-    }
+        return entries->first().completion();
+    };
+    const auto write_data = [&](const QByteArray &bytes, int age) {
+        write(u"de_data.json"_s, bytes);
+        QFile data(folder.filePath(u"Fetchora 6_de_data.json"_s));
+        EXPECT_TRUE(data.open(QIODevice::ReadWrite));
+        data.setFileTime(QDateTime::currentDateTime().addSecs(-age), QFile::FileModificationTime);
+    };
+    EXPECT_EQ(share(), 0.5);
+    write_data("{}", -60);
+    EXPECT_EQ(share(), 0);
+    write_data("not read again", 60);
+    EXPECT_EQ(share(), 0);
 
     // A download replaces it only once there is a copy.
     const TTranslation download(software, {get_international().find_lang(u"de"_s)});
