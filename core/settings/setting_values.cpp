@@ -80,7 +80,10 @@ std::optional<bool> value_boolean(const TValue &value)
 
 bool as_boolean(const TValue &value)
 {
-    return value_boolean(value).value_or(!as_string(value).trimmed().isEmpty());
+    if (const std::optional<bool> known = is_text(value) ? std::nullopt : value_boolean(value))
+        return *known;
+    const QString text = as_string(value).trimmed().toLower();
+    return !text.isEmpty() && text != "0"_L1 && text != "false"_L1;
 }
 
 std::optional<qint64> as_integer(const TValue &value)
@@ -159,6 +162,11 @@ QStringList as_string_array(const TValue &value)
 QString as_string(const TValue &value, QStringView separator)
 {
     return as_string_array(value).join(separator);
+}
+
+TValue value_from_string(const TValue &like, const QString &text, const QString &separator)
+{
+    return like.is_array() ? TValue(text.split(separator)) : TValue(text);
 }
 
 std::optional<TValue> find_value(const TValue &array, const QString &text)

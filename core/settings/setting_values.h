@@ -11,7 +11,7 @@
 QList<TValue> tvalue_list(const TValue &value); // the elements of an array, or else the value itself
 
 std::optional<bool> value_boolean(const TValue &value); // a text has to be a number, "true" or "false"
-bool as_boolean(const TValue &value);                   // any other text but the empty one is true
+bool as_boolean(const TValue &value);                   // any text but "0", "false" and the empty one is true
 std::optional<qint64> as_integer(const TValue &value);  // a fraction is cut off
 std::optional<quint64> as_unsigned(const TValue &value);
 std::optional<quint64> as_bitmask(const TValue &value); // the bits of all its elements
@@ -21,6 +21,9 @@ std::optional<QDateTime> as_date(const TValue &value);
 std::optional<QByteArray> as_binary(const TValue &value); // a text in UTF-8
 QStringList as_string_array(const TValue &value);
 QString as_string(const TValue &value, QStringView separator = u" ");
+// The way back: a list of texts where the other value is a list.
+TValue value_from_string(const TValue &like, const QString &text,
+                         const QString &separator = QStringLiteral(" "));
 
 // The first element of an array that reads so.
 std::optional<TValue> find_value(const TValue &array, const QString &text);

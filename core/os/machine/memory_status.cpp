@@ -11,10 +11,10 @@
 namespace {
 
 // "MemTotal:  24682260 kB", "pgfault 107046229".
-QHash<QByteArray, quint64> read_numbers(QStringView path)
+QHash<QByteArray, quint64> numbers_in(const QByteArray &text)
 {
     QHash<QByteArray, quint64> numbers;
-    for (const QByteArray &line : TFile::ReadRawByteStringFile(path).value_or(QByteArray()).split('\n')) {
+    for (const QByteArray &line : text.split('\n')) {
         const QByteArrayList words = line.simplified().split(' ');
         numbers.insert(words.first(), words.value(1).toULongLong());
     }
@@ -25,8 +25,17 @@ QHash<QByteArray, quint64> read_numbers(QStringView path)
 
 TMemoryInformation get_memory_status()
 {
-    const auto memory = read_numbers(u"/proc/meminfo");
-    const auto events = read_numbers(u"/proc/vmstat");
+    const auto content = [](QStringView path) {
+        return TFile::ReadRawByteStringFile(path).value_or(QByteArray());
+    };
+    return parse_memory_status(content(u"/proc/meminfo"), content(u"/proc/vmstat"),
+                               quint64(::sysconf(_SC_PAGESIZE)));
+}
+
+TMemoryInformation parse_memory_status(const QByteArray &meminfo, const QByteArray &vmstat, quint64 page_size)
+{
+    const auto memory = numbers_in(meminfo);
+    const auto events = numbers_in(vmstat);
     TMemoryInformation status;
     status.TotalPhys = memory["MemTotal:"] * 1024;
     if (status.TotalPhys == 0)
@@ -34,7 +43,7 @@ TMemoryInformation get_memory_status()
     status.AvailPhys = memory["MemAvailable:"] * 1024;
     status.MemoryLoad = int(std::lrint(100 - 100.0 * double(status.AvailPhys) / double(status.TotalPhys)));
 
-    status.page_size = quint64(::sysconf(_SC_PAGESIZE));
+    status.page_size = page_size;
     const quint64 page_in_kb = status.page_size / 1024;
     status.free_count = memory["MemFree:"] / page_in_kb;
     status.active_count = memory["Active:"] / page_in_kb;

@@ -25,6 +25,8 @@ struct TMemoryInformation {
 
 // All zeros where the system does not tell.
 TMemoryInformation get_memory_status();
+TMemoryInformation parse_memory_status(const QByteArray &meminfo, const QByteArray &vmstat,
+                                       quint64 page_size);
 
 // A named figure about the memory, as a system prints it.
 struct TMemoryInformationData {

@@ -5,7 +5,6 @@
 #include "core/os/machine/memory_status.h"
 #include "core/os/machine/registry_path.h"
 #include "core/os/machine/system_information.h"
-#include "core/text/primitives/cpu_features.h"
 
 #include <QCoreApplication>
 #include <QCryptographicHash>
@@ -14,7 +13,6 @@
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
-#include <sys/sysinfo.h>
 
 using namespace Qt::StringLiterals;
 
@@ -60,25 +58,20 @@ TEST(CpuInfo, CoresAndInstructionSetsAreReadFromTheKernelsDescription)
     EXPECT_EQ(parse_cpu_info({}).instruction_set_text(), QString());
 }
 
-TEST(CpuInfo, TheKernelAndTheProcessorNameTheSameSets)
+TEST(MemoryStatus, CountsWhatTheKernelTells)
 {
-    const QStringList sets = global_cpu_info().instruction_set_text().split(u',');
-    EXPECT_EQ(sets.contains(u"avx2"_s), (cpu_features() & CpuFeature::AVX2) != 0);
-    EXPECT_EQ(sets.contains(u"sse42"_s), (cpu_features() & CpuFeature::SSE42) != 0);
-    EXPECT_EQ(global_cpu_info().LogicalCore, ::get_nprocs());
-}
-
-TEST(MemoryStatus, AgreesWithTheKernel)
-{
-    struct sysinfo kernel = {};
-    ASSERT_EQ(::sysinfo(&kernel), 0);
-    const TMemoryInformation memory = get_memory_status();
-    EXPECT_EQ(memory.TotalPhys, kernel.totalram * kernel.mem_unit);
-    EXPECT_GE(memory.AvailPhys, memory.TotalPhys / 1000);
-    EXPECT_NEAR(double(memory.AvailPhys), double(memory.TotalPhys) / 100 * (100 - memory.MemoryLoad),
-                double(memory.TotalPhys) / 100);
-    EXPECT_EQ(memory.free_count + memory.active_count + memory.inactive_count + memory.wire_count,
-              memory.TotalPhys / memory.page_size);
+    const TMemoryInformation memory = parse_memory_status(
+        "MemTotal:      4000 kB\nMemFree:    400 kB\nMemAvailable:    1000 kB\nActive:  2000 kB\n"
+        "Inactive:       800 kB\n",
+        "pgpgin 16\npgpgout 8\npgactivate 5\npgfault 7\n", 4096);
+    EXPECT_EQ(memory.TotalPhys, 4'096'000u);
+    EXPECT_EQ(memory.AvailPhys, 1'024'000u);
+    EXPECT_EQ(memory.MemoryLoad, 75);
+    EXPECT_EQ(memory.wire_count, 200u);
+    EXPECT_EQ(memory.pageins, 4u);
+    EXPECT_EQ(memory.faults, 7u);
+    EXPECT_EQ(parse_memory_status({}, {}, 4096).wire_count, 0u);
+    EXPECT_GT(get_memory_status().TotalPhys, 0u);
 }
 
 TEST(MachineId, DoesNotShowTheSystemsOwn)

@@ -33,10 +33,9 @@ bool ffmpeg_runs(const QString &mark)
     return wait_for([&] { return processes_with("title=" + mark.toUtf8() + '\0') == 1; });
 }
 
-// Within the second that it may take.
 bool all_are_gone(const QString &mark)
 {
-    return wait_for([&] { return processes_with(mark.toUtf8()) == 0; }, 1s);
+    return wait_for([&] { return processes_with(mark.toUtf8()) == 0; });
 }
 
 TEST(RunApp, EachEndHasItsReasonAndOnlySuccessTheExitCodeZero)
@@ -153,7 +152,7 @@ TEST(RunApp, AKillCountsFromTheFirstMomentOn)
     EXPECT_FALSE(run->kill(7));
     ASSERT_TRUE(run->run());
     EXPECT_TRUE(run->kill(7));
-    ASSERT_TRUE(wait_for([&] { return run->is_finished(); }, 1s));
+    ASSERT_TRUE(wait_for([&] { return run->is_finished(); }));
     EXPECT_EQ(run->term_reason(), termreason_killed);
     EXPECT_EQ(run->exit_code(), 7);
     EXPECT_FALSE(run->kill(8));

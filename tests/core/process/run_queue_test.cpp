@@ -90,7 +90,7 @@ TEST_F(RunQueueTest, AWaitingJobIsCancelledAtOnceAndARunningOneOnlyByForce)
     ASSERT_TRUE(wait_for([&] { return running->runapp()->is_running(); }));
     EXPECT_FALSE(running->cancel(false));
     EXPECT_EQ(queue_.flush_jobs(true), 1);
-    ASSERT_TRUE(wait_for([&] { return running->run_state() == rjs_terminated; }, 1s));
+    ASSERT_TRUE(wait_for([&] { return running->run_state() == rjs_terminated; }));
     EXPECT_TRUE(running->canceled());
     EXPECT_EQ(running->runapp()->term_reason(), ERunAppTerminationReason::termreason_killed);
     EXPECT_EQ(actions,

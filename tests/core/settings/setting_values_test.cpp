@@ -11,7 +11,8 @@ TEST(SettingValues, AValueIsReadInTheShapesThatItCanHave)
 {
     for (const QString &no : {u" FALSE "_s, u"0"_s, u""_s})
         EXPECT_FALSE(as_boolean(TValue(no))) << qPrintable(no);
-    EXPECT_TRUE(as_boolean(TValue(u"no"_s)));
+    for (const QString &yes : {u"no"_s, u"0.0"_s})
+        EXPECT_TRUE(as_boolean(TValue(yes)));
     EXPECT_EQ(value_boolean(TValue(u"no"_s)), std::nullopt);
     EXPECT_EQ(value_boolean(TValue()), false);
 
@@ -25,6 +26,8 @@ TEST(SettingValues, AValueIsReadInTheShapesThatItCanHave)
     EXPECT_EQ(as_bitmask(TValue(QList{1, 4, 5})), 5u);
     EXPECT_EQ(as_date(TValue(0)), QDateTime::fromSecsSinceEpoch(0));
     EXPECT_EQ(as_date(TValue(2.5)), QDateTime(QDate(1900, 1, 1), QTime(12, 0)));
+    EXPECT_EQ(value_from_string(TValue(QStringList()), u"a b"_s).length(), 2);
+    EXPECT_FALSE(value_from_string(TValue(u"c"_s), u"a b"_s).is_array());
     EXPECT_EQ(as_binary(TValue(u"é"_s)), "\xc3\xa9");
     EXPECT_EQ(as_binary(TValue(QList<quint16>{0x6261, 0x6463})), "abcd");
     EXPECT_EQ(as_binary(TValue(QStringList{u"a"_s})), std::nullopt);

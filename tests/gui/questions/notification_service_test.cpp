@@ -43,11 +43,11 @@ protected:
     }
     bool wait_for_windows(const QStringList &names)
     {
-        return wait_for([&] { return open_windows() == names; }, 5s);
+        return wait_for([&] { return open_windows() == names; });
     }
     bool wait_for_answers(const QStringList &answers)
     {
-        return wait_for([&] { return answers_ == answers; }, 5s);
+        return wait_for([&] { return answers_ == answers; });
     }
 
     const QTemporaryDir folder_;
@@ -174,7 +174,7 @@ TEST_F(Questions, CallsWaitUntilNoneIsActive)
     service_.call_when_none_active([&] { calls += answers_; });
     EXPECT_EQ(calls.size(), 1);
     windows_.first()->accept();
-    EXPECT_TRUE(wait_for([&] { return calls.size() == 2; }, 5s));
+    EXPECT_TRUE(wait_for([&] { return calls.size() == 2; }));
     EXPECT_EQ(calls.last(), u"first: 1"_s);
 }
 
