@@ -6,7 +6,19 @@ QStringList radar_defaults::mime_types_excluded()
 {
     return u"text/css text/javascript application/javascript image/png image/webp image/svg "
            u"image/x-icon image/vnd.microsoft.icon image/jpeg image/gif font/woff archive/zip "
-           u"video/mp2t application/x-chrome-extension application/x-protobuf"_s.split(u' ');
+           u"video/mp2t application/x-chrome-extension application/x-protobuf "
+           // What a browser downloads by itself, in the words of servers.
+           u"application/zip application/x-zip application/gzip application/x-gzip application/x-tar "
+           u"application/x-gtar application/x-compressed application/x-bzip application/x-xz "
+           u"application/zstd "
+           u"application/x-7z application/vnd.rar application/x-rar application/x-iso9660 "
+           u"application/x-apple-diskimage application/pdf application/epub application/java-archive "
+           u"application/vnd.android.package-archive application/vnd.debian.binary-package "
+           u"application/x-debian-package application/x-rpm application/x-redhat-package-manager "
+           u"application/vnd.microsoft.portable-executable application/x-msdownload "
+           u"application/x-msdos-program application/x-ms-dos-executable application/x-msi "
+           u"application/x-executable application/vnd.appimage application/x-cd-image "
+           u"application/x-raw-disk-image"_s.split(u' ');
 }
 
 QStringList radar_defaults::headers_removed()

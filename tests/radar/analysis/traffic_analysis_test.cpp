@@ -6,6 +6,7 @@ using namespace std::chrono_literals;
 namespace {
 
 const QByteArray big_video = "Content-Type: video/mp4|Content-Length: 5000";
+const QByteArray any_file = "Content-Type: application/octet-stream|Content-Length: 5000";
 
 TEST(TrafficAnalysis, TellsMediaFromTheRest)
 {
@@ -40,6 +41,13 @@ TEST(TrafficAnalysis, TellsMediaFromTheRest)
         {"GET https://known.org/v/1", "Content-Type: text/html", "text/html"},
         {"GET https://known.org/v.png", "Content-Type: image/png", nullptr},
         {"GET https://a.org/seg-12.mp4", big_video, nullptr},
+        {"GET https://a.org/get", "Content-Type: application/x-zip-compressed|Content-Length: 5000", nullptr},
+        {"GET https://a.org/get?7", any_file + "|Content-Disposition: attachment; filename=\"A b.ZIP\"",
+         nullptr},
+        {"GET https://a.org/get.php", any_file + "|Content-Disposition: attachment; filename=v.mkv",
+         "application/octet-stream"},
+        {"GET https://a.org/debian.iso?x=.mp4", any_file, nullptr},
+        {"GET https://a.org/v.mp4", any_file, "application/octet-stream"},
         {"GET https://a.org/v.txt", big_video, "video/mp4"},
         {"GET https://s0.2mdn.net/v.mp4", big_video, nullptr},
         {"GET http://s0.2mdn.net/v.mp4", big_video, nullptr},
