@@ -9,7 +9,8 @@ namespace {
 
 constexpr int side = 22;
 constexpr qreal dot_radius = 7.5;
-constexpr int pulse_ms = 1600;
+constexpr int ring_ms = 1600;
+constexpr int rings = 3; // an endless pulse would keep the processor busy
 
 } // namespace
 
@@ -18,11 +19,12 @@ RadarBadge::RadarBadge(QWidget *button) : QWidget(button)
     setAttribute(Qt::WA_TransparentForMouseEvents);
     hide();
     button->installEventFilter(this);
-    pulse_.setStartValue(0.0);
-    pulse_.setEndValue(1.0);
-    pulse_.setDuration(pulse_ms);
-    pulse_.setLoopCount(-1);
-    connect(&pulse_, &QVariantAnimation::valueChanged, this, qOverload<>(&QWidget::update));
+    ring_.setStartValue(0.0);
+    ring_.setEndValue(1.0);
+    ring_.setDuration(ring_ms);
+    ring_.setLoopCount(rings);
+    connect(&ring_, &QVariantAnimation::valueChanged, this, qOverload<>(&QWidget::update));
+    connect(&ring_, &QVariantAnimation::finished, this, qOverload<>(&QWidget::update));
 }
 
 void RadarBadge::set_look(const QString &text, const QColor &color)
@@ -33,10 +35,10 @@ void RadarBadge::set_look(const QString &text, const QColor &color)
     update();
 }
 
-void RadarBadge::set_pulsing(bool is_pulsing)
+void RadarBadge::pulse()
 {
-    is_pulsing ? pulse_.start() : pulse_.stop();
-    update();
+    ring_.stop();
+    ring_.start();
 }
 
 bool RadarBadge::eventFilter(QObject *, QEvent *event)
@@ -53,8 +55,8 @@ void RadarBadge::paintEvent(QPaintEvent *)
     const QPointF centre = QRectF(rect()).center();
     painter.setPen(Qt::NoPen);
     painter.setBrush(color_);
-    if (pulse_.state() == QAbstractAnimation::Running) {
-        const qreal progress = pulse_.currentValue().toReal();
+    if (ring_.state() == QAbstractAnimation::Running) {
+        const qreal progress = ring_.currentValue().toReal();
         const qreal radius = std::lerp(dot_radius, side / 2.0, progress);
         painter.setOpacity(0.6 * (1 - progress));
         painter.drawEllipse(centre, radius, radius);

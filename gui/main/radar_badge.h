@@ -9,7 +9,7 @@ public:
     explicit RadarBadge(QWidget *button);
 
     void set_look(const QString &text, const QColor &color);
-    void set_pulsing(bool is_pulsing); // rings spread from it
+    void pulse(); // a few rings spread from it
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
@@ -18,5 +18,5 @@ protected:
 private:
     QString text_;
     QColor color_;
-    QVariantAnimation pulse_;
+    QVariantAnimation ring_;
 };

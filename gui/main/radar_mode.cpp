@@ -94,10 +94,12 @@ void RadarMode::take_state(ERadarModeState state)
 void RadarMode::show_state()
 {
     const StateLook &look = *std::ranges::find(looks, state_, &StateLook::state);
-    const bool is_active = state_ == radar_active;
-    badge_->set_look(is_active ? QString::number(repo_.radar_pending_count()) : look.symbol.toString(),
-                     look.color);
-    badge_->set_pulsing(is_active && settings_.value(setting::gui_enable_anim));
+    const std::optional<int> pending =
+        state_ == radar_active ? std::optional(repo_.radar_pending_count()) : std::nullopt;
+    badge_->set_look(pending ? QString::number(*pending) : look.symbol.toString(), look.color);
+    const bool is_news = pending > std::exchange(pending_, pending); // also where radar has just begun
+    if (is_news && settings_.value(setting::gui_enable_anim))
+        badge_->pulse();
     badge_->setVisible(is_chosen_ || look.is_shown_in_other_modes);
 }
 

@@ -33,6 +33,7 @@ private:
     TnotificationService &questions_;
     RadarBadge *const badge_;
     ERadarModeState state_ = ERadarModeState::radar_initial_state;
+    std::optional<int> pending_; // finds that wait for their analysis; none while radar is off
     bool is_chosen_ = false;
     bool has_told_address_ = false;
 };
