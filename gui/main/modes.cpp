@@ -113,15 +113,16 @@ void Modes::set_compact(bool compact)
 
 void Modes::set_mode(EGUIDownloadModeState mode)
 {
-    const bool is_new = std::exchange(mode_, mode) != mode;
+    const EGUIDownloadModeState before = std::exchange(mode_, mode);
     emit chosen(mode);
-    if (!is_new)
+    if (before == mode)
         return;
     clipboard_.set_enabled(mode == Clipboard);
     if (radar_)
         radar_->set_chosen(mode == Radar_startup);
     if (mode == Radar_startup)
         return; // it is stored once it runs
-    repo_.surroundings().info_queue.flush_jobs(true);
+    if (before == Radar_startup)
+        downloads_.drop_unshown_finds();
     settings_.commit_value(setting::runtime_download_mode_state, mode);
 }

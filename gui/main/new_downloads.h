@@ -22,6 +22,8 @@ public:
     void add_stored(Tvideo_downloader &item);
     // The whole list, and what is on its way into it.
     void stop_all();
+    // What radar has begun and nobody has seen.
+    void drop_unshown_finds() { radar_rows_.drop_unshown(); }
 
 private:
     void apply_defaults(Tvideo_downloader &item) const;

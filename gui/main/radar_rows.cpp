@@ -111,6 +111,13 @@ void RadarRows::show_all()
             show_now(*find.item);
 }
 
+void RadarRows::drop_unshown()
+{
+    for (const Find &find : finds_)
+        if (find.item && !find.has_row)
+            find.item->delete_item(true, false);
+}
+
 void RadarRows::drop_superfluous_pages()
 {
     for (const Find &find : finds_) {

@@ -24,6 +24,7 @@ public:
     void note_again(const TFullRequest &request);
     void show_now(const Tvideo_downloader &item);
     void show_all();
+    void drop_unshown();
 
 private:
     struct Find {

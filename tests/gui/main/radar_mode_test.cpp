@@ -65,6 +65,17 @@ TEST_F(RadarModeTest, WhatRadarFindsIsAddedOnceWithItsHeadersAndWithoutAQuestion
     EXPECT_TRUE(wait_for([&] { return item.state() != yst_ready; }));
 }
 
+TEST_F(RadarModeTest, LeavingItDropsOnlyWhatNobodyHasSeen)
+{
+    button<QToolButton>(window_, u"Radar"_s)->click();
+    repo_.surroundings().info_queue.set_blocked(true);
+    emit radar_.DoNewItemToParse({u"https://x.org/live.m3u8"_s, u"mpegurl"_s});
+    emit radar_.DoNewItemToParse({u"https://x.org/page"_s, u"text/html"_s});
+    ASSERT_EQ(addresses().size(), 2);
+    button<QToolButton>(window_, u"Manual"_s)->click();
+    EXPECT_EQ(addresses(), QStringList{u"https://x.org/live.m3u8"_s});
+}
+
 TEST_F(MainWindowTest, AFalseAlarmOfTheRadarVanishesButWhatTheUserAddedStays)
 {
     QList<QPointer<Tvideo_downloader>> items;

@@ -3,6 +3,7 @@
 #include "tests/gui/main/fixture.h"
 
 #include <QLabel>
+#include <QToolButton>
 
 using namespace std::chrono_literals;
 
@@ -97,6 +98,16 @@ TEST_F(RadarRowsTest, APageThatIsStoppedWithoutARowStaysStopped)
     page.stop_async();
     EXPECT_TRUE(wait_for([&] { return rows() == 1; }));
     EXPECT_FALSE(repo_.busy());
+}
+
+TEST_F(RadarRowsTest, AChangeOfModeEndsNoAnalysisThatTheUserAskedFor)
+{
+    repo_.surroundings().info_queue.set_blocked(true);
+    window_.downloads().analyse_url(address(u"names"_s), request_origin_clipboard);
+    for (const QString &mode : {u"Clipboard"_s, u"Manual"_s}) {
+        button<QToolButton>(window_, mode)->click();
+        EXPECT_TRUE(repo_.getlist().value(0)->in_info_queue());
+    }
 }
 
 TEST_F(RadarRowsTest, StopAllHoldsAPageThatWaitsForTheAnalysisOfItsStream)
