@@ -10,6 +10,7 @@ using SystemProxy = ScratchDesktop;
 
 const TListenSlot ours{u"127.0.0.1"_s, 8120};
 constexpr char record[] = ".Fetchora6/proxy/system_proxy.json";
+constexpr char login_entry[] = ".config/autostart/fetchora-proxy.desktop";
 
 TEST_F(SystemProxy, TheUsersOwnComesBackAlsoAfterTwoSwitches)
 {
@@ -23,10 +24,12 @@ TEST_F(SystemProxy, TheUsersOwnComesBackAlsoAfterTwoSwitches)
               "'127.0.0.1'\n8121");
     EXPECT_TRUE(has_own_system_proxy(ours));
     EXPECT_FALSE(QFile::exists(path(".config/kioslaverc")));
+    EXPECT_TRUE(read(login_entry).contains("tarnel\" -restore\n")); // for after a power cut
 
     EXPECT_TRUE(restore_system_proxy());
     EXPECT_EQ(gnome_setting(), before);
     EXPECT_FALSE(QFile::exists(path(record)));
+    EXPECT_FALSE(QFile::exists(path(login_entry)));
     EXPECT_TRUE(restore_system_proxy());
     EXPECT_EQ(gnome_setting(), before);
 }
