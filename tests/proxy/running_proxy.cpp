@@ -62,8 +62,6 @@ void Site::incomingConnection(qintptr descriptor)
 
 void RunningProxy::SetUp()
 {
-    static const QTemporaryDir runtime; // a process looks for it only once
-    qputenv("XDG_RUNTIME_DIR", runtime.path().toLocal8Bit());
     qputenv("SSL_CERT_FILE", path("trusted.pem").toLocal8Bit());
     QNetworkProxy::setApplicationProxy(QNetworkProxy::NoProxy);
     shell(

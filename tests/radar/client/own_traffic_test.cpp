@@ -1,15 +1,16 @@
 #include "radar/client/own_traffic.h"
+#include "tests/radar/desktop/scratch_desktop.h"
 
 #include <QNetworkProxyFactory>
 #include <QUrl>
-
-#include <gtest/gtest.h>
 
 using namespace Qt::StringLiterals;
 
 namespace {
 
-TEST(OwnTraffic, AvoidsTarnelButNoOtherProxy)
+using OwnTraffic = ScratchDesktop;
+
+TEST_F(OwnTraffic, AvoidsTarnelButNoOtherProxy)
 {
     qputenv("https_proxy", "http://localhost:8120");
     qputenv("ALL_PROXY", "127.0.0.1:8120");

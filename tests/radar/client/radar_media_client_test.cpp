@@ -24,8 +24,6 @@ class RadarClient : public ScratchDesktop {
 protected:
     RadarClient()
     {
-        static const QTemporaryDir runtime; // it is looked up only once
-        qputenv("XDG_RUNTIME_DIR", runtime.path().toUtf8());
         write(".Fetchora6/proxy/tarnel.conf", R"({"listen_port": 0})");
     }
     ~RadarClient() override
@@ -130,12 +128,11 @@ TEST_F(RadarClient, WithoutTheProgramItIsUnavailable)
     EXPECT_TRUE(reaches(radar_unavailable));
 }
 
-TEST_F(RadarClient, APortThatIsTakenIsAnErrorAndChangesNothing)
+TEST_F(RadarClient, WithoutAFreePortItIsAnErrorAndChangesNothing)
 {
     QTcpServer other;
-    other.listen(QHostAddress::LocalHost);
-    write(".Fetchora6/proxy/tarnel.conf",
-          "{\"listen_port\": " + QByteArray::number(other.serverPort()) + '}');
+    other.listen(QHostAddress::LocalHost, 65535); // after which there is none
+    write(".Fetchora6/proxy/tarnel.conf", R"({"listen_port": 65535})");
     launch();
     EXPECT_TRUE(reaches(radar_runtime_error));
     EXPECT_EQ(gnome_mode(), "'none'");

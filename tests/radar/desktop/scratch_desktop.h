@@ -14,6 +14,8 @@ protected:
         for (const char *name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_STATE_HOME", "XDG_CACHE_HOME",
                                  "DESKTOP_SESSION", "https_proxy"})
             qunsetenv(name);
+        static const QTemporaryDir runtime; // a process looks for it only once
+        qputenv("XDG_RUNTIME_DIR", runtime.path().toLocal8Bit());
         qputenv("HOME", home_.path().toLocal8Bit());
         qputenv("XDG_CURRENT_DESKTOP", "GNOME");
         qputenv("GSETTINGS_BACKEND", "keyfile");
