@@ -19,8 +19,6 @@ struct CredentialOption {
 };
 using enum ECredentialType;
 constexpr CredentialOption credential_options[] = {
-    {ct_cookies_from_browser, "--cookies"_L1, &TCredential::cookies_file},
-    {ct_cookies_from_file, "--cookies"_L1, &TCredential::cookies_file},
     {ct_videopass, "--video-password"_L1, &TCredential::videopass},
     {ct_username_password, "--username"_L1, &TCredential::username},
     {ct_username_password, "--password"_L1, &TCredential::password},
@@ -39,6 +37,8 @@ QStringList credential_arguments(const TFullRequest &request, const EngineAbilit
 {
     const TCredential &credential = request.credential;
     QStringList arguments;
+    if (!credential.cookies_file.isEmpty())
+        arguments += u"--cookies="_s + credential.cookies_file;
     for (const auto &[type, option, value] : credential_options) {
         const QString &text = credential.*value;
         if (type == credential.credential_type && !text.isEmpty() && abilities.ydl_knows(option))
@@ -49,8 +49,7 @@ QStringList credential_arguments(const TFullRequest &request, const EngineAbilit
         arguments += u"--netrc"_s;
 
     const QString &browser = credential.cookies_browser;
-    if (credential.credential_type == ct_cookies_from_browser && arguments.isEmpty() && !browser.isEmpty() &&
-        !have_cookie_in_headers(request.headers)) {
+    if (credential.credential_type == ct_cookies_from_browser && arguments.isEmpty() && !browser.isEmpty()) {
         const QString &folder = credential.browser_data_dir;
         arguments += u"--cookies-from-browser="_s + browser + (folder.isEmpty() ? folder : u':' + folder);
     }
@@ -59,8 +58,9 @@ QStringList credential_arguments(const TFullRequest &request, const EngineAbilit
 
 QStringList header_arguments(const YdlRequest &ydl)
 {
-    // yt-dlp would end at any other line.
-    static const QRegularExpression header(u"^[\\w-]+:"_s);
+    // yt-dlp would end at any other line. Of a cookie it would change the value, and forget the host.
+    static const QRegularExpression header(u"^(?!(?:Set-)?Cookie:)[\\w-]+:"_s,
+                                           QRegularExpression::CaseInsensitiveOption);
     QStringList lines = header_lines(ydl.request.headers).filter(header);
     if (!ydl.referer.isEmpty())
         lines += u"Referer:"_s + ydl.referer;
@@ -156,15 +156,12 @@ QStringList two_stream_recording_arguments()
 
 // After a failure with a document, yt-dlp asks the site and goes on unasked. Only a plain file bears that:
 // pieces are joined from the wrong place (see stream_pieces.h), and a recording is written over.
-bool can_use_document(const YdlRequest &ydl, const Tydl_meta_information &information,
-                      const QList<Tydl_stream_spec> &streams)
+bool can_use_document(const Tydl_meta_information &information, const QList<Tydl_stream_spec> &streams)
 {
     const auto is_plain_file = [](const Tydl_stream_spec &stream) {
         return stream.protocol == "http"_L1 || stream.protocol == "https"_L1;
     };
-    // A current yt-dlp binds a cookie header to the address that it is given, and sends none without one.
-    return !information.is_live && std::ranges::all_of(streams, is_plain_file) &&
-           !have_cookie_in_headers(ydl.request.headers);
+    return !information.is_live && std::ranges::all_of(streams, is_plain_file);
 }
 
 } // namespace
@@ -244,7 +241,7 @@ QStringList download_arguments(const YdlRequest &ydl, const YdlDownload &downloa
     if (information.is_live && streams.size() > 1)
         arguments += two_stream_recording_arguments();
     arguments += ydl_progress_template(abilities.ydl_knows(u"--progress-delta"_s));
-    if (!download.info_json.isEmpty() && can_use_document(ydl, information, streams))
+    if (!download.info_json.isEmpty() && can_use_document(information, streams))
         return arguments << u"--load-info-json"_s << download.info_json;
     return arguments + address(ydl.request);
 }

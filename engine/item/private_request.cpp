@@ -3,6 +3,8 @@
 #include "core/files/file_content.h"
 #include "core/log/log.h"
 #include "engine/cookies/browsers.h"
+#include "engine/cookies/netscape_cookies.h"
+#include "engine/cookies/request_cookies.h"
 #include "engine/model/credential.h"
 
 #include <QFile>
@@ -27,6 +29,12 @@ void decipher(TCredential &credential, const TextCipher &decrypt)
                       credential.friendly_name);
         text = plain.value_or(QString());
     }
+}
+
+bool uses_cookies(const TCredential &credential)
+{
+    return credential.credential_type == ECredentialType::ct_cookies_from_browser ||
+           credential.credential_type == ECredentialType::ct_cookies_from_file;
 }
 
 // The path of the new file, or an empty text.
@@ -69,10 +77,13 @@ std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &
     TCredential &credential = result.ydl.request.credential;
     decipher(credential, decrypt);
 
-    const std::optional<QByteArray> users_own = TFile::ReadRawByteStringFile(credential.cookies_file);
-    const QByteArray text = cookies.isEmpty() ? users_own.value_or(QByteArray()) : cookies;
-    if (text.isEmpty() && !credential.cookies_file.isEmpty())
-        log_event(LK_WARNING, u"There are no cookies in \"%s\"."_s, credential.cookies_file);
+    const QString users_own = uses_cookies(credential) ? credential.cookies_file : QString();
+    QByteArray text =
+        cookies.isEmpty() ? TFile::ReadRawByteStringFile(users_own).value_or(QByteArray()) : cookies;
+    if (text.isEmpty() && !users_own.isEmpty())
+        log_event(LK_WARNING, u"There are no cookies in \"%s\"."_s, users_own);
+    for (const TcookieRec &cookie : cookies_of_headers(result.ydl.request))
+        text += (text.isEmpty() ? "# Netscape HTTP Cookie File\n" : "\n") + netscape_line(cookie);
     credential.cookies_file = text.isEmpty() ? QString() : add_file(result.files, text);
     if (!text.isEmpty() && credential.cookies_file.isEmpty())
         return std::nullopt;

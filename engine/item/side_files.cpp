@@ -25,6 +25,7 @@ const auto no_picture = u"nothumb"_s;
 QString side_headers(const ItemContext &context, const QString &address)
 {
     QStringList lines = header_lines(context.record.progress.request.headers_for(address));
+    lines.removeIf([](const QString &line) { return line.startsWith("Set-Cookie:"_L1); }); // not for servers
     if (!context.options.referer.isEmpty())
         lines += u"Referer:"_s + context.options.referer;
     if (!context.options.user_agent.isEmpty())

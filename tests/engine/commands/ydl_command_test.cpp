@@ -66,7 +66,6 @@ TEST(PrivateConfig, NothingInASecretBecomesAnOption)
     EXPECT_EQ(private_config(ydl, abilities), R"(# coding: utf-8
 '--username=--exec'
 '--password=it'"'"'s '"'"'--exec'"'"' "rm" \ # é'
-'--add-headers=Cookie:a='"'"'b'"'"''
 '--add-headers=Referer:http://site/'
 )");
 }
@@ -81,10 +80,9 @@ TEST(PrivateConfig, HoldsWhatTheKindOfCredentialNeeds)
                            .netrc_command = u"pass show site"_s};
     EXPECT_EQ(private_lines(login(credential)),
               QStringList(u"'--cookies-from-browser=firefox:/home/me/profile'"_s));
-    EXPECT_EQ(private_lines(login(credential, u"Cookie:a=b\r\n"_s)),
-              QStringList(u"'--add-headers=Cookie:a=b'"_s));
     credential.cookies_file = u"/run/cookies"_s;
     EXPECT_EQ(private_lines(login(credential)), QStringList(u"'--cookies=/run/cookies'"_s));
+    credential.cookies_file.clear();
 
     // This yt-dlp does not know --netrc-cmd.
     credential.credential_type = ct_netrc;

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "engine/cookies/cookie.h"
+#include "engine/model/request.h"
+
+// The cookies among a request's headers. Those of a "Cookie" line are for the request's own host, unless a
+// "Set-Cookie" line tells for which hosts and paths its site has set one. Radar adds these, also for other
+// hosts of the site.
+QList<TcookieRec> cookies_of_headers(const TFullRequest &request);

@@ -1,0 +1,38 @@
+#include "engine/cookies/netscape_cookies.h"
+#include "engine/cookies/request_cookies.h"
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+QByteArray cookies_file(const QString &url, const QString &headers)
+{
+    QByteArray lines;
+    for (const TcookieRec &cookie : cookies_of_headers({.url = url, .headers = headers}))
+        lines += netscape_line(cookie);
+    return lines;
+}
+
+TEST(RequestCookies, StayWithTheirHostAndKeepEveryCharacter)
+{
+    EXPECT_EQ(cookies_file(u"https://www.kino.test/film"_s,
+                           u"cookie: pref=\"a'b \\\\c\" ; b=c=d;;e=\r\nReferer:x\r\n"_s),
+              "www.kino.test\tFALSE\t/\tTRUE\t0\tpref\t\"a'b \\\\c\"\n"
+              "www.kino.test\tFALSE\t/\tTRUE\t0\tb\tc=d\n"
+              "www.kino.test\tFALSE\t/\tTRUE\t0\te\t\n");
+}
+
+TEST(RequestCookies, GoWhereTheirSiteWantsThemWithTheValueThatTheBrowserSent)
+{
+    EXPECT_EQ(cookies_file(u"http://www.kino.test/film"_s,
+                           u"Cookie:ticket=new; own=1\r\n"
+                           "Set-Cookie:ticket=old; domain=.kino.test; path=/\r\n"
+                           "Set-Cookie:key=2; secure; HttpOnly; domain=media.kino.test; path=/pieces\r\n"_s),
+              ".kino.test\tTRUE\t/\tFALSE\t0\tticket\tnew\n"
+              "#HttpOnly_media.kino.test\tFALSE\t/pieces\tTRUE\t0\tkey\t2\n"
+              "www.kino.test\tFALSE\t/\tFALSE\t0\town\t1\n");
+}
+
+} // namespace
