@@ -8,8 +8,11 @@ public:
     explicit ElidedEdit(Qt::TextElideMode mode) : mode_(mode) {}
 
 protected:
+    bool event(QEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
 
 private:
+    QRect text_place() const;
+
     const Qt::TextElideMode mode_;
 };

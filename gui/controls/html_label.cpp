@@ -1,6 +1,7 @@
 #include "gui/controls/html_label.h"
 
 #include "gui/controls/css_dictionary.h"
+#include "gui/controls/label.h"
 #include "gui/desktop/desktop.h"
 #include "gui/theme/theme.h"
 
@@ -52,6 +53,7 @@ QString link_hint(QString html, const QString &link)
 TCSSLookupHtLabel::TCSSLookupHtLabel(const QString &html, QWidget *parent) : QLabel(parent)
 {
     setWordWrap(true);
+    setAlignment(text_alignment);
     connect(this, &QLabel::linkActivated, &open_web_address);
     connect(this, &QLabel::linkHovered, [this](const QString &link) {
         const QString hint = link.isEmpty() ? link : link_hint(html_, link);

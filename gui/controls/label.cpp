@@ -9,6 +9,7 @@ QLabel *make_label(const QString &text, const QString &role)
     auto *label = new QLabel(text);
     label->setProperty("role", role);
     label->setTextFormat(Qt::PlainText);
+    label->setAlignment(text_alignment);
     return label;
 }
 

@@ -4,6 +4,9 @@
 
 // `role` picks the look in resources/theme.qss. Both show the text as it stands, whatever marks are in it.
 
+// Where texts stand, those from right to left too: the program's windows don't turn round for them.
+inline constexpr auto text_alignment = Qt::AlignLeft | Qt::AlignAbsolute | Qt::AlignVCenter;
+
 // One line, as wide as its text.
 QLabel *make_label(const QString &text, const QString &role = {});
 
