@@ -81,8 +81,7 @@ bool TSubtitleFile::match_id(QStringView id, bool loose) const
     key = key.trimmed();
     if (key.isEmpty())
         return false;
-    // No language's name begins with "auto-".
-    return equal(key, lang_code) || (loose && !is_automatic && is_language_name(id, lang_code));
+    return equal(key, lang_code) || (loose && is_language_name(key, lang_code));
 }
 
 QStringList TSubtitleFile::all_infos(qint64 now, int indent) const

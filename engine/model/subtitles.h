@@ -64,7 +64,7 @@ struct TSubtitleFile {
     // Whether its address can be relied on.
     bool is_online(qint64 now) const { return expiration_ts <= 0 || (is_automatic && !is_expired(now)); }
     // Whether a language that the user chose means this subtitle: "fr", "auto-fr", and if `loose` "fra",
-    // "French" or "deaf" too.
+    // "auto-French" or "deaf" too.
     bool match_id(QStringView id, bool loose) const;
 
     QStringList all_infos(qint64 now, int indent = 0) const; // a line for each field, for finding faults

@@ -71,7 +71,7 @@ void TLangItem::set_locale(const TLocaleItem &locale, const QString &prefix)
 }
 
 TComboLang::TComboLang(Eselectmethod method, QWidget *parent)
-    : QComboBox(parent), method_(method), rows_(new QStandardItemModel(this))
+    : ChoiceBox(parent), method_(method), rows_(new QStandardItemModel(this))
 {
     setModel(rows_);
     setItemDelegate(new StateDelegate(this));
@@ -87,7 +87,7 @@ TComboLang::TComboLang(Eselectmethod method, QWidget *parent)
     setCompleter(nullptr);
     lineEdit()->disconnect(this); // it would make the row that reads like its text the current one
     connect(lineEdit(), &QLineEdit::textEdited, this, &TComboLang::choose_from);
-    connect(lineEdit(), &QLineEdit::editingFinished, this, [this] { take_text(lineEdit()->text()); });
+    connect(lineEdit(), &QLineEdit::editingFinished, this, &TComboLang::take_typed);
     lineEdit()->installEventFilter(this);
     view()->installEventFilter(this);
     view()->viewport()->installEventFilter(this);
@@ -197,15 +197,33 @@ void TComboLang::choose_from(const QString &text)
     update();
 }
 
-void TComboLang::take_choice()
+QString TComboLang::chosen_ids() const
 {
-    if (is_updating_)
-        return;
     QMap<QString, QString> ids; // sorted and without doubles, whatever their case
     for (int index = 0; index < items_.size(); ++index)
         if (is_chosen(index))
             ids.insert(items_[index].id_main.toLower(), items_[index].id_main);
-    take_text(ids.values().join(u' '));
+    return ids.values().join(u' ');
+}
+
+void TComboLang::take_choice()
+{
+    if (!is_updating_)
+        take_text(chosen_ids());
+}
+
+// Words that name no language of the list drop out. A text of no others, or an address, changes nothing.
+void TComboLang::take_typed()
+{
+    const QString typed = lineEdit()->text();
+    if (typed == text_)
+        return;
+    choose_from(typed.contains(u'/') ? QString() : typed);
+    const QString ids = chosen_ids();
+    const QString text = ids.isEmpty() && !typed.trimmed().isEmpty() ? text_ : ids;
+    lineEdit()->setText(text);
+    choose_from(text);
+    take_text(text);
 }
 
 void TComboLang::take_text(const QString &text)
@@ -219,13 +237,11 @@ void TComboLang::take_text(const QString &text)
 void TComboLang::showPopup()
 {
     if (method_ != single)
-        take_text(lineEdit()->text());
+        take_typed();
     saved_text_ = text_;
-    view()->setMinimumWidth(item_size_.width() > 0 ? 0
-                                                   : view()->sizeHintForColumn(0) + fontMetrics().height());
     {
         const QScopedValueRollback updating(is_updating_, true);
-        QComboBox::showPopup();
+        ChoiceBox::showPopup();
     }
     choose_from(text_);
     if (view()->isVisible())
@@ -269,6 +285,8 @@ bool TComboLang::eventFilter(QObject *watched, QEvent *event)
 
 bool TComboLang::take_mouse(const QMouseEvent &event)
 {
+    if (event.type() != QEvent::MouseMove && event.button() != Qt::LeftButton)
+        return true;
     const QModelIndex row = view()->indexAt(event.position().toPoint());
     switch (event.type()) {
     case QEvent::MouseMove:
@@ -306,10 +324,10 @@ void TComboLang::changeEvent(QEvent *event)
         updateGeometry(); // for its placeholder
 }
 
-// The flags of the chosen languages, from the right; faint where the text runs over them.
+// The flags of the chosen languages, from the right, as far as the text leaves them room.
 void TComboLang::paintEvent(QPaintEvent *event)
 {
-    QComboBox::paintEvent(event);
+    ChoiceBox::paintEvent(event);
     if (method_ == single)
         return;
     const QRect field = lineEdit()->geometry();
@@ -319,10 +337,9 @@ void TComboLang::paintEvent(QPaintEvent *event)
     place.moveRight(field.right() - flag_gap);
 
     QPainter painter(this);
-    for (int index = 0; index < items_.size() && place.left() >= field.left(); ++index) {
+    for (int index = 0; index < items_.size() && place.left() >= text_end; ++index) {
         if (!is_chosen(index) || items_[index].flag.isNull())
             continue;
-        painter.setOpacity(place.left() < text_end ? 0.3 : 1);
         items_[index].flag.paint(&painter, place);
         place.translate(-place.width() - flag_gap, 0);
     }

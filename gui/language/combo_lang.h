@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QComboBox>
+#include "gui/controls/choice_box.h"
 
 class QStandardItemModel;
 class TLocaleItem;
@@ -39,7 +39,7 @@ enum class Eselectmethod {
 
 // Picks languages from a list with flags. Where there can be several, the list stays open meanwhile, and the
 // field shows their ids and takes typed ones.
-class TComboLang : public QComboBox {
+class TComboLang : public ChoiceBox {
     Q_OBJECT
 
 public:
@@ -81,7 +81,9 @@ private:
     bool take_mouse(const QMouseEvent &event);
     bool take_key(int key);
     void choose_from(const QString &text);
+    QString chosen_ids() const;
     void take_choice();
+    void take_typed();
     void take_text(const QString &text);
 
     Eselectmethod method_;

@@ -110,6 +110,7 @@ TEST(International, ListsEachLanguageOnceWithTheMostSpokenFirst)
     EXPECT_EQ(codes.mid(0, 5), QStringList({u"en"_s, u"fr"_s, u"de"_s, u"es"_s, u"pt"_s}));
     EXPECT_EQ(codes.removeDuplicates(), 0);
     EXPECT_GT(codes.size(), 80);
+    EXPECT_TRUE(codes.contains(u"yue"_s)) << "which Windows has no identifier for";
 }
 
 TEST(International, KnowsEveryLanguageOfTheTable)

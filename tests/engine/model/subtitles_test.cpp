@@ -23,7 +23,7 @@ TEST(Subtitle, IsMeantByItsLanguage)
         {false, u"fr", u"German", false, false}, {false, u"qsm", u"Deaf", false, true},
         {false, u"xx-odd", u"fr", false, false}, {false, u"en", u" ", false, false},
         {true, u"en", u"auto-EN", true, true},   {true, u"en", u"en", false, false},
-        {true, u"fr", u"auto-", false, false},   {true, u"fr", u"auto-french", false, false},
+        {true, u"fr", u"auto-", false, false},   {true, u"fr", u"auto-french", false, true},
     };
     for (const auto &[is_automatic, lang_code, id, strictly, loosely] : cases) {
         const TSubtitleFile subtitle{.is_automatic = is_automatic, .lang_code = lang_code.toString()};

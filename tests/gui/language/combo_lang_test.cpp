@@ -73,7 +73,17 @@ TEST_P(Picker, TypedCodesAndNamesChoose)
               (QList{false, true, true, false}));
     EXPECT_TRUE(told.isEmpty());
     QTest::keyClick(&picker, Qt::Key_Return);
-    EXPECT_EQ(told, QStringList{u"ENG, german nl"_s});
+    EXPECT_EQ(told, QStringList{u"de en"_s}) << "as if they had been ticked";
+
+    for (const QString &no_language : {u"klingon"_s, u"https://www.video.fr/"_s}) {
+        picker.lineEdit()->selectAll();
+        QTest::keyClicks(&picker, no_language + u'\r');
+        EXPECT_EQ(picker.currentText(), "de en"_L1);
+        EXPECT_TRUE(picker.is_chosen(1));
+    }
+    picker.lineEdit()->clear();
+    emit picker.lineEdit()->editingFinished();
+    EXPECT_EQ(told.last(), QString());
 }
 
 TEST_P(Picker, KeepsItsChoiceUnderAnotherMethodAndSize)
