@@ -3,7 +3,6 @@
 #include "core/files/file_content.h"
 #include "core/files/file_stream.h"
 #include "core/files/replacement.h"
-#include "core/locale/international.h"
 #include "core/log/log.h"
 #include "core/log/program_path.h"
 #include "core/paths/known_folders.h"
@@ -39,12 +38,6 @@ int write_private_file(QStringView path, QByteArrayView text)
     Replacement file(path, S_IRUSR | S_IWUSR);
     file.write(text);
     return file.commit(Replacement::Until::OnDisk);
-}
-
-bool is_language(const QString &text)
-{
-    using enum EIntlSearchCriteria;
-    return get_international().find(text, {sc_iso639_1, sc_iso639_2, sc_lang_eng, sc_lang_usr, sc_lang_loc});
 }
 
 bool is_number(const TypeInfo &type)
@@ -238,23 +231,6 @@ bool TAppSettings::set_edit_value(QLatin1StringView key, const TValue &value)
     if (own_value)
         setting.edited = *own_value;
     return own_value.has_value();
-}
-
-bool TAppSettings::validate_edit(QLatin1StringView key) const
-{
-    const Setting &setting = settings_.at(key);
-    const SettingDescription &rules = *setting.description;
-    if (setting.edited.is_empty())
-        return true;
-    if (rules.validator)
-        return rules.validator(setting.current, setting.edited);
-    return std::ranges::all_of(as_string_array(setting.edited), [&rules](const QString &text) {
-        if (rules.validation == EAppSettingDataValidation::datavalid_language_code)
-            return find_choice_by_name(rules.choices, text) || is_language(text);
-        if (rules.validation == EAppSettingDataValidation::datavalid_file_readonly)
-            return QFileInfo(text).isFile() && QFileInfo(text).isReadable();
-        return true;
-    });
 }
 
 void TAppSettings::editing_set_defaults()

@@ -90,8 +90,7 @@ public:
     {
         settings_.at(key).tracker = tracker;
     }
-    bool validate_edit(QLatin1StringView key) const; // as its description asks
-    void editing_set_defaults();                     // of all that the window shows
+    void editing_set_defaults(); // of all that the window shows
     void editing_apply();
     void editing_cancel();
 

@@ -10,7 +10,6 @@
 #include <QStandardPaths>
 
 using namespace Qt::StringLiterals;
-using enum EAppSettingDataValidation;
 using enum EAppSettingExpertise;
 using enum SettingEditor;
 
@@ -143,56 +142,68 @@ TAppSettingGroup general()
         .settings = {
             row(setting::lang_langid, u"user"_s, settingexpertise_intermediate, ProgramLanguage,
                 u"IconLang"_s, translatable(u"Language"_s),
-                translatable(u"Set the language of the software"_s), {.validation = datavalid_language_code}),
-            row(setting::lang_translator_id, {}, settingexpertise_expert, Text, u"IconCustomTranslation"_s,
-                translatable(u"Custom translation"_s),
+                translatable(u"Set the language of the software"_s),
+                {.search_tags = translatable(u"translation english"_s)}),
+            row(setting::lang_translator_id, {}, settingexpertise_expert, TranslatorId,
+                u"IconCustomTranslation"_s, translatable(u"Custom translation"_s),
                 translatable(u"Set a translator ID to obtain non-public translations"_s),
-                {.editor_text = translatable(u"Enter your Translator ID"_s)}),
+                {.search_tags = translatable(u"translator language"_s),
+                 .editor_text = translatable(u"Enter your Translator ID"_s)}),
             row(setting::download_mode, EDownloadMode::Manual, settingexpertise_intermediate, Choice,
                 u"IconDownload"_s, translatable(u"Download mode at startup"_s),
                 translatable(u"Define what mode for adding downloads is used when starting the software"_s),
-                {.choices = download_modes()}),
+                {.search_tags = translatable(u"clipboard radar manual browser"_s),
+                 .choices = download_modes()}),
             row(setting::update_rule, TAutoUpdateRules::UpdateRule_Daily, settingexpertise_intermediate,
                 Choice, u"IconUpdateRule"_s, translatable(u"Update rules"_s),
                 translatable(u"Set how and when the software updates are searched from Internet"_s),
-                {.choices = update_rules()}),
+                {.search_tags = translatable(u"upgrade new version"_s), .choices = update_rules()}),
             row(setting::search_beta, false, settingexpertise_advanced, CheckBox, u"IconAllowBeta"_s,
                 translatable(u"Allow Beta version"_s),
                 translatable(
                     u"Allow the update engine to search for Beta (unstable) version. Use it at your own risk !"_s),
-                {.editor_text = translatable(u"Enable search of Beta build"_s)}),
+                {.search_tags = translatable(u"update test unstable new version"_s),
+                 .editor_text = translatable(u"Enable search of Beta build"_s)}),
             row(setting::probe_max, 4, settingexpertise_advanced, Number, u"IconMaxAnalysis"_s,
                 translatable(u"Maximum info fetch"_s),
                 translatable(
                     u"Set the maximum number of simultaneous analysis of sources that can run at the same time. Reasonable setting [2..4]"_s),
-                {.limits = {{{1, translatable(u"One analysis can run at any time"_s)},
+                {.search_tags = translatable(u"parallel simultaneous at the same time at once number"_s),
+                 .limits = {{{1, translatable(u"One analysis can run at any time"_s)},
                              {32, translatable(u"Maximum of 32 analysis running simultaneously"_s)}}}}),
             row(setting::download_max, 4, settingexpertise_advanced, Number, u"IconDownloadMax"_s,
                 translatable(u"Maximum download"_s),
                 translatable(
                     u"Set the maximum number of simultaneous download that can run at the same time. Reasonable setting [2..4]"_s),
-                {.limits = {{{1, translatable(u"One download can run at any time"_s)},
+                {.search_tags =
+                     translatable(u"parallel simultaneous at the same time at once number downloads"_s),
+                 .limits = {{{1, translatable(u"One download can run at any time"_s)},
                              {32, translatable(u"Maximum of 32 download running simultaneously"_s)}}}}),
             row(setting::postprocess_max, 4, settingexpertise_advanced, Number, u"IconMaxConversion"_s,
                 translatable(u"Maximum conversion"_s),
                 translatable(
                     u"Set the maximum number of simultaneous conversion / post processing that can run at the same time. Reasonable setting [2..4]"_s),
-                {.limits = {{{1, translatable(u"One conversion can run at any time"_s)},
+                {.search_tags =
+                     translatable(u"parallel simultaneous at the same time at once number convert"_s),
+                 .limits = {{{1, translatable(u"One conversion can run at any time"_s)},
                              {32, translatable(u"Maximum of 32 conversion running simultaneously"_s)}}}}),
             row(setting::purge_finished, true, settingexpertise_intermediate, CheckBox,
                 u"IconPurgeFinished"_s, translatable(u"Purge finished items"_s),
                 translatable(
                     u"When software is shutdown, automatically remove finished tasks so they will not appear on the next startup"_s),
-                {.editor_text = translatable(u"Remove finished download on shutdown"_s)}),
+                {.search_tags = translatable(u"clear clean delete remove done history list"_s),
+                 .editor_text = translatable(u"Remove finished download on shutdown"_s)}),
             row(setting::gui_use_skia, false, settingexpertise_expert, CheckBox, u"IconSkia"_s,
                 translatable(u"Use SKIA renderer"_s),
                 translatable(u"Globally use Google's SKIA library for the graphic user interface."_s),
-                {.editor_text = translatable(u"Use Google's SKIA rendered"_s)}),
+                {.search_tags = translatable(u"graphics"_s),
+                 .editor_text = translatable(u"Use Google's SKIA rendered"_s)}),
             row(setting::gui_enable_anim, true, settingexpertise_expert, CheckBox, u"IconAnim"_s,
                 translatable(u"Enable animations"_s),
                 translatable(
                     u"Enable/disable animations, to use if GUI is irresponsive or doesn't refresh."_s),
-                {.editor_text = translatable(u"Enable animated icons and progressbar"_s)}),
+                {.search_tags = translatable(u"motion slow"_s),
+                 .editor_text = translatable(u"Enable animated icons and progressbar"_s)}),
         }};
 }
 
@@ -206,21 +217,29 @@ TAppSettingGroup download()
             row(setting::target_folder, user_folder(QStandardPaths::DocumentsLocation, u"/Fetchora"_s),
                 settingexpertise_basic, Folder, u"IconOutputFolder"_s, translatable(u"Download folder"_s),
                 translatable(
-                    u"Set the target directory for the final files after download and conversion."_s)),
+                    u"Set the target directory for the final files after download and conversion."_s),
+                {.search_tags = translatable(
+                     u"where save saved location place path directory target output destination files"_s),
+                 .check = &check_folder}),
             row(setting::working_folder,
                 user_folder(QStandardPaths::GenericDataLocation, u"/ZEM/Fetchora/6/temp"_s),
                 settingexpertise_expert, Folder, u"IconWorkingFolder"_s, translatable(u"Working folder"_s),
-                translatable(u"Set the directory where to store the temporary data and files."_s)),
+                translatable(u"Set the directory where to store the temporary data and files."_s),
+                {.search_tags =
+                     translatable(u"where location place path directory temporary temp disk space"_s),
+                 .check = &check_folder}),
             row(setting::autostart_download, false, settingexpertise_intermediate, CheckBox,
                 u"IconAutoStart"_s, translatable(u"Auto start"_s),
                 translatable(
                     u"Automatically start to download a source as soon as its analysis is completed without error."_s),
-                {.editor_text = translatable(u"Automatically start to download"_s)}),
+                {.search_tags = translatable(u"automatic begin at once"_s),
+                 .editor_text = translatable(u"Automatically start to download"_s)}),
             row(setting::prefer_playlist, EPlaylistPolicy::ask, settingexpertise_intermediate, Choice,
                 u"IconPlaylist"_s, translatable(u"Prefer playlist"_s),
                 translatable(
                     u"If a link contains both video and playlist, use entire playlist instead of video only."_s),
-                {.choices =
+                {.search_tags = translatable(u"list album series"_s),
+                 .choices =
                      {{EPlaylistPolicy::prefer_video, translatable(u"Prefer video"_s),
                        translatable(u"If a link contains both a playlist and a video, use the video link"_s)},
                       {EPlaylistPolicy::prefer_playlist, translatable(u"Prefer playlist"_s),
@@ -230,17 +249,19 @@ TAppSettingGroup download()
                        translatable(u"If a link contains both a playlist and a video, ask what to do"_s)}}}),
             row(setting::auth_credentials, {}, settingexpertise_advanced, CredentialList, u"IconCredential"_s,
                 translatable(u"Authentication"_s),
-                translatable(u"Credentials to be used to access a given web site."_s)),
-            // The window adds the browsers that it finds.
-            row(setting::cookie_from_browser, {}, settingexpertise_intermediate, Choice, u"IconCookie"_s,
+                translatable(u"Credentials to be used to access a given web site."_s),
+                {.search_tags = translatable(u"login log in sign in password user account credentials"_s)}),
+            row(setting::cookie_from_browser, {}, settingexpertise_intermediate, Browser, u"IconCookie"_s,
                 translatable(u"Cookies from browser"_s),
                 translatable(u"What browser must be used for automatic authentification"_s),
-                {.choices = {no_browser()}}),
+                {.search_tags = translatable(u"login log in sign in password account firefox chrome"_s),
+                 .choices = {no_browser()}}),
             row(setting::redownload_policy, ERedownloadPolicy::never, settingexpertise_intermediate, Choice,
                 u"IconRedownload"_s, translatable(u"Re-download"_s),
                 translatable(
                     u"If a given media is already downloaded, what policy if a re-download is asked ?"_s),
-                {.choices = {{ERedownloadPolicy::never, translatable(u"Never"_s),
+                {.search_tags = translatable(u"again twice repeat duplicate"_s),
+                 .choices = {{ERedownloadPolicy::never, translatable(u"Never"_s),
                               translatable(u"Do not re-download"_s)},
                              {ERedownloadPolicy::always, translatable(u"Always"_s),
                               translatable(u"Systematically re-download"_s)},
@@ -261,7 +282,8 @@ TAppSettingGroup source_selection()
                 Choice, u"IconTargetResolution"_s, translatable(u"Prefered Resolution"_s),
                 translatable(
                     u"Preset the prefered resolution to download when a source is added to the list"_s),
-                {.choices =
+                {.search_tags = translatable(u"preferred quality size 4k 1080p 720p 480p"_s),
+                 .choices =
                      {{eTargetResolution::video_best, translatable(u"Best"_s),
                        translatable(u"Select the best (biggest) resolution available in the source"_s),
                        translatable(u"BEST"_s)},
@@ -275,17 +297,19 @@ TAppSettingGroup source_selection()
             row(setting::subtitle_languages, {}, settingexpertise_intermediate, LanguageList,
                 u"IconSubtitleLang"_s, translatable(u"Subtitle languages"_s),
                 translatable(u"Prefered subtitles languages to include in the target"_s),
-                {.choices = subtitle_languages(), .validation = datavalid_language_code}),
+                {.search_tags = translatable(u"captions"_s), .choices = subtitle_languages()}),
             row(setting::automatic_subtitles, false, settingexpertise_advanced, CheckBox, u"IconAutoSub"_s,
                 translatable(u"Automatic subtitles"_s),
                 translatable(
                     u"Search and include automatic (AI generated) subtitles if they are available"_s),
-                {.editor_text = translatable(u"Search automatic (AI generated) subtitles"_s)}),
+                {.search_tags = translatable(u"captions speech"_s),
+                 .editor_text = translatable(u"Search automatic (AI generated) subtitles"_s)}),
             row(setting::prefer_download_speed, false, settingexpertise_advanced, CheckBox,
                 u"IconPreferSpeed"_s, translatable(u"Prefer speed"_s),
                 translatable(
                     u"Decide what is your preference between download speed (faster download) or video resolution (better quality)"_s),
-                {.editor_text = translatable(u"Prefer download speed over video quality"_s)}),
+                {.search_tags = translatable(u"fast quick quality slow"_s),
+                 .editor_text = translatable(u"Prefer download speed over video quality"_s)}),
         }};
 }
 
@@ -300,48 +324,58 @@ TAppSettingGroup media_detection()
                 translatable(u"Heuristic detection"_s),
                 translatable(
                     u"Perform heuristic detection. Will download more media including some false positive."_s),
-                {.editor_text = translatable(u"Heuristic analysis"_s)}),
+                {.search_tags = translatable(u"radar browser find"_s),
+                 .editor_text = translatable(u"Heuristic analysis"_s)}),
             row(setting::radar_minimum_size_mb, 50, settingexpertise_intermediate, Number,
                 u"IconMinimumSize"_s, translatable(u"Download size"_s),
                 translatable(u"Set the minimum downloaded size to be added to the list."_s),
-                {.limits = {{{0, translatable(u"No minimum size"_s)},
+                {.search_tags = translatable(u"radar minimum small megabytes"_s),
+                 .limits = {{{0, translatable(u"No minimum size"_s)},
                              {32768, translatable(u"minimum of 32 Gb."_s)}}}}),
             row(setting::radar_mime_types_excluded, radar_defaults::mime_types_excluded(),
                 settingexpertise_expert, TextList, u"IconFilter"_s, translatable(u"Mime types filter"_s),
-                translatable(u"List of MIME types to be excluded for detection"_s)),
+                translatable(u"List of MIME types to be excluded for detection"_s),
+                {.search_tags = translatable(u"radar exclude ignore"_s)}),
             row(setting::radar_headers_removed, radar_defaults::headers_removed(), settingexpertise_expert,
                 TextList, u"IconFilter"_s, translatable(u"Headers filter"_s),
                 translatable(
-                    u"List of headers to be stripped when passing the media to the download engine"_s)),
+                    u"List of headers to be stripped when passing the media to the download engine"_s),
+                {.search_tags = translatable(u"radar exclude ignore"_s)}),
             row(setting::radar_files_excluded, radar_defaults::files_excluded(), settingexpertise_expert,
                 TextList, u"IconFilter"_s, translatable(u"File extensions filter"_s),
-                translatable(u"List of files extensions to be excluded for detection"_s)),
+                translatable(u"List of files extensions to be excluded for detection"_s),
+                {.search_tags = translatable(u"radar exclude ignore"_s)}),
             row(setting::fragment_blacklist, radar_defaults::fragment_blacklist(), settingexpertise_expert,
                 TextList, u"IconFilter"_s, translatable(u"Fragments blacklist"_s),
                 translatable(
-                    u"Define regular expression or straight URL to exclude from the detection. Handle fragments (HLS) streaming video"_s)),
+                    u"Define regular expression or straight URL to exclude from the detection. Handle fragments (HLS) streaming video"_s),
+                {.search_tags = translatable(u"radar exclude ignore block"_s), .check = &check_pattern}),
             row(setting::ads_blacklist, radar_defaults::ads_blacklist(), settingexpertise_advanced, TextList,
                 u"IconAdblock"_s, translatable(u"Ads blacklist"_s),
                 translatable(
-                    u"Define regular expression or straight URL of Ads provider that should not trigger addition to the download list"_s)),
+                    u"Define regular expression or straight URL of Ads provider that should not trigger addition to the download list"_s),
+                {.search_tags = translatable(u"radar advertising exclude ignore block"_s)}),
         }};
 }
 
 TAppSettingGroup conversion()
 {
-    return {
-        .icon = u"IconGroupConversion"_s,
-        .title = translatable(u"Conversion"_s),
-        .hint = translatable(u"All settings about the conversion engine"_s),
-        .settings = {
-            row(setting::conversion_profile, EConversionProfile::copy, settingexpertise_intermediate, Choice,
-                u"IconConversionProfile"_s, translatable(u"Conversion profile"_s),
-                translatable(u"What is the format you want as output"_s), {.choices = conversion_profiles()}),
-            row(setting::audio_normalize, false, settingexpertise_advanced, CheckBox, u"IconAudioNormalize"_s,
-                translatable(u"Audio level"_s),
-                translatable(u"Dynamically boost or reduce audio level to a comfy value"_s),
-                {.editor_text = translatable(u"Normalize audio"_s)}),
-        }};
+    return {.icon = u"IconGroupConversion"_s,
+            .title = translatable(u"Conversion"_s),
+            .hint = translatable(u"All settings about the conversion engine"_s),
+            .settings = {
+                row(setting::conversion_profile, EConversionProfile::copy, settingexpertise_intermediate,
+                    Choice, u"IconConversionProfile"_s, translatable(u"Conversion profile"_s),
+                    translatable(u"What is the format you want as output"_s),
+                    {.search_tags =
+                         translatable(u"mp3 mp4 mkv mov music audio only sound song video format convert"_s),
+                     .choices = conversion_profiles()}),
+                row(setting::audio_normalize, false, settingexpertise_advanced, CheckBox,
+                    u"IconAudioNormalize"_s, translatable(u"Audio level"_s),
+                    translatable(u"Dynamically boost or reduce audio level to a comfy value"_s),
+                    {.search_tags = translatable(u"volume loud quiet sound normalize"_s),
+                     .editor_text = translatable(u"Normalize audio"_s)}),
+            }};
 }
 
 TAppSettingGroup accessibility()
@@ -353,12 +387,14 @@ TAppSettingGroup accessibility()
         .settings = {
             row(setting::gui_scale, 1, settingexpertise_basic, Number, u"IconVisualScale"_s,
                 translatable(u"Visual scale"_s), {},
-                {.limits = {{{0.5, translatable(u"Minimum scale (1/2x) for the user interface"_s)},
+                {.search_tags = translatable(u"size zoom big large small font text"_s),
+                 .limits = {{{0.5, translatable(u"Minimum scale (1/2x) for the user interface"_s)},
                              {4,
                               translatable(u"Maximum scale for the user interface, 4x magnification"_s)}}}}),
             row(setting::gui_theme, u"light"_s, settingexpertise_basic, Choice, u"IconVisualTheme"_s,
                 translatable(u"Visual theme"_s), {},
-                {.choices = {{u"dark"_s, translatable(u"dark"_s),
+                {.search_tags = translatable(u"dark light colour color night mode"_s),
+                 .choices = {{u"dark"_s, translatable(u"dark"_s),
                               translatable(u"Visual theme with dark background and light text color"_s)},
                              {u"light"_s, translatable(u"light"_s),
                               translatable(u"Visual theme with light background and dark text color"_s)}}}),

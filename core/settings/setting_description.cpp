@@ -5,6 +5,8 @@
 bool is_shown(const SettingDescription &setting, EAppSettingExpertise level, QStringView search_term)
 {
     const QStringView term = search_term.trimmed();
-    return term.isEmpty() ? setting.level <= level
-                          : translate(setting.title).contains(term, Qt::CaseInsensitive);
+    if (term.isEmpty())
+        return setting.level <= level;
+    return translate(setting.title).contains(term, Qt::CaseInsensitive) ||
+           translate(setting.search_tags).contains(term, Qt::CaseInsensitive);
 }

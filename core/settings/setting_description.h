@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/settings/setting_check.h"
 #include "core/types/value.h"
 
 #include <functional>
@@ -36,7 +37,9 @@ enum class SettingEditor : quint8 {
     TextList,
     LanguageList,
     CredentialList,
-    ProgramLanguage // its choices are the translations that there are
+    Browser,         // a choice, among those of this machine too
+    ProgramLanguage, // its choices are the translations that there are
+    TranslatorId     // a text, by which more of them are found
 };
 
 struct TOptionChoice {
@@ -68,12 +71,6 @@ struct SettingLimits {
     SettingLimit maximum;
 };
 
-enum class EAppSettingDataValidation : quint8 {
-    datavalid_none,
-    datavalid_language_code,
-    datavalid_file_readonly
-};
-
 struct SettingDescription {
     QLatin1StringView key = {};
     TValue default_value = {};
@@ -83,11 +80,12 @@ struct SettingDescription {
     QString icon = {};
     QString title = {};
     QString hint = {};
+    QString search_tags = {}; // what people call it, besides its title
     QString editor_text = {}; // beside a check box, or in an empty edit
     std::optional<SettingLimits> limits = {};
     QList<TOptionChoice> choices = {};
-    EAppSettingDataValidation validation = {};
-    std::function<bool(const TValue &current, const TValue &edited)> validator = {}; // in the place of that
+    // Of a text, or of each in a list. Any thread may ask: a folder on a sleeping disk takes its time.
+    std::function<SettingVerdict(const QString &text)> check = {};
     bool gui_readonly = false; // the window shows it, but can't change it
     QByteArray key_text = {};  // what the key points to, unless that is a literal
 };
@@ -100,5 +98,5 @@ struct TAppSettingGroup {
     std::vector<SettingDescription> settings = {};
 };
 
-// Whether the settings window shows a setting. A search finds those above the level too.
+// Whether the settings window shows a setting. A search finds those above the level too, by title and tags.
 bool is_shown(const SettingDescription &setting, EAppSettingExpertise level, QStringView search_term);

@@ -9,6 +9,7 @@
 #include "gui/language/combo_lang.h"
 #include "gui/language/flags.h"
 #include "gui/language/translation_engine.h"
+#include "gui/settings/field_edge.h"
 
 #include <QBoxLayout>
 
@@ -49,6 +50,7 @@ LanguageChoice::LanguageChoice(const std::function<void(const QString &)> &chang
 {
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(field_gap);
     layout->addWidget(picker_, 1);
     layout->addWidget(refresh_);
     picker_->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);

@@ -3,6 +3,7 @@
 #include "core/locale/translation.h"
 #include "gui/controls/height_grip.h"
 #include "gui/controls/icon_button.h"
+#include "gui/settings/field_edge.h"
 
 #include <QBoxLayout>
 #include <QShortcut>
@@ -19,6 +20,7 @@ ListEditor::ListEditor() : list_(new QListWidget), buttons_(new QVBoxLayout)
     auto *layout = new QGridLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setVerticalSpacing(0);
+    layout->setHorizontalSpacing(field_gap);
     layout->addWidget(list_, 0, 0);
     layout->addLayout(buttons_, 0, 1);
     layout->addWidget(new HeightGrip(this), 1, 0);

@@ -7,6 +7,7 @@
 #include "gui/controls/icon_button.h"
 #include "gui/controls/label.h"
 #include "gui/language/flags.h"
+#include "gui/settings/field_edge.h"
 
 #include <QBoxLayout>
 #include <QLabel>
@@ -94,7 +95,12 @@ SelectionList::SelectionList(const QList<TOptionChoice> &choices, bool has_numbe
       selected_(new QListWidget),
       buttons_(new QVBoxLayout)
 {
-    for (QListWidget *list : {available_, selected_}) {
+    for (const auto &[list, other] : {std::pair(available_, selected_), std::pair(selected_, available_)}) {
+        // What is chosen in one of them is what the buttons move.
+        connect(list, &QListWidget::itemSelectionChanged, this, [list, other] {
+            if (!list->selectedItems().isEmpty())
+                other->clearSelection();
+        });
         list->setUniformItemSizes(true); // measuring languages in all scripts would take seconds
         list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
         list->setSelectionMode(QAbstractItemView::ExtendedSelection);
@@ -134,7 +140,7 @@ SelectionList::SelectionList(const QList<TOptionChoice> &choices, bool has_numbe
     buttons_->addStretch();
 
     auto *layout = new QGridLayout(this);
-    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setContentsMargins(0, 0, field_gap + button_width, 0);
     layout->setVerticalSpacing(4);
     layout->addWidget(caption(translate(u"Available"_s), available_), 0, 0);
     layout->addWidget(caption(translate(u"Selected"_s), selected_), 0, 2);
@@ -166,6 +172,7 @@ void SelectionList::set_entries(const Entries &entries)
     for (const TOptionChoice &choice : choices_)
         if (const QString id = *choice.value.get<QString>(); !has_numbers_ && !used.contains(id))
             add_item(choice, {.id = id, .enabled = false});
+    give_flags();
     entries_ = this->entries();
 }
 
@@ -175,10 +182,6 @@ void SelectionList::add_item(const TOptionChoice &choice, const TSettingIdNumber
     item->setData(id_role, entry.id);
     item->setData(title_role, translate(choice.title));
     item->setToolTip(translate(choice.hint));
-    if (!has_numbers_) { // its choices are languages, or all of them
-        const TLocaleItem *locale = get_international().find_lang(entry.id);
-        item->setIcon(locale ? language_flag(locale) : flag_icon(u"un"_s));
-    }
     item->setFlags(item->flags().setFlag(Qt::ItemIsEditable, has_numbers_));
     set_number(item, entry.number);
     (entry.enabled ? selected_ : available_)->addItem(item);
@@ -196,13 +199,14 @@ void SelectionList::set_number(QListWidgetItem *item, int number) const
 
 void SelectionList::move_chosen(int distance)
 {
-    const int row = selected_->currentRow();
+    QListWidget *list = available_->selectedItems().isEmpty() ? selected_ : available_;
+    const int row = list->currentRow();
     if (row < 0)
         return;
     // Beyond an end it comes back at the other.
-    const int count = selected_->count();
-    selected_->insertItem((row + distance + count) % count, selected_->takeItem(row));
-    selected_->setCurrentRow((row + distance + count) % count);
+    const int count = list->count();
+    list->insertItem((row + distance + count) % count, list->takeItem(row));
+    list->setCurrentRow((row + distance + count) % count);
 }
 
 void SelectionList::change_number(int difference)
@@ -222,8 +226,22 @@ SelectionList::Entries SelectionList::entries() const
     return entries;
 }
 
+// An icon gets lost when its item is dragged.
+void SelectionList::give_flags()
+{
+    for (const QListWidget *list : {available_, selected_})
+        for (int row = 0; row < list->count() && !has_numbers_; ++row) { // its choices are languages, or all
+            QListWidgetItem *item = list->item(row);
+            if (!item->icon().isNull())
+                continue;
+            const TLocaleItem *locale = get_international().find_lang(item->data(id_role).toString());
+            item->setIcon(locale ? language_flag(locale) : flag_icon(u"un"_s));
+        }
+}
+
 void SelectionList::take_change()
 {
+    give_flags();
     if (const Entries now = entries(); now != entries_) {
         entries_ = now;
         changed_(now);

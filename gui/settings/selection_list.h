@@ -34,6 +34,7 @@ public:
 private:
     void add_button(const QString &icon, const QString &text, const std::function<void()> &click);
     void add_item(const TOptionChoice &choice, const TSettingIdNumber &entry);
+    void give_flags();
     void set_number(QListWidgetItem *item, int number) const;
     void move_chosen(int distance);
     void change_number(int difference);

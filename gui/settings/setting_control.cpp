@@ -1,7 +1,7 @@
 #include "gui/settings/setting_control.h"
 
 #include "core/locale/translation.h"
-#include "core/settings/fetchora_settings.h"
+#include "gui/controls/choice_box.h"
 #include "gui/controls/path_edit.h"
 #include "gui/controls/switch.h"
 #include "gui/controls/wheel_guard.h"
@@ -10,7 +10,6 @@
 #include "gui/settings/selection_list.h"
 #include "gui/settings/text_list.h"
 
-#include <QComboBox>
 #include <QEvent>
 #include <QSignalBlocker>
 #include <QSpinBox>
@@ -35,7 +34,7 @@ SettingControl list_control(QWidget *editor, const std::function<void(const TVal
 
 SettingControl make_choice(const SettingDescription &setting, const ControlEvents &events)
 {
-    auto *box = new QComboBox;
+    auto *box = new ChoiceBox;
     box->setMinimumWidth(field_width);
     box->setSizeAdjustPolicy(QComboBox::AdjustToContents);
     new WheelGuard(box);
@@ -121,8 +120,7 @@ SettingControl make_text_list(const SettingDescription &setting, const ControlEv
         events.changed(TValue(texts));
         events.criticise(refusal);
     };
-    const bool has_patterns = setting.key == setting::fragment_blacklist.name;
-    auto *list = new TextList(changed, has_patterns ? &check_pattern : nullptr);
+    auto *list = new TextList(changed, setting.check);
     return list_control(list, [=](const TValue &value) { list->set_texts(*value.get<QStringList>()); });
 }
 
@@ -165,6 +163,7 @@ SettingControl make_setting_control(const SettingDescription &setting, const Con
     const Changed &changed = events.changed;
     switch (setting.editor) {
     case SettingEditor::Text:
+    case SettingEditor::TranslatorId:
         return make_text(setting, changed, new QLineEdit);
     case SettingEditor::Number:
         return setting.default_value.kind() == TTypeKind::tkFloat
@@ -184,6 +183,7 @@ SettingControl make_setting_control(const SettingDescription &setting, const Con
     case SettingEditor::ProgramLanguage:
         return make_language_choice(events);
     case SettingEditor::Choice:
+    case SettingEditor::Browser:
         break;
     }
     return make_choice(setting, events);

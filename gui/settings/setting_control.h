@@ -2,7 +2,6 @@
 
 #include "core/settings/setting_description.h"
 #include "gui/settings/credential_list.h"
-#include "gui/settings/setting_check.h"
 
 // The control that edits the value of a setting.
 struct SettingControl {

@@ -5,6 +5,7 @@
 #include "gui/controls/icon_button.h"
 #include "gui/controls/icon_label.h"
 #include "gui/controls/label.h"
+#include "gui/settings/field_edge.h"
 #include "gui/settings/setting_icon.h"
 #include "gui/theme/theme.h"
 
@@ -19,7 +20,6 @@ using enum EAppSettingAcceptState;
 namespace {
 
 constexpr int icon_size = 18;
-constexpr int gap = 12;
 constexpr int least_text_width = 200; // beside the control, with the icon
 
 TCSSLookupHtLabel *second_line()
@@ -58,6 +58,7 @@ SettingRow::SettingRow(TAppSettings &settings, const SettingDescription &setting
           edit_credential)),
       description_(second_line()),
       verdict_(second_line()),
+      level_(make_paragraph({}, u"hint"_s)),
       reset_(icon_button(u"undo"_s, translate(u"Reset to default"_s))),
       line_(new QHBoxLayout),
       below_(new QHBoxLayout)
@@ -77,19 +78,21 @@ SettingRow::SettingRow(TAppSettings &settings, const SettingDescription &setting
     });
 
     auto *head = new QHBoxLayout;
-    head->setSpacing(gap);
+    head->setSpacing(field_gap);
     head->addWidget(new IconLabel(setting_icon(setting.icon), icon_size));
     head->addWidget(title, 1);
-    for (QLabel *second : {description_, verdict_})
-        second->setContentsMargins(icon_size + gap, 0, 0, 0);
+    level_->hide();
+    for (QLabel *second : QList<QLabel *>{description_, verdict_, level_})
+        second->setContentsMargins(icon_size + field_gap, 0, 0, 0);
     auto *texts = new QVBoxLayout;
     texts->setSpacing(1);
     texts->addStretch();
     texts->addLayout(head);
     texts->addWidget(description_);
+    texts->addWidget(level_);
     texts->addStretch();
 
-    line_->setSpacing(gap);
+    line_->setSpacing(field_gap);
     line_->addLayout(texts, 1);
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
@@ -106,6 +109,12 @@ SettingRow::SettingRow(TAppSettings &settings, const SettingDescription &setting
     check_delay_.callOnTimeout(this, &SettingRow::check);
     connect(&check_, &QFutureWatcherBase::finished, this, &SettingRow::take_check);
     refresh();
+}
+
+void SettingRow::tell_level(const QString &name)
+{
+    level_->setText(name.isEmpty() ? name : translate_fmt(u"Settings level: %s"_s, {name}));
+    level_->setVisible(!name.isEmpty());
 }
 
 void SettingRow::refresh()
@@ -128,7 +137,7 @@ void SettingRow::changeEvent(QEvent *event)
 
 void SettingRow::resizeEvent(QResizeEvent *)
 {
-    const int beside = QWidgetItem(control_.widget).sizeHint().width() + reset_->width() + 2 * gap;
+    const int beside = QWidgetItem(control_.widget).sizeHint().width() + reset_->width() + 2 * field_gap;
     place_control(control_.is_wide || width() - beside < least_text_width);
 }
 
@@ -138,7 +147,7 @@ void SettingRow::place_control(bool is_below)
     if ((is_below ? below_ : line_)->indexOf(control) >= 0)
         return;
     (is_below ? line_ : below_)->removeWidget(control);
-    below_->setContentsMargins(is_below ? QMargins(icon_size + gap, 6, 0, 0) : QMargins());
+    below_->setContentsMargins(is_below ? QMargins(icon_size + field_gap, 6, 0, 0) : QMargins());
     if (is_below)
         below_->addWidget(control, 0, control_.is_wide ? Qt::Alignment() : Qt::AlignLeft);
     else
@@ -179,7 +188,7 @@ void SettingRow::reset()
 void SettingRow::check()
 {
     is_check_due_ = true;
-    check_.setFuture(QtConcurrent::run(check_folder, *settings_.edit_value(setting_.key).get<QString>()));
+    check_.setFuture(QtConcurrent::run(setting_.check, *settings_.edit_value(setting_.key).get<QString>()));
 }
 
 void SettingRow::take_check()

@@ -1,13 +1,13 @@
 #pragma once
 
 #include "core/settings/app_settings.h"
-#include "gui/settings/setting_check.h"
 #include "gui/settings/setting_control.h"
 
 #include <QFutureWatcher>
 #include <QTimer>
 
 class QBoxLayout;
+class QLabel;
 class QToolButton;
 class TCSSLookupHtLabel;
 
@@ -22,7 +22,8 @@ public:
     const SettingDescription &setting() const { return setting_; }
     QWidget &control() const { return *control_.widget; }
 
-    void refresh(); // the edit value has changed elsewhere
+    void tell_level(const QString &name); // which it takes to see this without a search; empty for none
+    void refresh();                       // the edit value has changed elsewhere
     void focus_control() { control_.widget->setFocus(); }
 
     // Whether what the user changed can't be applied. That is known only when it is no longer being checked.
@@ -51,6 +52,7 @@ private:
     const SettingControl control_;
     TCSSLookupHtLabel *const description_;
     TCSSLookupHtLabel *const verdict_;
+    QLabel *const level_;
     QToolButton *const reset_;
     QBoxLayout *const line_;
     QBoxLayout *const below_;

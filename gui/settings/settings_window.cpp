@@ -44,6 +44,13 @@ void set_bold(QListWidgetItem *entry, bool bold)
     entry->setFont(font);
 }
 
+// In the order of the enumeration.
+QStringList level_names()
+{
+    return {translate(u"Basic"_s), translate(u"Intermediate"_s), translate(u"Advanced"_s),
+            translate(u"Expert"_s)};
+}
+
 QWidget *make_group_title(const TAppSettingGroup &group)
 {
     auto *title = new QWidget;
@@ -170,8 +177,7 @@ QWidget *TSettingsForm::make_side()
             [this](const QListWidgetItem *entry) { jump_to(entry, true); });
 
     auto *level = new QComboBox;
-    level->addItems({translate(u"Basic"_s), translate(u"Intermediate"_s), translate(u"Advanced"_s),
-                     translate(u"Expert"_s)});
+    level->addItems(level_names());
     level->setCurrentIndex(int(settings_.value(setting::settings_expertise)));
     connect(level, &QComboBox::activated, this, [this](int index) {
         settings_.commit_value(setting::settings_expertise, EAppSettingExpertise(index));
@@ -253,9 +259,9 @@ void TSettingsForm::make_sections(const QList<TOptionChoice> &browsers,
         card_layout->setContentsMargins(16, 12, 10, 12);
         card_layout->setSpacing(14);
         for (SettingDescription setting : group.settings) {
-            if (setting.key == setting::cookie_from_browser.name)
+            if (setting.editor == SettingEditor::Browser)
                 setting.choices += browsers;
-            if (setting.key == setting::lang_translator_id.name && languages_ &&
+            if (setting.editor == SettingEditor::TranslatorId && languages_ &&
                 !languages_->translator_page().isEmpty())
                 setting.hint = translator_hint(languages_->translator_page());
             auto *row = new SettingRow(settings_, setting, edit_credential, section.card);
@@ -279,13 +285,13 @@ void TSettingsForm::make_sections(const QList<TOptionChoice> &browsers,
 void TSettingsForm::hook_languages()
 {
     const QList<SettingRow *> all = rows();
-    const auto control = [&](QLatin1StringView key) {
-        return &(*std::ranges::find(all, key, [](const SettingRow *row) {
-                    return row->setting().key;
+    const auto control = [&](SettingEditor editor) {
+        return &(*std::ranges::find(all, editor, [](const SettingRow *row) {
+                    return row->setting().editor;
                 }))->control();
     };
-    auto *choice = static_cast<LanguageChoice *>(control(setting::lang_langid.name));
-    auto *id = static_cast<QLineEdit *>(control(setting::lang_translator_id.name));
+    auto *choice = static_cast<LanguageChoice *>(control(SettingEditor::ProgramLanguage));
+    auto *id = static_cast<QLineEdit *>(control(SettingEditor::TranslatorId));
     choice->follow(*languages_, [id] { return id->text().trimmed(); });
     connect(id, &QLineEdit::editingFinished, choice, [=] {
         if (id->isModified() && id->text().size() > 3)
@@ -307,12 +313,14 @@ void TSettingsForm::refresh_visibility()
 {
     const QString term = search_->text();
     const auto level = settings_.value(setting::settings_expertise);
+    const QStringList names = level_names();
     QListWidgetItem *first = nullptr;
     for (const Section &section : sections_) {
         bool has_rows = false;
         for (const auto &[row, entry] : section.rows) {
             const bool shown = is_shown(row->setting(), level, term);
             row->setVisible(shown);
+            row->tell_level(row->setting().level > level ? names[int(row->setting().level)] : QString());
             entry->setHidden(!shown || term.trimmed().isEmpty());
             has_rows |= shown;
         }

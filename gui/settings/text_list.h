@@ -1,7 +1,7 @@
 #pragma once
 
+#include "core/settings/setting_check.h"
 #include "gui/settings/list_editor.h"
-#include "gui/settings/setting_check.h"
 
 // Edits a list of texts, of which each keystroke counts. Blank ones are left out. An entry that is refused,
 // by the check or as the same as another, is marked and stands for what it was before.

@@ -106,7 +106,7 @@ TEST_F(Settings, NothingIsCommittedWhileAValueIsPulled)
     EXPECT_TRUE(settings->commit_value(setting::probe_max, 9));
 }
 
-TEST_F(Settings, AnEditCanBeAmendedRefusedAndValidated)
+TEST_F(Settings, AnEditCanBeAmendedOrRefused)
 {
     const auto settings = new_settings();
     const QLatin1StringView number = setting::probe_max.name;
@@ -117,14 +117,6 @@ TEST_F(Settings, AnEditCanBeAmendedRefusedAndValidated)
     EXPECT_TRUE(settings->set_edit_value(number, TValue(7)));
     EXPECT_FALSE(settings->set_edit_value(number, TValue(1)));
     EXPECT_EQ(*settings->edit_value(number).get<int>(), 6);
-
-    const auto is_valid = [&](auto key, const auto &value) {
-        return settings->set_edit_value(key.name, TValue(value)) && settings->validate_edit(key.name);
-    };
-    EXPECT_TRUE(is_valid(setting::lang_langid, u"user"_s));
-    EXPECT_TRUE(is_valid(setting::lang_langid, u"fr"_s));
-    EXPECT_TRUE(is_valid(setting::subtitle_languages, QStringList{u"all"_s, u"fr"_s}));
-    EXPECT_FALSE(is_valid(setting::subtitle_languages, QStringList{u"fr"_s, u"Elvish"_s}));
 }
 
 } // namespace

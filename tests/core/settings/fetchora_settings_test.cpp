@@ -27,6 +27,15 @@ TEST(FetchoraSettings, AreShownByLevelOrBySearch)
     EXPECT_EQ(shown(settingexpertise_basic, u" "_s).size(), 3);
     EXPECT_EQ(shown(settingexpertise_basic, u" BLACKlist "_s),
               (QStringList{u"fragment_blacklist"_s, u"ads_blacklist"_s}));
+
+    // The words of somebody who doesn't know ours.
+    const std::pair<QString, QString> wishes[] = {
+        {u"mp3"_s, u"conversion_profile"_s}, {u"music"_s, u"conversion_profile"_s},
+        {u"parallel"_s, u"download_max"_s},  {u"where"_s, u"target_folder"_s},
+        {u"login"_s, u"auth_credentials"_s}, {u"quality"_s, u"target_resolution"_s},
+    };
+    for (const auto &[word, key] : wishes)
+        EXPECT_TRUE(shown(settingexpertise_basic, word).contains(key)) << word.toStdString();
 }
 
 TEST(FetchoraSettings, OfferEveryValueOfAnEnumerationAndTheDefault)

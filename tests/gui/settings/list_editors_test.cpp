@@ -6,6 +6,7 @@
 #include <QCoreApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QMimeData>
 #include <QSpinBox>
 #include <QToolButton>
 
@@ -163,6 +164,23 @@ TEST_F(Selection, GoesToTheOtherListAndKeepsItsOrder)
     EXPECT_EQ(ids(), u"fr en de "_s);
     click(*editor, u"Remove"_s);
     EXPECT_EQ(ids(), u"en de "_s);
+}
+
+TEST_F(Selection, ADraggedLanguageKeepsItsFlagAndTheKeysMoveWhatIsChosenInEitherList)
+{
+    const auto editor = new_editor(false, {});
+    QListWidget &available = *list(*editor, u"Available"_s);
+    QListWidget &selected = *list(*editor, u"Selected"_s);
+    const std::unique_ptr<QMimeData> dragged(available.model()->mimeData({available.model()->index(0, 0)}));
+    EXPECT_TRUE(selected.model()->dropMimeData(dragged.get(), Qt::CopyAction, 0, 0, {}));
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(selected.item(0)->icon().isNull());
+
+    selected.setCurrentRow(0);
+    available.setCurrentRow(1);
+    EXPECT_TRUE(selected.selectedItems().isEmpty());
+    click(*editor, u"Up"_s);
+    EXPECT_EQ(available.item(0)->text(), "French"_L1);
 }
 
 TEST_F(Selection, CountsWhereNumbersAreWanted)

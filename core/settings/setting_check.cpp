@@ -1,4 +1,4 @@
-#include "gui/settings/setting_check.h"
+#include "core/settings/setting_check.h"
 
 #include "core/files/access_check.h"
 #include "core/files/write_probe.h"

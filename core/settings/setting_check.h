@@ -10,8 +10,5 @@ struct SettingVerdict {
     QString description = {}; // HTML
 };
 
-// Any thread may ask: a folder on a sleeping disk takes its time.
-SettingVerdict check_folder(const QString &text);
-
-// An entry of a list of regular expressions.
-SettingVerdict check_pattern(const QString &pattern);
+SettingVerdict check_folder(const QString &path);
+SettingVerdict check_pattern(const QString &pattern); // a regular expression

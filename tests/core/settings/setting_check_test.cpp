@@ -1,4 +1,4 @@
-#include "gui/settings/setting_check.h"
+#include "core/settings/setting_check.h"
 
 #include <QDir>
 #include <QFile>
