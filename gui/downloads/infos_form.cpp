@@ -18,6 +18,7 @@
 #include "gui/controls/icon_button.h"
 #include "gui/controls/note.h"
 #include "gui/controls/one_line.h"
+#include "gui/controls/read_picture.h"
 #include "gui/controls/window_parts.h"
 #include "gui/credentials/credentials_form.h"
 #include "gui/desktop/desktop.h"
@@ -29,7 +30,6 @@
 #include <QBoxLayout>
 #include <QFileDialog>
 #include <QPainter>
-#include <QPainterPath>
 #include <QTabBar>
 #include <QTabWidget>
 #include <QUrl>
@@ -45,20 +45,16 @@ constexpr int longest_error = 600; // the log tab has all of it
 
 enum Tab { general_tab, details_tab, credential_tab, headers_tab, log_tab };
 
-QImage read_picture(const QString &path, const QSize &size)
+QImage rounded(const QImage &picture)
 {
-    QImage picture(size, QImage::Format_ARGB32_Premultiplied);
-    picture.fill(Qt::transparent);
-    const QImage whole = QImage(path).scaled(size, Qt::KeepAspectRatioByExpanding, Qt::SmoothTransformation);
-    QRect place = whole.rect();
-    place.moveCenter(picture.rect().center());
-    QPainterPath shape;
-    shape.addRoundedRect(picture.rect(), size.height() / 10.0, size.height() / 10.0);
-    QPainter painter(&picture);
+    QImage result(picture.size(), QImage::Format_ARGB32_Premultiplied);
+    result.fill(Qt::transparent);
+    QPainter painter(&result);
     painter.setRenderHint(QPainter::Antialiasing);
-    painter.setClipPath(shape);
-    painter.drawImage(place, whole);
-    return picture;
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(picture);
+    painter.drawRoundedRect(result.rect(), result.height() / 10.0, result.height() / 10.0);
+    return result;
 }
 
 QString heading(const Tvideo_downloader &item)
@@ -172,7 +168,7 @@ void TInfosForm::show_picture()
         return;
     const qreal ratio = qMax(2.0, devicePixelRatio()); // an icon is made smaller, but never larger
     const auto read = [path = item_.thumbnail_path(), size = picture_size * ratio] {
-        return read_picture(path, size);
+        return rounded(read_picture(path, size));
     };
     run_on_worker(this, read, [this, ratio](QImage image) {
         image.setDevicePixelRatio(ratio);

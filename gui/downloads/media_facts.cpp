@@ -4,6 +4,7 @@
 #include "core/paths/file_system.h"
 #include "core/paths/path_parts.h"
 #include "core/text/addresses.h"
+#include "core/text/format.h"
 #include "engine/item/item_names.h"
 
 #include <QFileInfo>
@@ -19,15 +20,6 @@ MediaFact fact(const QString &name, const QString &value, Kind kind = Kind::line
     if (value.isEmpty())
         return {name, u"-"_s};
     return {name, kind == Kind::web_address ? without_login(value) : value, kind};
-}
-
-QString duration_text(double duration)
-{
-    const auto seconds = qint64(duration);
-    const QChar zero = u'0';
-    return u"%1:%2:%3"_s.arg(seconds / 3600, 2, 10, zero)
-        .arg(seconds / 60 % 60, 2, 10, zero)
-        .arg(seconds % 60, 2, 10, zero);
 }
 
 // "20240131" as yt-dlp has it.
@@ -77,7 +69,7 @@ QList<MediaFacts> playlist_facts(const Tvideo_downloader &item)
     return {
         {translate(u"OUTPUT"_s),
          {fact(translate(u"Number of items"_s), u"%1/%2"_s.arg(item.wanted_count()).arg(item.entry_count())),
-          fact(translate(u"Playlist duration:"_s), duration_text(duration))}},
+          fact(translate(u"Playlist duration:"_s), clock_time(duration))}},
         {translate(u"SOURCE"_s),
          {fact(translate(u"Original Title"_s), page.title),
           fact(translate(u"Link:"_s), page.webpage_url, Kind::web_address),
@@ -89,6 +81,14 @@ QList<MediaFacts> playlist_facts(const Tvideo_downloader &item)
 }
 
 } // namespace
+
+QString clock_time(double seconds)
+{
+    const auto whole = qint64(seconds);
+    if (whole < 1)
+        return {};
+    return format_safe(u"%.2d:%.2d:%.2d", {whole / 3600, whole / 60 % 60, whole % 60});
+}
 
 QString shown_title(const Tvideo_downloader &item)
 {
@@ -113,7 +113,7 @@ QList<MediaFacts> general_facts(const Tvideo_downloader &item)
           fact(translate(u"Link:"_s), item.url(), Kind::web_address),
           fact(translate(u"Uploader:"_s), page.uploader),
           fact(translate(u"Upload Date:"_s), date_text(page.upload_date)),
-          fact(translate(u"Duration:"_s), page.duration < 1 ? QString() : duration_text(page.duration)),
+          fact(translate(u"Duration:"_s), clock_time(page.duration)),
           fact(translate(u"Size:"_s), size_text(media_size(item))),
           fact(translate(u"Format:"_s), TPath::ExtractExtension(path, TPath::Dot::Last).mid(1)),
           fact(translate(u"Licence:"_s), page.license),

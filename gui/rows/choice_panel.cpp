@@ -4,6 +4,7 @@
 #include "core/settings/fetchora_settings.h"
 #include "core/types/enum_names.h"
 #include "engine/item/video_downloader.h"
+#include "gui/controls/choice_box.h"
 #include "gui/controls/label.h"
 #include "gui/controls/wheel_guard.h"
 #include "gui/rows/row_host.h"
@@ -11,7 +12,6 @@
 
 #include <QAbstractItemView>
 #include <QBoxLayout>
-#include <QComboBox>
 #include <QCoreApplication>
 #include <QLineEdit>
 #include <QStatusTipEvent>
@@ -66,9 +66,9 @@ void fill(QComboBox &box, const RowChoices &choices)
 ChoicePanel::ChoicePanel(Tvideo_downloader &item, const RowHost &host)
     : item_(item),
       host_(host),
-      formats_(new QComboBox),
+      formats_(new ChoiceBox),
       subtitles_(new TComboLang(Eselectmethod::checkbox)),
-      containers_(new QComboBox)
+      containers_(new ChoiceBox)
 {
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);

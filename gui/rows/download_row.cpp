@@ -85,13 +85,13 @@ DownloadRow::DownloadRow(Tvideo_downloader &item, const RowHost &host, RowViews 
       remove_(icon_button(u"close"_s, translate(u"Remove from the list"_s)))
 {
     setProperty("role", u"card"_s);
-    line_->setContentsMargins(10, 0, 8, 0);
+    line_->setContentsMargins(10, 5, 8, 5); // an error has a line more than fits into the usual height
     line_->setSpacing(12);
     line_->addWidget(picture_);
     line_->addSpacing(-TitleEdit::indent);
     line_->addLayout(make_texts(), 1);
     line_->addLayout(actions_);
-    line_->addStrut(line_height() - 2 * border);
+    line_->addStrut(line_height() - 2 * border - 10);
 
     make_actions();
 
@@ -136,6 +136,7 @@ QBoxLayout *DownloadRow::make_texts()
     texts->addLayout(second_line, 1, 0);
     texts->setColumnStretch(0, 1);
     texts->addWidget(expand_, 0, 1, 2, 1);
+    texts->addWidget(folder_, 0, 2, 2, 1); // above the bar, which is as long in every row
 
     auto *bar_line = new QHBoxLayout;
     bar_line->setContentsMargins(TitleEdit::indent, 0, 0, 0);
@@ -170,8 +171,9 @@ void DownloadRow::make_actions()
     connect(information, &QToolButton::clicked, this, [this] { host_.show_information(item_); });
     connect(remove_, &QToolButton::clicked, this, [this] { host_.remove(item_); });
 
+    folder_->setStatusTip(folder_->toolTip());
     actions_->setSpacing(6);
-    for (QWidget *control : QList<QWidget *>{folder_, choose_, start_, again_, information, remove_}) {
+    for (QWidget *control : QList<QWidget *>{choose_, start_, again_, information, remove_}) {
         control->setStatusTip(control->toolTip());
         actions_->addWidget(control);
     }
@@ -202,13 +204,13 @@ void DownloadRow::show_texts(RowView view)
     // Beside the button of a playlist, a narrow row has room for one of the two.
     const bool has_facts_alone = item_.is_playlist() && width() < least_width_for_words;
     address_->setVisible(!view.is_pending && !view.title.isEmpty() && !has_facts_alone);
-    address_->setText(short_address(view.address));
-    address_->setToolTip(Qt::convertFromPlainText(view.address));
-    facts_->setText(view.facts.isEmpty() || has_facts_alone ? view.facts : u" · "_s + view.facts);
+    const QString address = short_address(view.address);
+    address_->setText(view.facts.isEmpty() ? address : address + u" · "_s);
+    facts_->setText(view.facts);
     facts_->setVisible(!view.facts.isEmpty());
 
     if (view.title.isEmpty())
-        view.title = address_->text();
+        view.title = address;
     setAccessibleName(view.title);
     setAccessibleDescription(view.status);
     error_->setVisible(view.is_error);
@@ -228,6 +230,7 @@ void DownloadRow::show_actions(const RowView &view)
         choose_->setChecked(false);
     const bool is_usable = !view.is_error && !view.is_pending;
     const bool is_over = view.is_done && !item_.is_playlist(); // of a playlist, more titles may be chosen
+    const bool had_focus = start_->hasFocus() || again_->hasFocus();
     choose_->setVisible(is_usable);
     choose_->setEnabled(view.can_choose);
     again_->setVisible(is_over);
@@ -235,10 +238,13 @@ void DownloadRow::show_actions(const RowView &view)
     start_->setChecked(item_.autostart() || item_.in_download_queue() || item_.in_postprocess_queue());
     folder_->setVisible(view.has_file);
     remove_->setVisible(view.can_remove);
-    keep_place(*folder_, !view.is_error && !choices_);
     keep_place(*choose_, view.is_pending);
     keep_place(*start_, view.is_pending);
     show_help(view.help, width() < least_width_for_words);
+    if (had_focus) // it goes on to what has taken the place
+        for (QWidget *next : QWidgetList{again_, start_, help_ ? help_->focusProxy() : nullptr})
+            if (next && next->isVisibleTo(this))
+                next->setFocus();
 
     const bool is_open = expand_->isChecked();
     expand_->setVisible(item_.is_playlist() && !choices_);
@@ -270,6 +276,7 @@ void DownloadRow::show_help(RowHelps help, bool as_icons)
             button = make_button(action.caption, action.help == RowHelp::retry ? u"primary"_s : QString());
         connect(button, &QAbstractButton::clicked, this, action.act);
         layout->addWidget(button);
+        help_->setFocusProxy(button);
     }
     actions_->insertWidget(0, help_);
 }

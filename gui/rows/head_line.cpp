@@ -5,15 +5,12 @@
 #include "gui/rows/title_edit.h"
 #include "gui/theme/icon.h"
 
-#include <QTextDocument>
-
 using namespace Qt::StringLiterals;
 
 namespace {
 
 constexpr int gap = 10;
 constexpr int mark_size = 16;
-constexpr int least_status = 70; // less than this tells nothing
 
 } // namespace
 
@@ -29,12 +26,10 @@ HeadLine::HeadLine(const std::function<void(const QString &)> &rename)
 
 void HeadLine::show_view(const RowView &view)
 {
-    is_at_work_ = view.is_at_work;
     title_->setVisible(!view.is_pending);
     title_->show_title(view.title);
     done_mark_->setVisible(view.is_done && !view.status.isEmpty());
     status_->setText(view.status);
-    status_->setToolTip(Qt::convertFromPlainText(view.status, Qt::WhiteSpaceNormal));
     set_style_property(*status_, "role", view.is_pending ? QString() : u"second"_s);
     set_style_property(*status_, "state", view.is_done ? u"done"_s : u"soft"_s);
     share_room();
@@ -58,11 +53,8 @@ void HeadLine::share_room()
     const int mark = done_mark_->isHidden() ? 0 : mark_size + 4;
     const int title = title_->fontMetrics().horizontalAdvance(title_->text()) + 3 * TitleEdit::indent;
     const int left_over = width() - title - gap - mark;
-    // Of a download that runs, something of the state stays, however long its title is.
-    const int room = is_at_work_                ? std::max(left_over, width() / 3)
-                     : left_over < least_status ? 0
-                                                : left_over;
-    const int status = std::min(status_->sizeHint().width() + 1, room);
+    // Something of the state stays, however long the title is.
+    const int status = std::min(status_->sizeHint().width() + 1, std::max(left_over, width() / 3));
     status_->setGeometry(width() - status, 0, status, height());
     done_mark_->move(status_->x() - mark, (height() - done_mark_->height()) / 2);
     title_->setGeometry(0, 0, status_->x() - mark - gap, height());

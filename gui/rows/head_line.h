@@ -7,7 +7,7 @@
 class ElidedLabel;
 class TitleEdit;
 
-// The first line of a row: the title, and at the right the state. Where room is short, the state gives way.
+// The first line of a row: the title, and at the right the state. Where room is short, they share it.
 class HeadLine : public QWidget {
 public:
     explicit HeadLine(const std::function<void(const QString &title)> &rename);
@@ -25,5 +25,4 @@ private:
     TitleEdit *const title_;
     QWidget *const done_mark_;
     ElidedLabel *const status_;
-    bool is_at_work_ = false;
 };

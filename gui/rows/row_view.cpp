@@ -2,7 +2,6 @@
 
 #include "core/locale/international.h"
 #include "core/locale/translation.h"
-#include "core/text/format.h"
 #include "engine/item/video_downloader.h"
 #include "engine/model/credential.h"
 #include "gui/controls/one_line.h"
@@ -116,7 +115,7 @@ ErrorText error_text(const RowFacts &facts)
     }
 }
 
-QString duration_text(double seconds)
+QString rough_time(double seconds)
 {
     return get_international().user_default().build_duration_string(seconds);
 }
@@ -140,7 +139,7 @@ QString downloading_text(const RowFacts &facts)
     const double size = megabytes(report.downloaded_bytes);
     if (progress.live_stream)
         return translate_fmt(u"Downloading Livestream: %s, size: %.2f Mb"_s,
-                             {duration_text(report.elapsed), size});
+                             {rough_time(report.elapsed), size});
     if (facts.is_playlist)
         return translate_fmt(
             u"Downloading playlist: %d to go, %d done"_s,
@@ -154,7 +153,7 @@ QString downloading_text(const RowFacts &facts)
         arguments = {translate(u"video+audio"_s), 1, 1, size};
     if (!facts.time_left)
         return translate_fmt(u"Downloading %s stream #%d/%d: %.2f Mb"_s, arguments);
-    arguments += duration_text(facts.time_left->AsSeconds());
+    arguments += rough_time(facts.time_left->AsSeconds());
     return translate_fmt(u"Downloading %s stream #%d/%d: %.2f Mb, ETA: %s"_s, arguments);
 }
 
@@ -187,10 +186,10 @@ QString conversion_text(const RowFacts &facts)
         return {};
     if (!facts.time_left)
         return translate(u"Post processing, please wait ..."_s);
-    const QString time_left = duration_text(facts.time_left->AsSeconds());
+    const QString time_left = rough_time(facts.time_left->AsSeconds());
     if (progress.global_progress > worth_telling)
         return translate_fmt(u"Post processing: %s done, ETA: %s"_s,
-                             {duration_text(progress.global_progress), time_left});
+                             {rough_time(progress.global_progress), time_left});
     return translate_fmt(u"Post processing: ETA: %s"_s, {time_left});
 }
 
@@ -237,9 +236,7 @@ QString facts_text(const RowFacts &facts)
         const QDateTime start = QDateTime::fromSecsSinceEpoch(facts.creation_timestamp);
         return translate_fmt(u"live started from %s"_s, {QLocale().toString(start, QLocale::ShortFormat)});
     }
-    const auto seconds = qint64(facts.duration);
-    return seconds > 0 ? format_safe(u"%.2d:%.2d:%.2d", {seconds / 3600, seconds / 60 % 60, seconds % 60})
-                       : QString();
+    return clock_time(facts.duration);
 }
 
 QLatin1StringView kind_icon(const RowFacts &facts)

@@ -1,8 +1,8 @@
 #include "gui/rows/thumbnail.h"
 
+#include "gui/controls/read_picture.h"
 #include "gui/theme/icon.h"
 
-#include <QImageReader>
 #include <QPainter>
 #include <QPainterPath>
 #include <QPixmapCache>
@@ -14,17 +14,6 @@ namespace {
 
 constexpr QSize picture_size(72, 42);
 constexpr int corner = 6;
-
-// The middle of the picture, as large as it is shown.
-QImage read_picture(const QString &path, const QSize &size)
-{
-    QImageReader reader(path);
-    const QSize scaled = reader.size().scaled(size, Qt::KeepAspectRatioByExpanding);
-    reader.setScaledSize(scaled);
-    reader.setScaledClipRect(
-        QRect(QPoint((scaled.width() - size.width()) / 2, (scaled.height() - size.height()) / 2), size));
-    return reader.read();
-}
 
 } // namespace
 

@@ -64,6 +64,8 @@ public:
         QStyleOptionViewItem option = given;
         initStyleOption(&option, index);
         option.text.clear();
+        if (option.state & QStyle::State_HasFocus) // the keys act on it
+            option.state |= QStyle::State_Selected;
         const RowView view = model_.view(index);
         painter->save();
         list_.style()->drawControl(QStyle::CE_ItemViewItem, &option, painter, &list_);

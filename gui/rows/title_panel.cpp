@@ -9,6 +9,7 @@
 #include "gui/rows/row_help.h"
 #include "gui/rows/title_list.h"
 
+#include <QApplication>
 #include <QBoxLayout>
 #include <QLabel>
 
@@ -46,8 +47,26 @@ TitlePanel::TitlePanel(Tvideo_downloader &playlist, const RowHost &host, RowView
 
     connect(all_, &Switch::clicked, this, &TitlePanel::choose_all);
     connect(list_, &QListView::entered, this, &TitlePanel::show_actions);
+    list_->viewport()->installEventFilter(this);
+    connect(qApp, &QApplication::focusChanged, this, &TitlePanel::follow_keys);
     connect(list_->selectionModel(), &QItemSelectionModel::currentChanged, this, &TitlePanel::show_actions);
     refresh();
+}
+
+bool TitlePanel::eventFilter(QObject *, QEvent *event)
+{
+    if (event->type() == QEvent::Leave)
+        follow_keys();
+    return false;
+}
+
+// Without the pointer, the title that the keys act on has the buttons.
+void TitlePanel::follow_keys()
+{
+    if (list_->hasFocus())
+        show_actions(list_->currentIndex());
+    else if (!list_->isAncestorOf(QApplication::focusWidget())) // else it is in a button, or in a new name
+        show_actions({});
 }
 
 void TitlePanel::refresh()

@@ -18,8 +18,12 @@ public:
     const TitleModel &model() const { return model_; }
     void refresh();
 
+protected:
+    bool eventFilter(QObject *watched, QEvent *event) override;
+
 private:
     void choose_all(bool wanted);
+    void follow_keys();
     void show_actions(const QModelIndex &index);
 
     Tvideo_downloader &playlist_;

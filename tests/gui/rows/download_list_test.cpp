@@ -257,6 +257,30 @@ TEST_F(DownloadListTest, ATitleThatIsAskedAboutComesIntoSightAndGlows)
     EXPECT_TRUE(titles.viewport()->rect().contains(titles.visualRect(index).center()));
 }
 
+TEST_F(DownloadListTest, TheTitleThatTheKeysActOnHasTheButtonsUntilTheFocusLeaves)
+{
+    add(playlist(3));
+    TitleList &titles = open_titles();
+    const auto has_buttons = [&] { return button<QToolButton>(titles, u"Rename"_s) != nullptr; };
+    titles.setFocus();
+    EXPECT_TRUE(wait_for(has_buttons));
+    list_.setFocus();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_FALSE(has_buttons());
+}
+
+TEST_F(DownloadListTest, TheFocusGoesOnToWhatTakesThePlaceOfTheSwitch)
+{
+    ItemRecord done = record(u"a"_s);
+    done.state = yst_done;
+    Tvideo_downloader &item = add(done);
+    ASSERT_TRUE(wait_for([&] { return child<DownloadRow>(list_) != nullptr; }));
+    auto *again = button<QToolButton>(list_, u"Download again"_s);
+    again->setFocus();
+    item.set_target_container(tgc_mkv);
+    EXPECT_TRUE(wait_for([&] { return child<Switch>(list_)->hasFocus(); }));
+}
+
 TEST_F(DownloadListTest, TheAreaOfATitlesStateIsDraggedAloneOrWithAllOthers)
 {
     const Tvideo_downloader &item = add(playlist(3));
