@@ -23,6 +23,12 @@ QString for_log(const QString &text)
     return text.size() > longest ? text.first(longest) + u'…' : text;
 }
 
+static QString logged_address(const TFullRequest &request)
+{
+    const bool is_overheard = request.origin == request_origin_radar; // so a token may stand anywhere in it
+    return for_log(is_overheard ? QUrl(request.url).host() : request.url);
+}
+
 ItemContext::ItemContext(ItemSurroundings &around, ItemRecord &&stored, QObject &item)
     : surroundings(around),
       storage(around.storage),
@@ -67,16 +73,16 @@ const ObjectLog &ItemContext::log() const
 {
     constexpr qsizetype short_id = 8;
     if (!log_.log_group())
-        set_log(ObjectLog(u"download "_s + record.id, u"Download "_s + record.id.left(short_id)));
+        set_log(ObjectLog(u"download "_s + record.id,
+                          u"Download %1 · %2"_s.arg(record.id.left(short_id),
+                                                    logged_address(record.progress.request))));
     return log_;
 }
 
 void ItemContext::set_log(const ObjectLog &log) const
 {
     log_ = log;
-    const TFullRequest &request = record.progress.request;
-    const bool is_overheard = request.origin == request_origin_radar; // so a token may stand anywhere in it
-    log_.AddLog(LK_INFO, u"Address: %s"_s, for_log(is_overheard ? QUrl(request.url).host() : request.url));
+    log_.AddLog(LK_INFO, u"Address: %s"_s, logged_address(record.progress.request));
     log_.AddLog(LK_INFO, u"Disk hash %s"_s, record.id);
     if (record.entry)
         log_.AddLog(LK_INFO, u"Playlist Item #%d"_s, record.entry->index + 1);

@@ -55,6 +55,16 @@ QString count_text(const LogModel::Row &row)
     return translate_fmt(u"repeated %d time(s)"_s, {qint64(row.event->repeat_count)});
 }
 
+// Which a closed group would hide.
+bool holds_errors(const TLogEvent &event)
+{
+    const auto *group = dynamic_cast<const TLogGroup *>(&event);
+    for (int kind = 0; group && kind <= int(LK_UNDEFINED); ++kind)
+        if (log_error_kinds.contains(Tlog_kind(kind)) && group->kind_count(Tlog_kind(kind)) > 0)
+            return true;
+    return false;
+}
+
 QFont second_font(QFont font)
 {
     font.setPixelSize(11);
@@ -163,7 +173,7 @@ void LogDelegate::paint(QPainter *painter, const QStyleOptionViewItem &option, c
     paint_background(*painter, option, event.kind);
 
     paint_icon(*painter, row.is_open ? opened_ : closed_, at.expander);
-    paint_icon(*painter, signs_[int(event.kind)], at.sign);
+    paint_icon(*painter, signs_[int(holds_errors(event) ? LK_ERROR : event.kind)], at.sign);
     if (!at.open.isEmpty())
         paint_icon(*painter, open_, at.open,
                    QFileInfo::exists(event.file_uri) ? QIcon::Normal : QIcon::Disabled);
