@@ -16,6 +16,8 @@
 #include <QtGui/qpa/qplatformwindow.h>
 #include <QtGui/qpa/qwindowsysteminterface.h>
 
+#include <algorithm>
+
 namespace {
 
 void set_factor(qreal factor)
@@ -29,12 +31,22 @@ void set_factor(qreal factor)
     QGuiApplicationPrivate::resetCachedDevicePixelRatio();
 }
 
+// What the user gave the window, though at the last scale the screen may have had less room.
+QSize size_at_will(const QWidget &widget)
+{
+    constexpr int rounding = 2;
+    const QSize difference = widget.size() - widget.property("given_size").toSize();
+    return std::max(std::abs(difference.width()), std::abs(difference.height())) <= rounding
+               ? widget.property("wanted_size").toSize()
+               : widget.size();
+}
+
 // The window gets its former size in the new units, around its middle, as far as the screen has room.
 void follow_factor(QWidget &widget)
 {
     QWindow &window = *widget.windowHandle();
     const QRect room = window.screen()->availableGeometry();
-    const QSize size = widget.size();
+    const QSize size = size_at_will(widget);
     const QPoint middle = window.geometry().center();
 
     QEvent change(QEvent::ScreenChangeInternal);
@@ -45,7 +57,10 @@ void follow_factor(QWidget &widget)
     } else {
         QRect place({}, size.expandedTo(widget.minimumSize()));
         place.moveCenter(middle);
-        window.setGeometry(within(room, place));
+        place = within(room, place);
+        window.setGeometry(place);
+        widget.setProperty("given_size", place.size());
+        widget.setProperty("wanted_size", size);
     }
     // Its size in units is the same, so nobody else asks for more or fewer pixels. Wayland shows as many as
     // there are.
