@@ -1,3 +1,4 @@
+#include "core/locale/translation.h"
 #include "core/localisation/own_originals.h"
 #include "core/log/log_session.h"
 #include "core/log/startup_report.h"
@@ -20,6 +21,7 @@
 #include "gui/main/splash.h"
 #include "gui/main/start_up.h"
 #include "gui/main/windows.h"
+#include "gui/questions/general_dialog.h"
 #include "gui/theme/scale.h"
 #include "gui/update/updates.h"
 #include "radar/client/own_traffic.h"
@@ -44,6 +46,21 @@ void introduce(QApplication &application)
     application.setApplicationVersion(QStringLiteral(FETCHORA_VERSION));
     application.setDesktopFileName(u"fetchora"_s);
     application.setWindowIcon(QIcon(u":/icons/fetchora.svg"_s));
+}
+
+// Nothing is loaded yet: all that there is belongs to the copy that runs.
+bool ask_to_try_again(QApplication &application)
+{
+    apply_theme(application, Theme::light);
+    const TNotificationInstance question{
+        .uid = u"silent_copy"_s,
+        .title = translate(u"Fetchora is already running"_s),
+        .body = translate(
+            u"It doesn't answer. It may be busy, or have been started in another session of yours. "
+            "If it stays like that, end it and try again."_s),
+        .dialog_buttons = {standard_button(answer::TryAgain), standard_button(answer::Close)},
+    };
+    return TGeneralDialog(question, {}, nullptr).exec() == answer::TryAgain;
 }
 
 // Theme and scale, now and whenever one changes.
@@ -78,9 +95,10 @@ int main(int argc, char **argv)
     keep_own_traffic_off_proxy(configured_proxy().listen_port);
     QApplication application(argc, argv);
     introduce(application);
-    TAppInstanceControl instance(application_id);
+    TAppInstanceControl instance(application_id, QFileInfo(settings_path()).path() + "/lock"_L1);
     instance.set_receiver([](const QStringList &, int) { return 1; });
-    if (const std::optional<int> refusal = instance.start()) {
+    if (const std::optional<int> refusal =
+            instance.start(std::bind_front(ask_to_try_again, std::ref(application)))) {
         std::fputs("Fetchora is already running.\n", stderr);
         return *refusal;
     }

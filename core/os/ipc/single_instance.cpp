@@ -46,25 +46,39 @@ void wait_a_moment()
 
 } // namespace
 
-TAppInstanceControl::TAppInstanceControl(const QString &uid, int max_instances)
+TAppInstanceControl::TAppInstanceControl(const QString &uid, const QString &lock_file, int max_instances)
     : uid_(uid),
+      lock_file_(lock_file),
       max_instances_(std::max(1, max_instances)),
       server_(
           uid, [this](const PipeMessage &request) { return answer(request.bytes); }, json_messages())
 {
 }
 
-std::optional<int> TAppInstanceControl::start()
+bool TAppInstanceControl::may_run()
 {
-    bool is_successor = false;
-    QDeadlineTimer deadline(10s);
-    for (;;) {
-        const int error = server_.start();
+    const auto is_free = [](int error) {
         if (error != 0 && error != EAGAIN)
             qWarning("Other copies can't be kept from starting: %s", std::strerror(error));
-        if (error != EAGAIN)
-            return std::nullopt;
+        return error != EAGAIN;
+    };
+    return (lock_.is_held() || is_free(lock_.take_file(lock_file_))) && is_free(server_.start());
+}
 
+void TAppInstanceControl::stop()
+{
+    server_.stop();
+    lock_.release();
+}
+
+std::optional<int> TAppInstanceControl::start(const std::function<bool()> &tries_again,
+                                              std::chrono::milliseconds patience)
+{
+    bool is_successor = false;
+    QDeadlineTimer deadline(patience);
+    while (!may_run()) {
+        if (deadline.hasExpired() && tries_again && tries_again())
+            deadline.setRemainingTime(patience);
         if (deadline.hasExpired()) {
             qWarning("%s already runs, but does not answer.",
                      qPrintable(QCoreApplication::applicationName()));
@@ -83,6 +97,7 @@ std::optional<int> TAppInstanceControl::start()
         // The other copy is about to end, or has only begun.
         wait_a_moment();
     }
+    return std::nullopt;
 }
 
 bool TAppInstanceControl::restart()

@@ -1,3 +1,4 @@
+#include "core/os/ipc/runtime_path.h"
 #include "core/os/ipc/shared_memory.h"
 #include "core/os/ipc/single_instance.h"
 
@@ -21,8 +22,8 @@ void say(const QString &line)
 // The program whose copies the tests start.
 int run_copy(const QString &uid)
 {
-    TAppInstanceControl control(uid);
-    if (const std::optional<int> exit_code = control.start())
+    TAppInstanceControl control(uid, qEnvironmentVariable("TEST_LOCK", runtime_path(uid)));
+    if (const std::optional<int> exit_code = control.start({}, std::chrono::seconds(1)))
         return *exit_code;
     control.set_receiver([&](const QStringList &params, int) {
         say(u"told "_s + params.mid(1).join(u' '));

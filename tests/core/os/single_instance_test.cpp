@@ -1,5 +1,8 @@
+#include "core/os/ipc/runtime_path.h"
 #include "core/os/ipc/single_instance.h"
 #include "tests/core/os/ipc_fixture.h"
+
+#include <QTemporaryDir>
 
 #include <gtest/gtest.h>
 
@@ -50,6 +53,22 @@ TEST(SingleInstance, AKilledCopyKeepsNobodyOut)
     EXPECT_EQ(later->exitCode(), 7);
 }
 
+TEST(SingleInstance, CopiesThatCanNotMeetStillShareTheLock)
+{
+    const QTemporaryDir folder;
+    const QByteArray meeting_place = qgetenv("XDG_RUNTIME_DIR");
+    qputenv("TEST_LOCK", QFile::encodeName(folder.filePath(u"new/lock"_s)));
+    const QString uid = new_name();
+    const auto first = start_copy(uid);
+    EXPECT_TRUE(first->has_said("runs"));
+    qputenv("XDG_RUNTIME_DIR", QFile::encodeName(folder.path()));
+    const auto second = start_copy(uid);
+    qputenv("XDG_RUNTIME_DIR", meeting_place);
+    qunsetenv("TEST_LOCK");
+    EXPECT_TRUE(second->has_ended());
+    EXPECT_EQ(second->exitCode(), 1);
+}
+
 TEST(SingleInstance, ARestartedProgramRunsWhenTheOldCopyHasEnded)
 {
     const QString uid = new_name();
@@ -72,7 +91,7 @@ TEST(SingleInstance, ARestartedProgramRunsWhenTheOldCopyHasEnded)
 TEST(SingleInstance, LaterCopiesAreCountedUpToTheLimit)
 {
     const QString uid = new_name();
-    TAppInstanceControl control(uid);
+    TAppInstanceControl control(uid, runtime_path(uid));
     ASSERT_EQ(control.start(), std::nullopt);
     TPipeClient client(uid);
     const QByteArray request = R"({"new_instance":true})";
