@@ -8,7 +8,7 @@ namespace {
 // English first, as it stands in for the others.
 constexpr TLocaleDataStrings table[] = {
     {u"en", u"s m h d M y", u"second minute hour day month year", u"seconds minutes hours days months years",
-     u"b kb mb gb tb pb", u"B kB mB gB tB pB", u"/s", u""},
+     u"b kb Mb Gb Tb Pb", u"B kB MB GB TB PB", u"/s", u""},
     {u"ar", u"ث د س ي ش ع", u"ثانية دقيقة ساعة يوم شهر عام", u"ثوان دقائق ساعات ايام شهور سنوات",
      u"bit kbit Mbit Gbit Tbit Pbit", u"B kB MB GB TB PB", u"/s", u" "},
     {u"cs", u"s m h d M r", u"sekunda minuta hodina den měsíc rok", u"sekund minut hodin dní měsíců let",
@@ -31,7 +31,7 @@ constexpr TLocaleDataStrings table[] = {
     {u"ja", u"秒 分 時間 日 ヶ月 年", u"秒 分 時間 日 ヶ月 年", u"秒 分 時間 日間 ヶ月 年",
      u"bit kbit Mbit Gbit Tbit Pbit", u"B kB MB GB TB PB", u"/s", u""},
     {u"ko", u"초 분 시간 일 개월 년", u"초 분 시간 일 개월 년", u"초 분 시간 일 개월 년",
-     u"bit kbit Mbit Gbit Tbit Pbit", u"B kB mB gB tB pB", u"/s", u""},
+     u"bit kbit Mbit Gbit Tbit Pbit", u"B kB MB GB TB PB", u"/s", u""},
     {u"nl", u"s m u d M j", u"seconde minuut uur dag maand jaar", u"seconden minuten uren dagen maanden jaar",
      u"b kb Mb Gb Tb Pb", u"B kB MB GB TB PB", u"/s", u" "},
     {u"pl", u"s m h d M r", u"sekunda minuta godzina dzień miesiąc rok",

@@ -68,9 +68,9 @@ TEST(LocaleItem, ShowsSizesAndSpeeds)
         {1000, true, u"1.00kb"_s},
         {1000, false, u"1000B"_s},
         {1536, false, u"1.50kB"_s},
-        {5000000, true, u"5.00mb"_s},
-        {1099511627776, false, u"1.00tB"_s},
-        {std::numeric_limits<quint64>::max(), false, u"16777216.00tB"_s},
+        {5000000, true, u"5.00Mb"_s},
+        {1099511627776, false, u"1.00TB"_s},
+        {std::numeric_limits<quint64>::max(), false, u"16777216.00TB"_s},
     };
     for (const auto &[size, is_bit, text] : cases) {
         EXPECT_EQ(english.build_size_string(size, is_bit), text);

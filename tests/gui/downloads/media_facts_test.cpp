@@ -101,9 +101,12 @@ TEST_F(MediaFactsTest, CountsTheChosenTitlesOfAPlaylist)
         playlist.titles += std::make_shared<ItemRecord>(title);
         playlist.information.entries += Tydl_playlist_entry();
     }
-    const QStringList facts = lines(general_facts(add(playlist)));
-    EXPECT_EQ(facts.mid(0, 2),
+    const auto output = [&] { return lines(general_facts(add(playlist))).mid(0, 2); };
+    EXPECT_EQ(output(),
               (QStringList{u"OUTPUT: Number of items 2/3"_s, u"OUTPUT: Playlist duration: 00:02:00"_s}));
+    for (const ItemRecordPtr &title : playlist.titles)
+        title->information.duration = 0;
+    EXPECT_EQ(output().last(), u"OUTPUT: Playlist duration: -"_s) << "few pages tell it";
 }
 
 } // namespace
