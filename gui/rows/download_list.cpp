@@ -100,6 +100,10 @@ void DownloadList::refresh_row(const Tvideo_downloader &item)
 
 void DownloadList::refresh()
 {
+    QList<const Tvideo_downloader *> items;
+    for (const Row &row : rows_)
+        items += row.item;
+    views_.measure(items);
     for (const Row &row : rows_)
         if (row.widget)
             row.widget->refresh();

@@ -64,7 +64,7 @@ void keep_place(QWidget &control, bool keeps = true)
 
 } // namespace
 
-DownloadRow::DownloadRow(Tvideo_downloader &item, const RowHost &host, RowViews &views)
+DownloadRow::DownloadRow(Tvideo_downloader &item, const RowHost &host, const RowViews &views)
     : item_(item),
       host_(host),
       views_(views),

@@ -22,7 +22,7 @@ class DownloadRow : public QFrame {
 public:
     static int line_height(); // without what it opens below
 
-    DownloadRow(Tvideo_downloader &item, const RowHost &host, RowViews &views);
+    DownloadRow(Tvideo_downloader &item, const RowHost &host, const RowViews &views);
 
     void refresh();
     void glow(const QString &state); // shows that state of the style sheet for a moment
@@ -49,7 +49,7 @@ private:
 
     Tvideo_downloader &item_;
     const RowHost &host_;
-    RowViews &views_;
+    const RowViews &views_;
     QString glow_;
 
     Thumbnail *const picture_;

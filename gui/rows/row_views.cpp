@@ -2,19 +2,33 @@
 
 #include "engine/item/video_downloader.h"
 
-RowView RowViews::view(const Tvideo_downloader &item)
-{
-    constexpr quint32 window_ms = 15000;
-    constexpr int most_samples = 40;
+#include <utility>
 
+RowView RowViews::view(const Tvideo_downloader &item) const
+{
     RowFacts facts = row_facts(item);
-    if (facts.state != yst_downloading && facts.state != yst_postprocessing) {
-        estimates_.remove(item.download_id());
-        return row_view(facts);
-    }
-    auto estimate = estimates_.find(item.download_id());
-    if (estimate == estimates_.end() || estimate->state != facts.state)
-        estimate = estimates_.insert(item.download_id(), {facts.state, TETA(window_ms, most_samples)});
-    facts.time_left = estimate->remaining.Remaining(global_progress_percent(facts.progress));
+    if (const auto estimate = estimates_.find(&item);
+        estimate != estimates_.end() && estimate->state == facts.state)
+        facts.time_left = estimate->time_left;
     return row_view(facts);
+}
+
+void RowViews::measure(const QList<const Tvideo_downloader *> &items)
+{
+    auto former = std::exchange(estimates_, {});
+    const auto measure = [&](const Tvideo_downloader &item) {
+        const eydl_state state = item.state();
+        if (state != yst_downloading && state != yst_postprocessing)
+            return;
+        Estimate estimate = former.take(&item);
+        if (std::exchange(estimate.state, state) != state)
+            estimate = {.state = state};
+        estimate.time_left = estimate.measured.Remaining(global_progress_percent(item.progress()));
+        estimates_.insert(&item, estimate);
+    };
+    for (const Tvideo_downloader *item : items) {
+        measure(*item);
+        for (const Tvideo_downloader *title : item->list_children())
+            measure(*title);
+    }
 }

@@ -5,15 +5,18 @@
 
 #include <QHash>
 
-// The views of downloads, and how long each still takes: that is estimated from one look to the next.
+// The views of downloads, and how long each still takes: that follows from what is measured every now and
+// then, however often a view is asked for.
 class RowViews {
 public:
-    RowView view(const Tvideo_downloader &item);
+    RowView view(const Tvideo_downloader &item) const;
+    void measure(const QList<const Tvideo_downloader *> &items); // all that there are, with their titles
 
 private:
     struct Estimate {
-        eydl_state state;
-        TETA remaining;
+        eydl_state state = yst_ready;
+        TETA measured{15000, 40}; // over the last 15 seconds
+        std::optional<THRTimeStamp> time_left = {};
     };
-    QHash<QString, Estimate> estimates_; // of what runs, by the id of the download
+    QHash<const Tvideo_downloader *, Estimate> estimates_; // of what runs
 };

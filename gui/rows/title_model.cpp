@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-TitleModel::TitleModel(const Tvideo_downloader &playlist, RowViews &views)
+TitleModel::TitleModel(const Tvideo_downloader &playlist, const RowViews &views)
     : playlist_(playlist), views_(views)
 {
     refresh();

@@ -8,7 +8,7 @@
 // The titles of a playlist, of which there may be thousands. They are looked at only where they are shown.
 class TitleModel : public QAbstractListModel {
 public:
-    TitleModel(const Tvideo_downloader &playlist, RowViews &views);
+    TitleModel(const Tvideo_downloader &playlist, const RowViews &views);
 
     Tvideo_downloader *title(const QModelIndex &index) const; // null for one that is being removed
     RowView view(const QModelIndex &index) const;
@@ -21,6 +21,6 @@ public:
 
 private:
     const Tvideo_downloader &playlist_;
-    RowViews &views_;
+    const RowViews &views_;
     QList<QPointer<Tvideo_downloader>> titles_;
 };

@@ -22,7 +22,7 @@ constexpr int most_titles = 10; // and opens with room for no more than these
 
 } // namespace
 
-TitlePanel::TitlePanel(Tvideo_downloader &playlist, const RowHost &host, RowViews &views)
+TitlePanel::TitlePanel(Tvideo_downloader &playlist, const RowHost &host, const RowViews &views)
     : playlist_(playlist),
       host_(host),
       model_(playlist, views),

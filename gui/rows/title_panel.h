@@ -13,7 +13,7 @@ struct RowHost;
 // The titles of a playlist, to choose from. It opens below the playlist's own row.
 class TitlePanel : public QWidget {
 public:
-    TitlePanel(Tvideo_downloader &playlist, const RowHost &host, RowViews &views);
+    TitlePanel(Tvideo_downloader &playlist, const RowHost &host, const RowViews &views);
 
     const TitleModel &model() const { return model_; }
     void refresh();
