@@ -22,6 +22,7 @@ HeadLine::HeadLine(const std::function<void(const QString &)> &rename)
     for (QWidget *part : QList<QWidget *>{title_, done_mark_, status_})
         part->setParent(this);
     setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    connect(title_, &QLineEdit::textChanged, this, &HeadLine::share_room);
 }
 
 void HeadLine::show_view(const RowView &view)
@@ -57,5 +58,6 @@ void HeadLine::share_room()
     const int status = std::min(status_->sizeHint().width() + 1, std::max(left_over, width() / 3));
     status_->setGeometry(width() - status, 0, status, height());
     done_mark_->move(status_->x() - mark, (height() - done_mark_->height()) / 2);
-    title_->setGeometry(0, 0, status_->x() - mark - gap, height());
+    // No wider than its text: a click beside it is none on the title.
+    title_->setGeometry(0, 0, std::min(title, status_->x() - mark - gap), height());
 }

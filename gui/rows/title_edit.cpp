@@ -2,6 +2,7 @@
 
 #include "core/locale/translation.h"
 
+#include <QCoreApplication>
 #include <QKeyEvent>
 
 using namespace Qt::StringLiterals;
@@ -25,6 +26,26 @@ void TitleEdit::show_title(const QString &title)
     title_ = title;
     if (title != text())
         setText(title);
+}
+
+void TitleEdit::focusInEvent(QFocusEvent *event)
+{
+    QLineEdit::focusInEvent(event);
+    QCoreApplication::instance()->installEventFilter(this);
+}
+
+void TitleEdit::focusOutEvent(QFocusEvent *event)
+{
+    QCoreApplication::instance()->removeEventFilter(this);
+    QLineEdit::focusOutEvent(event);
+}
+
+// A click elsewhere ends it, also on something that takes no focus: what is pasted then is no name.
+bool TitleEdit::eventFilter(QObject *watched, QEvent *event)
+{
+    if (event->type() == QEvent::MouseButtonPress && watched->isWidgetType() && watched != this)
+        clearFocus();
+    return false;
 }
 
 void TitleEdit::keyPressEvent(QKeyEvent *event)
