@@ -3,6 +3,7 @@
 #include "core/files/write_probe.h"
 #include "core/locale/translation.h"
 #include "core/log/log.h"
+#include "core/paths/new_names.h"
 
 #include <algorithm>
 
@@ -82,8 +83,9 @@ QString FolderProblem::solution() const
 std::optional<FolderProblem> check_folders(const QString &working_folder, const QString &target_folder)
 {
     constexpr qint64 probe_size = 2048;
+    const QString probe = ".fetchora-"_L1 + TPath::GetRandomFileName(10); // no download has that name
     for (const QString &folder : {working_folder, target_folder}) {
-        const ETouchResult result = TPath::Touch(folder, u"test", probe_size);
+        const ETouchResult result = TPath::Touch(folder, probe, probe_size);
         const QString shown = folder.endsWith(u'/') ? folder : folder + u'/';
         log_access(shown, result);
         if (result != TOUCH_OK)

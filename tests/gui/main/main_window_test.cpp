@@ -147,6 +147,7 @@ TEST(CheckFolders, TheTargetIsTriedOnlyIfTheWorkingFolderIsFine)
     TFile::WriteBytes(folder.filePath(u"file"_s), {});
     const QString good = folder.filePath(u"new/folder"_s);
     const QString bad = folder.filePath(u"file/x"_s);
+    ASSERT_TRUE(QDir(good).mkpath(u"test"_s)); // as a playlist of that name makes it
     EXPECT_FALSE(check_folders(good, good));
     EXPECT_TRUE(check_folders(good, bad));
     EXPECT_TRUE(check_folders(bad, folder.filePath(u"never"_s)));
