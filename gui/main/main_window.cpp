@@ -386,10 +386,7 @@ void MainWindow::contextMenuEvent(QContextMenuEvent *event)
     auto *menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     menu->addAction(translate(u"Stop All"_s), [this] { downloads_.stop_all(); });
-    menu->addAction(translate(u"Resume all"_s), [this] {
-        for (Tvideo_downloader *item : repo_.getlist())
-            item->start_download();
-    });
+    menu->addAction(translate(u"Resume all"_s), [this] { downloads_.resume_all(); });
     menu->popup(event->globalPos());
 }
 

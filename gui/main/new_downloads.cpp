@@ -54,6 +54,20 @@ QString playlist_question(const QString &address)
                            u"Get <button type=\"button\" class=\"button-zem\" modalresult=\"7\">video</button> information, to download a single video"_s)));
 }
 
+constexpr eydl_states to_analyse{yst_ready, yst_info_failed};
+
+// It was begun and can go on. What is done stays done, and what was never started waits for its user.
+bool is_interrupted(const Tvideo_downloader &item)
+{
+    constexpr eydl_states over{yst_engine_error, yst_info_none, yst_done};
+    constexpr eydl_states maybe_new{yst_ready, yst_info_avail};
+    const eydl_state state = item.state();
+    if (in_temporary_state(state) || over.contains(state))
+        return false;
+    return !maybe_new.contains(state) || item.download_stop_reason() == ydsr_user_stopped ||
+           global_progress_percent(item.progress()) >= 1;
+}
+
 } // namespace
 
 NewDownloads::NewDownloads(TAppSettings &settings, TDownloadRepo &repo, TnotificationService &questions,
@@ -103,6 +117,18 @@ void NewDownloads::stop_all()
     radar_rows_.show_all(); // else Auto start would begin them when they get their rows
     for (Tvideo_downloader *item : repo_.getlist())
         item->stop_async();
+}
+
+void NewDownloads::resume_all()
+{
+    for (Tvideo_downloader *item : repo_.getlist()) {
+        if (!is_interrupted(*item))
+            continue;
+        if (to_analyse.contains(item->state()))
+            begin(*item);
+        else
+            item->start_download();
+    }
 }
 
 void NewDownloads::add_prepared(std::unique_ptr<Tvideo_downloader> prepared)
@@ -192,6 +218,11 @@ void NewDownloads::show_found(Tvideo_downloader &item)
 void NewDownloads::start(Tvideo_downloader &item)
 {
     give_row(item);
+    begin(item);
+}
+
+void NewDownloads::begin(Tvideo_downloader &item)
+{
     if (settings_.value(setting::autostart_download))
         item.set_autostart(true);
     else

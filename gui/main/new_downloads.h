@@ -24,6 +24,7 @@ public:
     void stop_all();
     // What radar has begun and nobody has seen.
     void drop_unshown_finds() { radar_rows_.drop_unshown(); }
+    void resume_all(); // what was stopped, now or before, and what has failed on its way
 
 private:
     void apply_defaults(Tvideo_downloader &item) const;
@@ -31,6 +32,7 @@ private:
     void take_playlist_answer(Tvideo_downloader &item, const TAnswer &answer);
     void schedule_auto_delete(Tvideo_downloader &item);
     void start(Tvideo_downloader &item);
+    void begin(Tvideo_downloader &item);
     void give_row(Tvideo_downloader &item);
     void show_found(Tvideo_downloader &item);
     void tell_known(Tvideo_downloader *item, erequest_origin origin_of_new);

@@ -38,6 +38,16 @@ protected:
         return TFile::ReadRawByteStringFile(path).value_or("none");
     }
 
+    // Scripts that only know their versions. The folder has to be the home.
+    void install_engines()
+    {
+        const QString folder = u".Fetchora6/engine/"_s;
+        for (const QString &script :
+             {write(folder + u"yt-dlp"_s, "#!/bin/sh\necho 2025.01.01\n"),
+              write(folder + u"ffmpeg"_s, "#!/bin/sh\necho 'ffmpeg version 7.0 x'\n")})
+            QFile::setPermissions(script, QFile::ReadOwner | QFile::ExeOwner);
+    }
+
     Tvideo_downloader &add(const ItemRecord &record)
     {
         return *new Tvideo_downloader(repo_.surroundings(), std::make_shared<ItemRecord>(record), &repo_);

@@ -1,4 +1,5 @@
 #include "gui/controls/switch.h"
+#include "tests/core/files/fixture.h"
 #include "tests/gui/main/fixture.h"
 
 #include <QLabel>
@@ -47,6 +48,44 @@ TEST_F(MainWindowTest, WhoeverClosesThatQuestionDoesNotWantTheDownload)
     ASSERT_TRUE(question);
     question->close();
     EXPECT_TRUE(wait_for([&] { return repo_.getlist().isEmpty(); }));
+}
+
+TEST_F(MainWindowTest, ResumeAllUndoesStopAll)
+{
+    const auto add_to_list = [this](const ItemRecord &record) -> const Tvideo_downloader & {
+        return *repo_
+                    .unreferenced_add(std::make_unique<Tvideo_downloader>(
+                        repo_.surroundings(), std::make_shared<ItemRecord>(record), nullptr))
+                    .item;
+    };
+    const Home home(folder_.path());
+    install_engines();
+    bool has_engines = false;
+    engines_.find_engines(false, [&](bool found) { has_engines = found; });
+    ASSERT_TRUE(wait_for([&] { return has_engines; }));
+    repo_.surroundings().info_queue.set_blocked(true);
+    repo_.surroundings().ask_redownload = [](const auto &...) { ADD_FAILURE() << "what is done stays done"; };
+    ItemRecord done{.id = u"done"_s, .state = yst_done};
+    done.information.id = done.id;
+    done.progress.final_fqpath = write(u"target/clip.mp4"_s, "pictures");
+    done.progress.work_files.delivered = {{.path = done.progress.final_fqpath}};
+    const Tvideo_downloader &finished = add_to_list(done);
+    done.id = done.information.id = u"new"_s;
+    done.state = yst_info_avail;
+    done.progress = {};
+    const Tvideo_downloader &never_started = add_to_list(done);
+    window_.downloads().analyse_url(u"https://x.org/1"_s);
+    ASSERT_EQ(repo_.getlist().size(), 3);
+    const Tvideo_downloader &analysed = *repo_.getlist().last();
+    const auto waits = [&] { return analysed.state() == yst_info_queue; };
+    ASSERT_TRUE(waits());
+
+    window_.downloads().stop_all();
+    ASSERT_TRUE(wait_for([&] { return analysed.state() == yst_ready; }));
+    window_.downloads().resume_all();
+    EXPECT_TRUE(waits());
+    EXPECT_EQ(finished.state(), yst_done);
+    EXPECT_EQ(never_started.state(), yst_info_avail);
 }
 
 } // namespace

@@ -9,7 +9,6 @@
 
 namespace {
 
-// The engines are scripts that only know their versions.
 class StartUpTest : public DownloadWindows {
 protected:
     StartUpTest()
@@ -23,12 +22,6 @@ protected:
         qputenv("PATH", path_);
     }
 
-    void install_engines()
-    {
-        for (const QString &script : {write(u"bin/yt-dlp"_s, "#!/bin/sh\necho 2025.01.01\n"),
-                                      write(u"bin/ffmpeg"_s, "#!/bin/sh\necho 'ffmpeg version 7.0 x'\n")})
-            QFile::setPermissions(script, QFile::ReadOwner | QFile::ExeOwner);
-    }
     bool main_window_opens()
     {
         return wait_for([&] { return windows_.main_window().isVisible(); }, std::chrono::seconds(30));
