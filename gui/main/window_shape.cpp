@@ -5,8 +5,10 @@
 #include "gui/theme/motion.h"
 #include "gui/theme/screen_room.h"
 
+#include <QGuiApplication>
 #include <QScreen>
 #include <QWidget>
+#include <QWindow>
 #include <QWindowStateChangeEvent>
 
 using namespace Qt::StringLiterals;
@@ -81,9 +83,18 @@ void WindowShape::set_compact(bool compact)
     if (compact)
         full_size_ = normal.size();
     is_moving_ = false;
+    const bool was_maximised = window_.isMaximized();
     window_.showNormal();
-    limit_size();
-    animate(window_, "geometry", on_screen({normal.topLeft(), compact ? compact_size : full_size_}), 0ms);
+    const auto take_size = [this, place = normal.topLeft()] {
+        limit_size();
+        animate(window_, "geometry", on_screen({place, is_compact_ ? compact_size : full_size_}), 0ms);
+    };
+    // Wayland ends a program that gives a maximised window another size, and it is one until Wayland agrees.
+    if (was_maximised && QGuiApplication::platformName().startsWith("wayland"_L1))
+        connect(window_.windowHandle(), &QWindow::windowStateChanged, this, take_size,
+                Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
+    else
+        take_size();
 }
 
 bool WindowShape::has_faded_out()
