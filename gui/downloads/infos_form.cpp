@@ -421,7 +421,6 @@ void TInfosForm::ask_to_save()
         .dialog_buttons = {standard_button(answer::Yes), standard_button(answer::No),
                            standard_button(answer::Cancel)},
         .completed = take,
-        .is_immediate = true,
     });
 }
 

@@ -20,6 +20,5 @@ void remove_download(TnotificationService &questions, Tvideo_downloader &item)
                 if (item && given.modal_result == answer::Yes)
                     item->delete_item(true, false);
             },
-        .is_immediate = true, // the question for its target may be on the screen
     });
 }

@@ -227,7 +227,7 @@ void MainWindow::ask_purge()
                                 "Files that have arrived stay where they are."_s)
                     : translate(u"Remove all downloads from the list, also those that are not finished? "
                                 "Files that have arrived stay where they are."_s),
-        .dialog_buttons = {standard_button(answer::Yes), standard_button(answer::No)},
+        .dialog_buttons = {standard_button(answer::No), standard_button(answer::Yes)},
         .completed =
             [this](const TAnswer &given) {
                 if (given.modal_result == answer::Yes)

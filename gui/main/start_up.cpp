@@ -24,7 +24,7 @@ QString engine_line(const QString &found, const QString &missing, const TBinary 
 StartUp::StartUp(TSplashForm &splash, Windows &windows, TDownloadRepo &repo, TnotificationService &questions)
     : splash_(splash), windows_(windows), repo_(repo), questions_(questions)
 {
-    questions.set_parent_window(&splash);
+    questions.set_parent_window(&splash, true);
 }
 
 void StartUp::run(const QList<StartStep> &first_steps, const std::function<void()> &done)

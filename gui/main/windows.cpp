@@ -92,7 +92,6 @@ void Windows::open_settings()
     questions_.PushNotification({
         .uid = u"settings"_s,
         .dialog = [this](QWidget *) { return make_settings(); },
-        .is_immediate = true,
     });
 }
 

@@ -30,10 +30,11 @@ struct TAnswer {
 struct TNotificationInstance {
     QString uid; // names the question
 
-    QString title = {};              // plain text
-    QString body = {};               // HTML; texts from outside have to pass html_encode first
-    TButtonList dialog_buttons = {}; // the main one first; without any there is "Ok"
-    bool show_remember = false;      // offers "Remember my choice", and the answer tells
+    QString title = {}; // plain text
+    QString body = {};  // HTML; texts from outside have to pass html_encode first
+    // The main one first: it takes the Return key, so it throws nothing away. "Ok" where there is none.
+    TButtonList dialog_buttons = {};
+    bool show_remember = false; // offers "Remember my choice", and the answer tells
     // What a button in the body does that has onclick="NAME" and answers nothing.
     std::map<QString, std::function<void()>> calls = {};
 
@@ -43,7 +44,7 @@ struct TNotificationInstance {
     // Called once, however the window was closed.
     std::function<void(const TAnswer &)> completed = {};
 
-    bool is_modal = true;
+    bool is_modal = true;           // else it holds up only those with the same uid
     QDateTime show_time = {};       // not before; those behind it needn't wait
     bool show_once = false;         // not asked while one with the same uid waits
     bool is_immediate = false;      // asked at once, even over the question on the screen

@@ -59,9 +59,11 @@ void TnotificationService::clear_notifs()
         delete asked.window;
 }
 
-void TnotificationService::set_parent_window(QWidget *window)
+void TnotificationService::set_parent_window(QWidget *window, bool is_passing)
 {
     parent_window_ = window;
+    is_passing_ = is_passing;
+    turn_.start(0ms);
     // Whoever waits for an answer may be gone with it, while the program still ends.
     connect(window, &QObject::destroyed, this, [this] {
         is_over_ = true;
@@ -87,10 +89,23 @@ bool TnotificationService::PushNotification(const TNotificationInstance &questio
 
 void TnotificationService::call_when_none_active(const std::function<void()> &call)
 {
-    if (asked_.isEmpty())
-        call();
-    else
+    if (is_active())
         deferred_calls_ += call;
+    else
+        call();
+}
+
+bool TnotificationService::is_active() const
+{
+    return std::ranges::any_of(asked_, [](const Asked &asked) { return asked.question.is_modal; });
+}
+
+// One that blocks nothing holds up only its own kind. It could not be used beside one that blocks.
+bool TnotificationService::has_turn(const TNotificationInstance &question) const
+{
+    const auto is_of_its_kind = [&](const Asked &asked) { return asked.question.uid == question.uid; };
+    return !is_active() &&
+           (question.is_modal || (!is_passing_ && std::ranges::none_of(asked_, is_of_its_kind)));
 }
 
 void TnotificationService::take_turn()
@@ -103,30 +118,32 @@ void TnotificationService::take_turn()
     asked_.erase(closed, asked_.end());
     for (const Asked &asked : answered)
         take_answer(asked);
-    if (asked_.isEmpty())
+    if (!is_active())
         for (const auto &call : std::exchange(deferred_calls_, {}))
             call_safely({}, call);
-    if (is_stopped_ || !asked_.isEmpty()) // they may have asked something
+    if (is_stopped_)
         return;
 
     const QDateTime now = QDateTime::currentDateTime();
     auto wait = std::chrono::milliseconds::max();
     for (qsizetype i = 0; i < waiting_.size(); ++i) {
+        if (!has_turn(waiting_[i]))
+            continue;
         const auto time_left = std::chrono::milliseconds(now.msecsTo(waiting_[i].show_time));
-        if (!waiting_[i].show_time.isValid() || time_left <= 0ms)
-            return ask(waiting_.takeAt(i));
+        if (!waiting_[i].show_time.isValid() || time_left <= 0ms) {
+            ask(waiting_.takeAt(i));
+            return turn_.start(0ms); // another may stand beside it
+        }
         wait = std::min(wait, time_left);
     }
-    if (!waiting_.isEmpty())
+    if (wait != wait.max())
         turn_.start(std::min<std::chrono::milliseconds>(wait, 1h)); // the clock may be set meanwhile
 }
 
 void TnotificationService::ask(const TNotificationInstance &question)
 {
-    if (const int modal_result = remembered_answer(question)) {
-        finish(question, {modal_result});
-        return turn_.start(0ms);
-    }
+    if (const int modal_result = remembered_answer(question))
+        return finish(question, {modal_result});
     QDialog *window = nullptr;
     call_safely(question.uid, [&] {
         window = question.dialog ? question.dialog(parent_window_)

@@ -130,6 +130,33 @@ TEST_F(Questions, CanBeAskedOnlyOnce)
     EXPECT_TRUE(service_.PushNotification(once)); // the one on the screen doesn't count
 }
 
+TEST_F(Questions, ThatBlockNothingHoldUpOnlyTheirOwnKind)
+{
+    TNotificationInstance guide = question(u"guide"_s);
+    guide.is_modal = false;
+    QWidget splash;
+    service_.set_parent_window(&splash, true);
+    service_.PushNotification(guide);
+    service_.PushNotification(guide);
+    service_.PushNotification(question(u"at the start"_s));
+    ASSERT_TRUE(wait_for_windows({u"at the start"_s}));
+    bool goes_on = false;
+    service_.call_when_none_active([&] { goes_on = true; });
+    windows_.last()->accept();
+    ASSERT_TRUE(wait_for([&] { return goes_on; }));
+    EXPECT_EQ(open_windows(), QStringList()) << "it would go with the splash window";
+
+    QWidget main;
+    service_.set_parent_window(&main);
+    ASSERT_TRUE(wait_for_windows({u"guide"_s}));
+    service_.PushNotification(question(u"blocks"_s));
+    ASSERT_TRUE(wait_for_windows({u"guide"_s, u"blocks"_s}));
+    windows_[1]->hide(); // the guide
+    EXPECT_FALSE(wait_for([&] { return open_windows().size() != 1; }, 100ms)) << "the next can't be used yet";
+    windows_.last()->accept();
+    EXPECT_TRUE(wait_for_windows({u"guide"_s}));
+}
+
 TEST_F(Questions, ThatAreImmediateStandOverTheOther)
 {
     TNotificationInstance immediate = question(u"immediate"_s);
