@@ -11,7 +11,7 @@
 #include "gui/desktop/desktop.h"
 #include "gui/downloads/browser_questions.h"
 #include "gui/downloads/redownload_dialog.h"
-#include "gui/downloads/target_dialog.h"
+#include "gui/downloads/target_questions.h"
 #include "gui/language/translation_engine.h"
 #include "gui/main/modes.h"
 #include "gui/main/repo_settings.h"
@@ -125,8 +125,9 @@ int main(int argc, char **argv)
 
     const auto show_log = [&] { show_in_finder({log.file_name()}); };
     TnotificationService questions(settings, show_log);
+    TargetQuestions target_questions(questions);
     repo.surroundings().ask_redownload = std::bind_front(ask_redownload, std::ref(questions));
-    repo.surroundings().ask_target = std::bind_front(ask_target, std::ref(questions));
+    repo.surroundings().ask_target = std::bind_front(&TargetQuestions::ask, &target_questions);
     BrowserQuestions browser_questions(questions);
     repo.cookie_imports().register_notif(&browser_questions);
 

@@ -7,7 +7,9 @@
 #include "gui/controls/choice_list.h"
 #include "gui/controls/file_dialog.h"
 #include "gui/controls/note.h"
+#include "gui/controls/switch.h"
 #include "gui/controls/window_parts.h"
+#include "gui/questions/answer.h"
 
 #include <QBoxLayout>
 #include <QFileDialog>
@@ -70,7 +72,8 @@ TFrmTargetFileChoice::TFrmTargetFileChoice(Tvideo_downloader &item, const Target
       problem_(problem),
       choices_(new ChoiceList),
       progress_(new QProgressBar),
-      failure_(new Note)
+      failure_(new Note),
+      for_all_(new Switch(translate(u"Do the same with all other files that wait"_s)))
 {
     const QString &target = problem_.target;
     const bool is_taken = TPath::FileExists(target);
@@ -84,16 +87,19 @@ TFrmTargetFileChoice::TFrmTargetFileChoice(Tvideo_downloader &item, const Target
     choices_->add(is_full ? translate(u"Retry"_s) : translate(u"Save as given name"_s),
                   translate_fmt(u"Save to the default target path with the file name %s"_s,
                                 {quoted_name(free_path(target))}),
-                  [this] { move_to(free_path(problem_.target), false); });
+                  [this] { take_way(TargetWay::free_name); });
     choices_->add(translate(u"Overwrite target"_s),
                   translate_fmt(u"Overwrite the already existing file %s"_s, {quoted_name(target)}),
-                  [this] { move_to(problem_.target, true); });
+                  [this] { take_way(TargetWay::overwrite); });
     choices_->add(
         translate(u"Let me choose the target folder and name"_s),
         translate(u"Open the file save dialog so you can manually choose target folder and file name"_s),
         [this] { choose_file(); });
-    choices_->add(translate(u"Give up"_s), translate(u"Stop trying"_s), [this] { reject(); });
+    choices_->add(translate(u"Give up"_s), translate(u"Stop trying"_s),
+                  [this] { take_way(TargetWay::give_up); });
     layout->addWidget(choices_);
+    for_all_->hide();
+    layout->addWidget(for_all_);
     choices_->setFocus();
 
     layout->addWidget(failure_);
@@ -116,8 +122,30 @@ TFrmTargetFileChoice::TFrmTargetFileChoice(Tvideo_downloader &item, const Target
     glow_.start(glow_interval);
 }
 
+void TFrmTargetFileChoice::offer_all()
+{
+    for_all_->show();
+}
+
+std::optional<TargetWay> TFrmTargetFileChoice::way_for_all() const
+{
+    return for_all_->isChecked() ? way_ : std::nullopt;
+}
+
+void TFrmTargetFileChoice::take_way(TargetWay way)
+{
+    way_ = way;
+    if (way == TargetWay::give_up)
+        reject();
+    else if (way == TargetWay::overwrite)
+        move_to(problem_.target, true);
+    else
+        move_to(free_path(problem_.target), false);
+}
+
 void TFrmTargetFileChoice::choose_file()
 {
+    way_.reset(); // that place is for this file alone
     const QString extension = TPath::ExtractExtension(problem_.target, TPath::Dot::Last);
     QFileDialog *dialog = file_dialog(this, translate(u"Let me choose the target folder and name"_s));
     dialog->setAcceptMode(QFileDialog::AcceptSave);
@@ -170,22 +198,4 @@ void TFrmTargetFileChoice::reject()
         QDialog::reject();
     else
         item_.cancel_delivery();
-}
-
-void ask_target(TnotificationService &questions, Tvideo_downloader &item, const TargetProblem &problem)
-{
-    questions.PushNotification({
-        .uid = u"fi"_s,
-        // By the time that it is asked, the file may have found its place.
-        .dialog = [item = QPointer(&item), problem](QWidget *parent) -> QDialog * {
-            const bool is_open = item && TPath::FileExists(problem.source);
-            return is_open ? new TFrmTargetFileChoice(*item, problem, parent) : nullptr;
-        },
-        .completed =
-            [item = QPointer(&item)](const TAnswer &given) {
-                if (item && given.modal_result == answer::Cancel)
-                    item->give_up_target();
-            },
-        .is_modal = false,
-    });
 }

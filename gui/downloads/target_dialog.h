@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/item/video_downloader.h"
-#include "gui/questions/notification_service.h"
 
 #include <QDialog>
 #include <QTimer>
@@ -9,6 +8,9 @@
 class ChoiceList;
 class Note;
 class QProgressBar;
+class Switch;
+
+enum class TargetWay : quint8 { free_name, overwrite, give_up };
 
 // The finished file of a download has no place. Here the user finds one, and the file goes there. Accepted
 // once it has arrived.
@@ -18,7 +20,11 @@ public:
 
     void reject() override; // ends a move first
 
+    void offer_all(); // to treat other files the same way
+    std::optional<TargetWay> way_for_all() const;
+
 private:
+    void take_way(TargetWay way);
     void choose_file();
     void take_file(const QString &path);
     void move_to(const QString &target, bool overwrite);
@@ -29,6 +35,8 @@ private:
     ChoiceList *const choices_;
     QProgressBar *const progress_;
     Note *const failure_;
+    Switch *const for_all_;
+    std::optional<TargetWay> way_;
 
     QString moving_to_; // while the file is on its way
     QTimer glow_;
@@ -36,6 +44,3 @@ private:
 
 // Why a file could not be brought there, and what the user can do about it.
 QString placement_problem(int error, const QString &target);
-
-// For ItemSurroundings::ask_target.
-void ask_target(TnotificationService &questions, Tvideo_downloader &item, const TargetProblem &problem);

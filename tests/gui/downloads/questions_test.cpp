@@ -1,5 +1,6 @@
+#include "gui/controls/switch.h"
 #include "gui/downloads/redownload_dialog.h"
-#include "gui/downloads/target_dialog.h"
+#include "gui/downloads/target_questions.h"
 #include "tests/gui/download_fixture.h"
 
 #include <QFileDialog>
@@ -15,27 +16,29 @@ protected:
     DownloadQuestions()
     {
         repo_.surroundings().ask_redownload = std::bind_front(ask_redownload, std::ref(questions_));
-        repo_.surroundings().ask_target = std::bind_front(ask_target, std::ref(questions_));
+        repo_.surroundings().ask_target = std::bind_front(&TargetQuestions::ask, &target_questions_);
     }
 
     // A title whose name is taken, and whose own file waits in the working folder.
-    Tvideo_downloader &add_item(eydl_state state)
+    Tvideo_downloader &add_item(eydl_state state, const QString &name = u"clip"_s)
     {
-        target_ = write(u"target/clip.mkv"_s, old_file);
-        source_ = write(u"work/abc.mkv"_s, new_file);
-        ItemRecord record{.id = u"abc"_s, .state = state};
-        record.information.id = u"abc"_s;
+        const QString id = "id_of_"_L1 + name;
+        target_ = write("target/"_L1 + name + ".mkv"_L1, old_file);
+        source_ = write("work/"_L1 + id + ".mkv"_L1, new_file);
+        ItemRecord record{.id = id, .state = state};
+        record.information.id = id;
         record.information.creation_timestamp = QDateTime::currentSecsSinceEpoch();
         record.progress.request.url = u"https://video.example/"_s;
         record.progress.workfile_path = source_;
         record.progress.final_fqpath = target_;
-        record.progress.final_name = u"clip"_s;
+        record.progress.final_name = name;
         record.progress.work_files.extension = u"mkv"_s;
         if (state == yst_done)
             record.progress.work_files.delivered = {{.path = target_}};
         return add(record);
     }
 
+    TargetQuestions target_questions_{questions_};
     QString target_;
     QString source_;
 };
@@ -49,6 +52,28 @@ TEST_F(DownloadQuestions, AFileWhoseNameIsTakenFindsAnother)
     EXPECT_EQ(item.final_path(), folder_.filePath(u"target/clip(1).mkv"_s));
     EXPECT_EQ(read(item.final_path()), new_file);
     EXPECT_EQ(read(target_), old_file);
+}
+
+TEST_F(DownloadQuestions, OneAnswerCanBeForAllThatWait)
+{
+    QList<Tvideo_downloader *> items;
+    for (const QString &name : {u"a"_s, u"b"_s, u"c"_s}) {
+        items += &add_item(yst_download_success, name);
+        items.last()->start_finish();
+    }
+    const QPointer question(window<TFrmTargetFileChoice>());
+    ASSERT_TRUE(question);
+    child<Switch>(*question, &Switch::isVisible)->setChecked(true);
+    click(*question, u"Save as given name"_s);
+    for (const Tvideo_downloader *item : items) {
+        EXPECT_TRUE(wait_for([&] { return item->state() == yst_done; }));
+        EXPECT_EQ(read(item->final_path()), new_file);
+        EXPECT_EQ(read(folder_.filePath("target/"_L1 + item->download_id().sliced(6) + ".mkv"_L1)), old_file);
+    }
+
+    add_item(yst_download_success).start_finish();
+    EXPECT_TRUE(wait_for([&] { return !question; }));
+    EXPECT_TRUE(window<TFrmTargetFileChoice>()) << "it was for those that waited";
 }
 
 TEST_F(DownloadQuestions, ANameThatWasTypedGetsTheExtension)

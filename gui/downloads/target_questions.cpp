@@ -1,0 +1,55 @@
+#include "gui/downloads/target_questions.h"
+
+#include "core/paths/file_system.h"
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// Where it fails, the next question comes.
+void carry_out(Tvideo_downloader &item, TargetWay way)
+{
+    if (way == TargetWay::give_up)
+        return item.give_up_target();
+    if (way == TargetWay::free_name && TPath::PathExists(item.final_path()))
+        item.suggest_new_name(true);
+    item.start_finish(way == TargetWay::overwrite);
+}
+
+} // namespace
+
+void TargetQuestions::ask(Tvideo_downloader &item, const TargetProblem &problem)
+{
+    if (++waiting_count_ > 1 && window_)
+        window_->offer_all();
+    questions_.PushNotification({
+        .uid = u"fi"_s,
+        // By the time that it is asked, the file may have found its place.
+        .dialog = [this, item = QPointer(&item), problem](QWidget *parent) -> QDialog * {
+            const bool is_open = item && TPath::FileExists(problem.source);
+            return is_open ? make_window(*item, problem, parent) : nullptr;
+        },
+        .completed =
+            [this, item = QPointer(&item)](const TAnswer &given) {
+                if (window_)
+                    way_for_all_ = window_->way_for_all();
+                if (--waiting_count_ == 0)
+                    way_for_all_.reset();
+                if (item && given.modal_result == answer::Cancel)
+                    item->give_up_target();
+            },
+        .is_modal = false,
+    });
+}
+
+QDialog *TargetQuestions::make_window(Tvideo_downloader &item, const TargetProblem &problem, QWidget *parent)
+{
+    if (way_for_all_) {
+        carry_out(item, *way_for_all_);
+        return nullptr;
+    }
+    window_ = new TFrmTargetFileChoice(item, problem, parent);
+    if (waiting_count_ > 1)
+        window_->offer_all();
+    return window_;
+}

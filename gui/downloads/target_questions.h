@@ -1,0 +1,20 @@
+#pragma once
+
+#include "gui/downloads/target_dialog.h"
+#include "gui/questions/notification_service.h"
+
+// Asks about finished files that have no place, one after the other. An answer can be for all that wait.
+class TargetQuestions {
+public:
+    explicit TargetQuestions(TnotificationService &questions) : questions_(questions) {}
+
+    void ask(Tvideo_downloader &item, const TargetProblem &problem); // for ItemSurroundings::ask_target
+
+private:
+    QDialog *make_window(Tvideo_downloader &item, const TargetProblem &problem, QWidget *parent);
+
+    TnotificationService &questions_;
+    QPointer<TFrmTargetFileChoice> window_;
+    int waiting_count_ = 0; // with that in the window
+    std::optional<TargetWay> way_for_all_;
+};
