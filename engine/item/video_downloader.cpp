@@ -578,10 +578,14 @@ int Tvideo_downloader::start_download_subs(const QString &languages)
     return side_files_->fetch_subtitles(context_.storage.subtitles(record_, languages));
 }
 
-void Tvideo_downloader::set_final_name(const QString &value)
+int Tvideo_downloader::set_final_name(const QString &value)
 {
-    if (std::ranges::any_of(value, [](QChar sign) { return sign != u' ' && sign != u'.'; }))
-        choose(replacing(&TProgressBloc::final_name, value));
+    if (std::ranges::all_of(value, [](QChar sign) { return sign == u' ' || sign == u'.'; }))
+        return 0;
+    if (const int error = state() == yst_done ? rename_delivered(record_.progress, value) : 0)
+        return error;
+    choose(replacing(&TProgressBloc::final_name, value));
+    return 0;
 }
 
 void Tvideo_downloader::set_target_folder(const QString &value)

@@ -79,7 +79,8 @@ public:
         convert_with(&TConvertBloc::subtitle_lang_preset, value);
     }
     void set_subtitle_languages(const QString &value);
-    void set_final_name(const QString &value);
+    // A file that has arrived is renamed too. 0, or the system's error: then both keep their name.
+    int set_final_name(const QString &value);
     void set_target_folder(const QString &value);
     // False while a program runs for it, or while it has media in the present one. A playlist takes its
     // titles along.

@@ -3,6 +3,7 @@
 #include "core/files/file_operations.h"
 #include "core/log/log.h"
 #include "core/paths/path_parts.h"
+#include "core/paths/valid_names.h"
 #include "engine/commands/ffmpeg_command.h"
 #include "engine/item/item_names.h"
 #include "engine/item/placement.h"
@@ -222,6 +223,21 @@ void note_delivery(TProgressBloc &progress, const QString &path)
     if (std::exchange(files.is_recording, false))
         delete_media(list_temp_file(progress));
     files.is_cut = files.has_sound_apart = false;
+}
+
+int rename_delivered(TProgressBloc &progress, const QString &name)
+{
+    const QString &path = progress.final_fqpath;
+    const QString renamed = TPath::media_file_path(TPath::ExtractDirectory(path), name,
+                                                   TPath::ExtractExtension(path, Dot::Last).mid(1));
+    if (renamed == path || !have_final_file(progress))
+        return 0;
+    if (const int error = place_file({.source = path, .target = renamed}))
+        return error;
+    forget_final_file(progress);
+    progress.final_fqpath = renamed;
+    note_final_file(progress);
+    return 0;
 }
 
 void settle_move(TProgressBloc &progress, const QString &item_id)

@@ -36,5 +36,7 @@ void note_conversion(TProgressBloc &progress);
 void note_final_file(TProgressBloc &progress);
 // The finished file has arrived at this path.
 void note_delivery(TProgressBloc &progress, const QString &path);
+// Gives a delivered file that name. An error of the system, or 0: then the record follows it.
+int rename_delivered(TProgressBloc &progress, const QString &name);
 // After an end of the program during the move: it has either arrived or left no trace.
 void settle_move(TProgressBloc &progress, const QString &item_id);

@@ -1,5 +1,6 @@
 #include "gui/main/windows.h"
 
+#include "core/locale/translation.h"
 #include "core/text/addresses.h"
 #include "engine/cookies/browsers.h"
 #include "gui/credentials/credentials_form.h"
@@ -47,6 +48,7 @@ Windows::Windows(TAppSettings &settings, const Services &services, TDownloadRepo
             .show_information = [this](Tvideo_downloader &item) { show_information(item); },
             .edit_credentials = [this](Tvideo_downloader &item) { edit_credentials(item); },
             .report = [this](Tvideo_downloader &item) { log_.DoInvokeTechSupport(&item); },
+            .rename = [this](Tvideo_downloader &item, const QString &name) { rename(item, name); },
             .remove = [this](Tvideo_downloader &item) { remove_download(questions_, item); }},
       main_(settings, services, repo, questions, rows_,
             {.open_settings = rows_.open_settings,
@@ -108,6 +110,16 @@ QDialog *Windows::make_settings()
         folders_.check();
     });
     return window;
+}
+
+void Windows::rename(Tvideo_downloader &item, const QString &name)
+{
+    const int error = item.set_final_name(name);
+    if (error == EEXIST)
+        rows_.tell(translate_fmt(u"\"%s\" keeps its name: there is another file called \"%s\"."_s,
+                                 {item.title(), name}));
+    else if (error != 0)
+        rows_.tell(translate_fmt(u"\"%s\" can't be renamed: %s"_s, {item.title(), qt_error_string(error)}));
 }
 
 void Windows::show_information(Tvideo_downloader &item)

@@ -21,6 +21,7 @@ private:
     void open_settings();
     QDialog *make_settings();
     void show_information(Tvideo_downloader &item);
+    void rename(Tvideo_downloader &item, const QString &name);
     void add_in_detail();
     void edit_credentials(Tvideo_downloader &item);
 

@@ -69,7 +69,7 @@ DownloadRow::DownloadRow(Tvideo_downloader &item, const RowHost &host, const Row
       host_(host),
       views_(views),
       picture_(new Thumbnail),
-      head_(new HeadLine([this](const QString &name) { item_.set_final_name(name); })),
+      head_(new HeadLine([this](const QString &name) { host_.rename(item_, name); })),
       address_(new ElidedLabel),
       facts_(new ElidedLabel),
       error_(new ElidedLabel),

@@ -12,5 +12,6 @@ struct RowHost {
     std::function<void(Tvideo_downloader &item)> show_information = {};
     std::function<void(Tvideo_downloader &item)> edit_credentials = {};
     std::function<void(Tvideo_downloader &item)> report = {};
+    std::function<void(Tvideo_downloader &item, const QString &name)> rename = {};
     std::function<void(Tvideo_downloader &item)> remove = {}; // for its X
 };

@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-TitleModel::TitleModel(const Tvideo_downloader &playlist, const RowViews &views)
-    : playlist_(playlist), views_(views)
+TitleModel::TitleModel(const Tvideo_downloader &playlist, const RowHost &host, const RowViews &views)
+    : playlist_(playlist), host_(host), views_(views)
 {
     refresh();
 }
@@ -62,7 +62,7 @@ bool TitleModel::setData(const QModelIndex &index, const QVariant &value, int ro
     if (role == Qt::CheckStateRole)
         item->set_user_wanted(value == Qt::Checked);
     else if (value != index.data(role))
-        item->set_final_name(value.toString());
+        host_.rename(*item, value.toString());
     emit dataChanged(index, index);
     return true;
 }

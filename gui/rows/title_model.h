@@ -1,5 +1,6 @@
 #pragma once
 
+#include "gui/rows/row_host.h"
 #include "gui/rows/row_views.h"
 
 #include <QAbstractListModel>
@@ -8,7 +9,7 @@
 // The titles of a playlist, of which there may be thousands. They are looked at only where they are shown.
 class TitleModel : public QAbstractListModel {
 public:
-    TitleModel(const Tvideo_downloader &playlist, const RowViews &views);
+    TitleModel(const Tvideo_downloader &playlist, const RowHost &host, const RowViews &views);
 
     Tvideo_downloader *title(const QModelIndex &index) const; // null for one that is being removed
     RowView view(const QModelIndex &index) const;
@@ -21,6 +22,7 @@ public:
 
 private:
     const Tvideo_downloader &playlist_;
+    const RowHost &host_;
     const RowViews &views_;
     QList<QPointer<Tvideo_downloader>> titles_;
 };

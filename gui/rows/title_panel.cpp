@@ -25,7 +25,7 @@ constexpr int most_titles = 10; // and opens with room for no more than these
 TitlePanel::TitlePanel(Tvideo_downloader &playlist, const RowHost &host, const RowViews &views)
     : playlist_(playlist),
       host_(host),
-      model_(playlist, views),
+      model_(playlist, host, views),
       all_(new Switch(translate(u"Select all"_s))),
       header_(new QLabel),
       list_(new TitleList(model_)),

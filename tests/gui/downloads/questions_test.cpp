@@ -159,6 +159,22 @@ TEST_F(DownloadQuestions, AFinishedDownloadStartsAgainOnlyForYes)
     }
 }
 
+TEST_F(DownloadQuestions, AFinishedDownloadIsRenamedWithItsFile)
+{
+    Tvideo_downloader &item = add_item(yst_done);
+    EXPECT_EQ(item.set_final_name(u"new: name"_s), 0);
+    const QString path = item.final_path();
+    EXPECT_EQ(read(path), old_file);
+    EXPECT_FALSE(QFile::exists(target_));
+
+    write(u"target/taken.mkv"_s, new_file);
+    EXPECT_EQ(item.set_final_name(u"taken"_s), EEXIST);
+    EXPECT_EQ(item.title(), "new: name"_L1);
+    EXPECT_EQ(item.final_path(), path);
+    EXPECT_EQ(read(path), old_file);
+    EXPECT_EQ(item.state(), yst_done);
+}
+
 TEST(PlacementProblem, TellsWhatToDo)
 {
     const struct {

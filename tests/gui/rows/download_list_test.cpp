@@ -108,8 +108,10 @@ protected:
     ItemSurroundings surroundings_{engines_};
     QObject owner_;
     TAppSettings settings_{fetchora_settings(), folder_.filePath(u"settings.json"_s), [](int) {}};
-    const RowHost host_{.settings = settings_,
-                        .remove = [](Tvideo_downloader &item) { item.delete_item(true, false); }};
+    const RowHost host_{
+        .settings = settings_,
+        .rename = [](Tvideo_downloader &item, const QString &name) { item.set_final_name(name); },
+        .remove = [](Tvideo_downloader &item) { item.delete_item(true, false); }};
     DownloadList list_{host_};
 };
 
@@ -193,6 +195,13 @@ TEST_F(DownloadListTest, ATitleShowsAsItStandsUntilTheUserChangesIt)
     title->setText(u"Mine"_s);
     emit title->editingFinished();
     EXPECT_EQ(item.title(), "Mine"_L1);
+
+    EXPECT_LT(title->width(), 100) << "a click beside the text is none on the title";
+    title->setFocus();
+    ASSERT_TRUE(title->hasFocus());
+    QMouseEvent click(QEvent::MouseButtonPress, {}, {}, Qt::LeftButton, Qt::LeftButton, {});
+    QApplication::sendEvent(list_.widget(), &click);
+    EXPECT_FALSE(title->hasFocus()) << "what is pasted now is no title";
 }
 
 TEST_F(DownloadListTest, TheBarsOfAllRowsEndAtOnePlace)
