@@ -70,11 +70,21 @@ QStringList typed_urls(const QString &text)
     static const QRegularExpression separators(uR"(\\n|[ \t\r\n])"_s);
     static const QRegularExpression bare_host(
         uR"(^(localhost|[\p{L}\p{M}\p{N}_-]+(\.[\p{L}\p{M}\p{N}_-]+)+)(:\d+)?([/?#]|$))"_s);
-    QStringList urls = text.split(separators, Qt::SkipEmptyParts);
-    for (QString &url : urls)
-        if (url.contains(bare_host))
-            url.prepend("http://"_L1);
-    return urls;
+    static const QRegularExpression any_scheme(u"^[a-z][a-z\\d+.-]*:."_s);
+    QStringList words = text.split(separators, Qt::SkipEmptyParts);
+    QStringList bare;
+    bool is_sentence = false;
+    for (QString &word : words) {
+        if (word.contains(bare_host))
+            bare += extract_urls(word.prepend("http://"_L1));
+        const QStringList urls = extract_urls(word);
+        is_sentence |= urls.isEmpty() ? !word.contains(any_scheme) : urls != QStringList{word};
+    }
+    if (!is_sentence)
+        return words;
+    if (const QStringList urls = extract_urls(text); !urls.isEmpty())
+        return urls;
+    return bare.isEmpty() ? words : bare;
 }
 
 QStringList extract_emails(const QString &text)

@@ -7,7 +7,8 @@
 QStringList extract_urls(const QString &text);
 QString extract_first_url(const QString &text); // empty where there is none
 
-// What somebody typed as addresses: several are apart by blanks or lines, and none needs its "http://".
+// What somebody typed as addresses: several are apart by blanks or lines, and none needs its "http://". Of a
+// sentence only the addresses count, if it has any.
 QStringList typed_urls(const QString &text);
 
 QStringList extract_emails(const QString &text);

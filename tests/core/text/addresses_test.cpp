@@ -58,6 +58,19 @@ TEST(TypedUrls, NeedNoScheme)
                      u"http://localhost:8080/c"_s, u"https://x.com"_s, u"ytsearch:cats"_s}));
 }
 
+TEST(TypedUrls, OfASentenceAreItsAddresses)
+{
+    const std::pair<QString, QStringList> cases[] = {
+        {u"look at this: http://x.com/a."_s, {u"http://x.com/a"_s}},
+        {u"Version 2.5 (https://x.com/a)\nand Link:https://x.com/b"_s,
+         {u"https://x.com/a"_s, u"https://x.com/b"_s}},
+        {u"look at x.com/a, please"_s, {u"http://x.com/a"_s}},
+        {u"no address"_s, {u"no"_s, u"address"_s}},
+    };
+    for (const auto &[text, urls] : cases)
+        EXPECT_EQ(typed_urls(text), urls) << text.toStdString();
+}
+
 TEST(ExtractEmails, FindsEach)
 {
     EXPECT_EQ(extract_emails(u"a.b+c@mail.example.com; nobody@nowhere, d@e.org"_s),
