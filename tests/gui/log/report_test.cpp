@@ -61,7 +61,7 @@ TEST_F(Report, TellsOfItsOwnDownloadAndOfNoSecret)
     EXPECT_EQ(desktop_.opened, QStringList{QFileInfo(log_name_).path()});
 
     const std::string page = read(file(u".report.html"_s)).toStdString();
-    EXPECT_THAT(page, HasSubstr("<td>https://********@x.org/v?a=1&amp;b=&lt;i&gt;</td>"));
+    EXPECT_THAT(page, HasSubstr("<td>https://********@x.org/v?a=********&amp;b=&lt;i&gt;</td>"));
     EXPECT_THAT(page, HasSubstr("<ol>\r\n  <li>Cookie:********</li>\r\n  <li>X-Auth:********</li>\r\n"));
     EXPECT_THAT(page, HasSubstr("<li>Accept:&lt;u&gt;</li>\r\n</ol>"));
     EXPECT_THAT(page, HasSubstr("<td>&lt;script&gt;alert(1)&lt;/script&gt; at "));

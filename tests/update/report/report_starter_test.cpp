@@ -153,7 +153,7 @@ TEST_F(ReportStarter, WithoutAServiceOnlyAnInstalledToolCanRun)
     EXPECT_EQ(end(), starter_state_failure);
     EXPECT_THAT(log(), HasSubstr("cannot start ZEMReport. binary not available."));
 
-    install("no program");
+    install("#!/nowhere\n");
     EXPECT_TRUE(starter_->start());
     EXPECT_EQ(end(), starter_state_failure);
     EXPECT_THAT(log(), HasSubstr("Cannot run ZEMReport."));
