@@ -53,46 +53,14 @@ constexpr quint64 reverse_bits(quint64 value)
     return reversed;
 }
 
-__attribute__((target("sse4.2"))) quint32 crc32c_in_turn(const char *data, const char *end, quint64 crc)
+__attribute__((target("sse4.2"))) quint32 crc32c(QByteArrayView data, quint64 crc)
 {
-    for (; end - data >= 8; data += 8)
-        crc = _mm_crc32_u64(crc, qFromUnaligned<quint64>(data));
-    for (; data != end; ++data)
-        crc = _mm_crc32_u8(quint32(crc), quint8(*data));
-    return quint32(crc);
-}
-
-// The instruction takes three cycles but can start every cycle, so three stretches run side by side.
-constexpr qsizetype stretch = 32768;
-
-__attribute__((target("sse4.2"))) quint32 crc32c(QByteArrayView data, quint32 crc)
-{
-    // What each bit of a register has become after a stretch of zeros; their xor is the whole register.
-    static const std::array<quint32, 32> after_stretch = [] {
-        const std::array<char, stretch> zeros{};
-        std::array<quint32, 32> bits;
-        for (int bit = 0; bit < 32; ++bit)
-            bits[bit] = crc32c_in_turn(zeros.begin(), zeros.end(), quint32(1) << bit);
-        return bits;
-    }();
-    const auto skip_stretch = [](quint32 before) {
-        quint32 after = 0;
-        for (int bit = 0; bit < 32; ++bit)
-            after ^= before >> bit & 1 ? after_stretch[bit] : 0;
-        return after;
-    };
-
     const char *from = data.begin();
-    for (; data.end() - from >= 3 * stretch; from += 3 * stretch) {
-        quint64 first = crc, second = 0, third = 0;
-        for (const char *at = from; at != from + stretch; at += 8) {
-            first = _mm_crc32_u64(first, qFromUnaligned<quint64>(at));
-            second = _mm_crc32_u64(second, qFromUnaligned<quint64>(at + stretch));
-            third = _mm_crc32_u64(third, qFromUnaligned<quint64>(at + 2 * stretch));
-        }
-        crc = skip_stretch(skip_stretch(quint32(first)) ^ quint32(second)) ^ quint32(third);
-    }
-    return crc32c_in_turn(from, data.end(), crc);
+    for (; data.end() - from >= 8; from += 8)
+        crc = _mm_crc32_u64(crc, qFromUnaligned<quint64>(from));
+    for (; from != data.end(); ++from)
+        crc = _mm_crc32_u8(quint32(crc), quint8(*from));
+    return quint32(crc);
 }
 
 } // namespace
@@ -140,7 +108,7 @@ TFastCrc::TFastCrc(int bits, quint64 poly, bool le)
 quint64 TFastCrc::operator()(QByteArrayView data, quint64 start) const
 {
     if (hardware_)
-        return crc32c(data, quint32(start));
+        return crc32c(data, start);
     quint64 crc = le_ ? start : qbswap(start << unused_bits_);
     const char *from = data.begin();
     for (; data.end() - from >= 8; from += 8) {

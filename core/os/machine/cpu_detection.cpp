@@ -1,7 +1,5 @@
 #include "core/os/machine/cpu_detection.h"
 
-#include "core/os/machine/cpu_tables.h"
-
 #include <cpuid.h>
 
 #include <algorithm>
@@ -13,20 +11,15 @@ namespace {
 
 constexpr quint32 extended = 0x8000'0000;
 
-struct Vendor {
-    QLatin1StringView id;
-    QLatin1StringView name;
-    TCpuType type;
-    quint32 own_leaves = 0; // the first of them
-};
+constexpr quint32 own_leaves_of_via = 0xC000'0000;
 
-constexpr Vendor vendors[] = {
-    {"GenuineIntel"_L1, "Intel"_L1, CpuTypeIntel},
-    {"AuthenticAMD"_L1, "AMD"_L1, CpuTypeAmd},
-    {"CyrixInstead"_L1, "Cyrix"_L1, CpuTypeCyrix},
-    {"CentaurHauls"_L1, "Via"_L1, CpuTypeVia, 0xC000'0000},
-    {"GenuineTMx86"_L1, "Transmeta"_L1, CpuTypeTransmeta, 0x8086'0000},
-};
+QString manufacturer(TCpuType type)
+{
+    return type == CpuTypeIntel ? u"Intel"_s
+           : type == CpuTypeAmd ? u"AMD"_s
+           : type == CpuTypeVia ? u"Via"_s
+                                : u"Unknown"_s;
+}
 
 // Unlike cpu_cpuid() it also reaches the leaves of a single maker.
 CpuidWords unchecked_cpuid(quint32 leaf, quint32 subleaf)
@@ -58,10 +51,11 @@ void read_range(CpuIdentity &cpu, const Cpuid &cpuid, quint32 first)
 void read_signature(CpuIdentity &cpu)
 {
     const CpuidWords basic = cpu.leaves.value(1);
-    const int family = bits(basic.eax, 8, 11);
+    const CpuModel model = cpu_model(cpu.leaves.value(0), basic.eax);
+    cpu.CpuType = model.type;
+    cpu.Family = model.family;
+    cpu.Model = model.model;
     cpu.PType = bits(basic.eax, 12, 13);
-    cpu.Family = family == 15 ? family + bits(basic.eax, 20, 27) : family;
-    cpu.Model = bits(basic.eax, 16, 19) << 4 | bits(basic.eax, 4, 7);
     cpu.Stepping = bits(basic.eax, 0, 3);
     cpu.BrandID = bits(basic.ebx, 0, 7);
     cpu.FlushLineSize = bits(basic.ebx, 8, 15);
@@ -113,25 +107,6 @@ void read_deterministic_caches(CpuIdentity &cpu, const Cpuid &cpuid)
     }
 }
 
-void read_cache_descriptors(CpuIdentity &cpu)
-{
-    const bool knows_l2 = cpu.L2Cache.size_kb != 0;
-    const CpuidWords words = cpu.leaves.value(2);
-    for (const quint32 word : {words.eax, words.ebx, words.ecx, words.edx}) {
-        const bool is_reserved = bits(word, 31, 31);
-        for (int first = 0; first < 32 && !is_reserved; first += 8) {
-            const auto rows = intel_cache_descriptors();
-            const auto row = std::ranges::find(rows, bits(word, first, first + 7), &TCacheInfo::D);
-            if (row == rows.end() || (knows_l2 && row->Family == &CpuIdentity::L2Cache))
-                continue;
-            CpuCache &cache = cpu.*row->Family;
-            const int size_before = cache.size_kb;
-            cache = row->cache;
-            cache.size_kb += size_before;
-        }
-    }
-}
-
 QString own_name(const CpuIdentity &cpu)
 {
     QList<quint32> words;
@@ -153,26 +128,17 @@ CpuIdentity read_cpu_identity(const Cpuid &cpuid)
     read_range(cpu, cpuid, extended);
     const CpuidWords first = cpu.leaves.value(0);
     cpu.BVendorIDString = text_of({first.ebx, first.edx, first.ecx});
-    cpu.BManufacturer = u"Unknown"_s;
-    for (const Vendor &vendor : vendors) {
-        if (vendor.id != cpu.BVendorIDString)
-            continue;
-        cpu.CpuType = vendor.type;
-        cpu.BManufacturer = vendor.name;
-        if (vendor.own_leaves != 0)
-            read_range(cpu, cpuid, vendor.own_leaves);
-    }
     read_signature(cpu);
+    cpu.BManufacturer = manufacturer(cpu.CpuType);
+    if (cpu.CpuType == CpuTypeVia)
+        read_range(cpu, cpuid, own_leaves_of_via);
 
-    if (cpu.CpuType != CpuTypeCyrix) // whose leaves have a form of their own
-        read_extended_caches(cpu);
+    read_extended_caches(cpu);
     if (cpu.CpuType == CpuTypeIntel && cpu.leaves.contains(4))
         read_deterministic_caches(cpu, cpuid);
-    if (cpu.CpuType == CpuTypeIntel && cpu.L1DataCache.size_kb == 0)
-        read_cache_descriptors(cpu);
 
     cpu.BCpuName = own_name(cpu);
     if (cpu.BCpuName.isEmpty())
-        cpu.BCpuName = fallback_cpu_name(cpu);
+        cpu.BCpuName = u"Unknown"_s;
     return cpu;
 }

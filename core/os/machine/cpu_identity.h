@@ -22,7 +22,7 @@ struct CpuIdentity {
     TCpuType CpuType = TCpuType::CpuTypeUnknown;
     QString BVendorIDString; // "GenuineIntel"
     QString BManufacturer;   // "Intel"
-    QString BCpuName;        // its own, or for an old one that of its model
+    QString BCpuName;        // as it says itself
 
     int PType = 0;
     int Family = 0; // this and the model as the maker counts them

@@ -1,7 +1,5 @@
 #include "core/text/primitives/cpu_features.h"
 
-#include "core/text/primitives/cpu_probes.h"
-
 #include <cpuid.h>
 #include <unistd.h>
 
@@ -16,21 +14,6 @@ quint64 those_present(std::initializer_list<std::pair<quint64, bool>> features)
     for (const auto &[feature, present] : features)
         mask |= present ? feature : 0;
     return mask;
-}
-
-TCpuType cpu_type()
-{
-    switch (cpu_cpuid(0).ebx) {
-    case signature_INTEL_ebx:
-        return TCpuType::CpuTypeIntel;
-    case signature_AMD_ebx:
-        return TCpuType::CpuTypeAmd;
-    case signature_CENTAUR_ebx:
-    case signature_VIA_ebx:
-        return TCpuType::CpuTypeVia;
-    default:
-        return TCpuType::CpuTypeUnknown;
-    }
 }
 
 // The compiler's tests also ask whether the system saves the registers that a feature needs.
@@ -88,12 +71,28 @@ bool likes_256_bits(CpuModel cpu)
 
 } // namespace
 
-CpuModel cpu_model()
+CpuModel cpu_model(const CpuidWords &first_leaf, quint32 signature)
 {
-    const quint32 signature = cpu_cpuid(1).eax;
     const int family = int(signature >> 8 & 0xF), more_family = int(signature >> 20 & 0xFF);
     const int model = int(signature >> 4 & 0xF), more_model = int(signature >> 16 & 0xF);
-    return {cpu_type(), family == 0xF ? family + more_family : family, more_model << 4 | model};
+    CpuModel cpu{.family = family == 0xF ? family + more_family : family, .model = more_model << 4 | model};
+    switch (first_leaf.ebx) {
+    case signature_INTEL_ebx:
+        cpu.type = TCpuType::CpuTypeIntel;
+        break;
+    case signature_AMD_ebx:
+        cpu.type = TCpuType::CpuTypeAmd;
+        break;
+    case signature_CENTAUR_ebx:
+    case signature_VIA_ebx:
+        cpu.type = TCpuType::CpuTypeVia;
+    }
+    return cpu;
+}
+
+CpuModel cpu_model()
+{
+    return cpu_model(cpu_cpuid(0), cpu_cpuid(1).eax);
 }
 
 quint64 speed_hints(CpuModel cpu, quint64 features)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QtGlobal>
+#include "core/text/primitives/cpu_probes.h"
 
 // What this processor can do and the system lets it do, and what it does well. The bits stay as they are:
 // every table of processor-dependent code names them.
@@ -60,6 +60,8 @@ struct CpuModel {
 quint64 cpu_features();
 
 CpuModel cpu_model();
+// Of a processor whose leaf 0 is this, and whose leaf 1 begins with this signature.
+CpuModel cpu_model(const CpuidWords &first_leaf, quint32 signature);
 
 // The bits slow_sse2 to store256bits_is_faster for a processor with these features.
 quint64 speed_hints(CpuModel cpu, quint64 features);

@@ -49,7 +49,6 @@ TEST(FastCrc, GivesTheCheckValuesOfTheCatalogues)
     }
 }
 
-// The whole buffer goes through the side-by-side stretches of CRC-32C, a piece does not.
 TEST(FastCrc, PiecesGiveTheSameAsTheWhole)
 {
     QByteArray bytes(200011, '\0');

@@ -52,23 +52,14 @@ TEST(CpuIdentity, TheListOfCachesEndsAtTheFirstThatIsNone)
     EXPECT_EQ(identity_of({{0, intel(4)}}, QList<CpuidWords>(9, data)).DeterministicCacheInfo.size(), 8);
 }
 
-TEST(CpuIdentity, AnOldProcessorIsKnownByItsModelAndItsCaches)
+TEST(CpuIdentity, AMakersOwnLeavesAreReadToo)
 {
-    const CpuidWords descriptors{0x03020101, 0x80000044, 0, 0x0c040844}; // the second is reserved
-    const CpuIdentity xeon = identity_of({{0, intel(2)}, {1, {0x673}}, {2, descriptors}});
-    EXPECT_FALSE(xeon.HasExtendedInfo);
-    EXPECT_EQ(xeon.L1DataCache, (CpuCache{16, 32, 4}));
-    EXPECT_EQ(xeon.L2Cache.size_kb, 1024);
-    EXPECT_EQ(xeon.BCpuName, u"Pentium III Xeon"_s);
-
-    const CpuidWords amd{1, 0x68747541, 0x444d4163, 0x69746e65};
-    EXPECT_EQ(identity_of({{0, amd}, {1, {0x580}}}).BCpuName, u"AMD-K6®-2 (Model 8)"_s);
-    EXPECT_EQ(identity_of({{0, {1, 'x'}}}).BCpuName, u"Unknown"_s);
-
     const CpuidWords via{1, 0x746e6543, 0x736c7561, 0x48727561};
-    const CpuIdentity c3 = identity_of({{0, via}, {0xC0000000, {0xC0000001}}, {0xC0000001, {.edx = 0xdd}}});
-    EXPECT_EQ(c3.BCpuName, u"C3"_s);
-    EXPECT_EQ(c3.leaves.value(0xC0000001).edx, 0xddu);
+    const CpuIdentity cpu = identity_of({{0, via}, {0xC0000000, {0xC0000001}}, {0xC0000001, {.edx = 0xdd}}});
+    EXPECT_EQ(cpu.BManufacturer, u"Via"_s);
+    EXPECT_EQ(cpu.BCpuName, u"Unknown"_s);
+    EXPECT_EQ(cpu.leaves.value(0xC0000001).edx, 0xddu);
+    EXPECT_EQ(identity_of({{0, {1, 'x'}}}).BManufacturer, u"Unknown"_s);
 }
 
 } // namespace
