@@ -1,7 +1,7 @@
 #include "engine/cookies/cookies_dict.h"
 
+#include "core/types/plain_json.h"
 #include "engine/cookies/netscape_cookies.h"
-#include "engine/model/plain_json.h"
 
 #include <QDateTime>
 

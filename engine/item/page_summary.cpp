@@ -1,6 +1,6 @@
 #include "engine/item/page_summary.h"
 
-#include "engine/model/plain_json.h"
+#include "core/types/plain_json.h"
 
 #include <QJsonArray>
 

@@ -2,8 +2,8 @@
 
 #include "core/crypto/sha1.h"
 #include "core/log/log.h"
+#include "core/types/plain_json.h"
 #include "engine/item/item_names.h"
-#include "engine/model/plain_json.h"
 
 #include <QHash>
 

@@ -2,7 +2,7 @@
 
 #include "core/locale/translation.h"
 #include "core/types/enum_names.h"
-#include "engine/model/plain_json.h"
+#include "core/types/plain_json.h"
 
 using namespace Qt::StringLiterals;
 

@@ -3,7 +3,7 @@
 #include "core/crypto/cipher.h"
 #include "core/crypto/sha1.h"
 #include "core/locale/translation.h"
-#include "engine/model/plain_json.h"
+#include "core/types/plain_json.h"
 
 #include <QDir>
 

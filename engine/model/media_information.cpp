@@ -1,7 +1,7 @@
 #include "engine/model/media_information.h"
 
+#include "core/types/plain_json.h"
 #include "core/types/value.h"
-#include "engine/model/plain_json.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>

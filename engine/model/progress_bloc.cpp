@@ -6,8 +6,8 @@
 #include "core/paths/valid_names.h"
 #include "core/time/day_number.h"
 #include "core/types/enum_names.h"
+#include "core/types/plain_json.h"
 #include "engine/model/credential.h"
-#include "engine/model/plain_json.h"
 
 #include <QJsonArray>
 #include <QRegularExpression>

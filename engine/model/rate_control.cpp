@@ -1,6 +1,6 @@
 #include "engine/model/rate_control.h"
 
-#include "engine/model/plain_json.h"
+#include "core/types/plain_json.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,7 @@
 #include "engine/model/stream_spec.h"
 
 #include "core/text/addresses.h"
-#include "engine/model/plain_json.h"
+#include "core/types/plain_json.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>

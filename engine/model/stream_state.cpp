@@ -1,6 +1,6 @@
 #include "engine/model/stream_state.h"
 
-#include "engine/model/plain_json.h"
+#include "core/types/plain_json.h"
 
 using namespace Qt::StringLiterals;
 

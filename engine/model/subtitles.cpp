@@ -3,7 +3,7 @@
 #include "core/locale/international.h"
 #include "core/locale/translation.h"
 #include "core/paths/path_join.h"
-#include "engine/model/plain_json.h"
+#include "core/types/plain_json.h"
 
 #include <QRegularExpression>
 

@@ -1,5 +1,5 @@
+#include "core/types/plain_json.h"
 #include "engine/model/encoder_output.h"
-#include "engine/model/plain_json.h"
 #include "tests/print.h"
 
 #include <gtest/gtest.h>

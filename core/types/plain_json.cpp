@@ -1,4 +1,4 @@
-#include "engine/model/plain_json.h"
+#include "core/types/plain_json.h"
 
 #include "core/types/enum_names.h"
 
