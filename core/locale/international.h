@@ -35,17 +35,6 @@ using EIntlSearchCriterias = EnumSet<EIntlSearchCriteria>;
 enum class EIntlSelectCriteria { select_all, select_distinct_lang };
 
 // What a list to choose a locale from may offer.
-enum class ELocale_list_option {
-    sort_list,
-    add_undefined,
-    add_available,
-    add_unavailable,
-    intl_record_in_object
-};
-BOOST_DESCRIBE_ENUM(ELocale_list_option, sort_list, add_undefined, add_available, add_unavailable,
-                    intl_record_in_object)
-using ELocale_list_option_set = EnumSet<ELocale_list_option>;
-
 using LocaleList = QList<const TLocaleItem *>;
 
 // Every locale that ICU knows, and the languages of our table that it lacks. Each exists once and for good,

@@ -3,19 +3,6 @@
 #include <QList>
 #include <QString>
 
-enum class ElanguageGroup {
-    indo_european,
-    sino_tibetan,
-    afro_asiatic,
-    austronesian,
-    japonic,
-    english_creole,
-    dravidian,
-    koreanic,
-    kra_dai,
-    niger_congo
-};
-
 struct tiso639_codes {
     QString iso639_2; // three letters
     QString iso639_1; // two letters, where the language has them
