@@ -1,9 +1,9 @@
 #include "core/log/binary_log.h"
 
 #include "core/crypto/fast_hash.h"
+#include "core/log/argument_stream.h"
 #include "core/log/fnv_hash.h"
 #include "core/log/log_records.h"
-#include "core/streams/argument_stream.h"
 #include "core/streams/stream_text.h"
 #include "core/time/day_number.h"
 

@@ -2,7 +2,7 @@
 
 #include "core/log/duration_text.h"
 #include "core/log/log_group.h"
-#include "core/log/program_path.h"
+#include "core/os/machine/program_path.h"
 
 #include <QCoreApplication>
 #include <QFileInfo>

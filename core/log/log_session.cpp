@@ -1,7 +1,7 @@
 #include "core/log/log_session.h"
 
 #include "core/log/log.h"
-#include "core/log/program_path.h"
+#include "core/os/machine/program_path.h"
 #include "core/paths/path_parts.h"
 
 #include <QDir>

@@ -1,10 +1,10 @@
 #include "core/log/startup_report.h"
 
 #include "core/log/log.h"
-#include "core/log/program_path.h"
 #include "core/log/secrets.h"
 #include "core/os/machine/cpu_info.h"
 #include "core/os/machine/memory_status.h"
+#include "core/os/machine/program_path.h"
 
 #include <QCoreApplication>
 #include <QLocale>

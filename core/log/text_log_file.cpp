@@ -1,6 +1,6 @@
 #include "core/log/text_log_file.h"
 
-#include "core/log/program_path.h"
+#include "core/os/machine/program_path.h"
 
 #include <QDir>
 #include <QFileInfo>

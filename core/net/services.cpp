@@ -1,7 +1,7 @@
 #include "core/net/services.h"
 
 #include "core/log/log.h"
-#include "core/log/program_path.h"
+#include "core/os/machine/program_path.h"
 
 #include <QFile>
 #include <QHostAddress>

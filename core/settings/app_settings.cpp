@@ -4,7 +4,7 @@
 #include "core/files/file_stream.h"
 #include "core/files/replacement.h"
 #include "core/log/log.h"
-#include "core/log/program_path.h"
+#include "core/os/machine/program_path.h"
 #include "core/paths/known_folders.h"
 #include "core/paths/new_names.h"
 #include "core/paths/path_parts.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/os/process/binary.h"
+#include "core/os/machine/binary.h"
 #include "engine/commands/engine_abilities.h"
 
 // yt-dlp and ffmpeg, as this machine has them.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "core/os/process/binary.h"
+#include "core/os/machine/binary.h"
 #include "update/bundle/update_host.h"
 
 class Engines;

@@ -1,8 +1,8 @@
 #include "update/bundle/search_request.h"
 
 #include "core/locale/international.h"
+#include "core/os/machine/binary.h"
 #include "core/os/machine/machine_facts.h"
-#include "core/os/process/binary.h"
 #include "core/types/enum_names.h"
 
 #include <QFuture>

@@ -2,7 +2,7 @@
 
 #include "core/os/ipc/pipe.h"
 #include "core/os/ipc/remote_operation.h"
-#include "core/os/process/binary.h"
+#include "core/os/machine/binary.h"
 #include "update/installer/installer_message.h"
 
 #include <QTemporaryDir>

@@ -2,7 +2,7 @@
 
 #include "core/log/log.h"
 #include "core/net/file_downloader.h"
-#include "core/os/process/binary.h"
+#include "core/os/machine/binary.h"
 #include "core/time/progress.h"
 
 struct JSONAnswer;

@@ -2,7 +2,7 @@
 
 #include "core/crypto/sha1.h"
 #include "core/files/file_content.h"
-#include "core/os/process/binary.h"
+#include "core/os/machine/binary.h"
 #include "core/paths/environment.h"
 #include "core/text/ascii_json.h"
 

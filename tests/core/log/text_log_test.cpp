@@ -2,9 +2,9 @@
 #include "core/log/log_file.h"
 #include "core/log/log_printer.h"
 #include "core/log/log_session.h"
-#include "core/log/program_path.h"
 #include "core/log/startup_report.h"
 #include "core/log/text_log_file.h"
+#include "core/os/machine/program_path.h"
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>

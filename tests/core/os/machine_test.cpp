@@ -85,14 +85,7 @@ TEST(MachineId, DoesNotShowTheSystemsOwn)
     }
 }
 
-class ExeVersion : public testing::Test {
-    int count_ = 1;
-    char name_[8] = "program";
-    char *arguments_[2] = {name_, nullptr};
-    const QCoreApplication application_{count_, arguments_};
-};
-
-TEST_F(ExeVersion, TheProgramKnowsItsOwnFile)
+TEST(ExeVersion, TheProgramKnowsItsOwnFile)
 {
     const TExeVersion &program = get_exe_version();
     EXPECT_EQ(program.path, QFile::symLinkTarget(u"/proc/self/exe"_s));
@@ -104,7 +97,7 @@ TEST_F(ExeVersion, TheProgramKnowsItsOwnFile)
     EXPECT_EQ(program.hash_bytes, sha1.result());
 }
 
-TEST_F(ExeVersion, TheVersionFileGivesBackEveryField)
+TEST(ExeVersion, TheVersionFileGivesBackEveryField)
 {
     const QTemporaryDir folder;
     const TExeVersion program{.product_id = 70,

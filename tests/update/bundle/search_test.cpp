@@ -1,4 +1,4 @@
-#include "core/os/process/binary.h"
+#include "core/os/machine/binary.h"
 #include "tests/update/bundle/fixture.h"
 #include "update/bundle/check_record.h"
 #include "update/online/signed_answer.h"

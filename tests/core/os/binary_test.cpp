@@ -1,4 +1,4 @@
-#include "core/os/process/binary.h"
+#include "core/os/machine/binary.h"
 #include "tests/core/process/fixture.h"
 
 #include <QFuture>

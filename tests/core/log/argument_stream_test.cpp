@@ -1,4 +1,4 @@
-#include "core/streams/argument_stream.h"
+#include "core/log/argument_stream.h"
 #include "core/streams/stream_io.h"
 
 #include <QBuffer>

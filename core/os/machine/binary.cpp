@@ -1,9 +1,9 @@
-#include "core/os/process/binary.h"
+#include "core/os/machine/binary.h"
 
+#include "core/crypto/sha1.h"
 #include "core/os/process/process_table.h"
 #include "core/text/versions.h"
 
-#include <QCryptographicHash>
 #include <QFileInfo>
 #include <QtConcurrentRun>
 
@@ -25,10 +25,7 @@ bool is_program(const QString &path)
 QString file_hash(const QString &path)
 {
     QFile file(path);
-    QCryptographicHash sha1(QCryptographicHash::Sha1);
-    if (path.isEmpty() || !file.open(QIODevice::ReadOnly) || !sha1.addData(&file))
-        return {};
-    return QString::fromLatin1(sha1.result().toHex());
+    return file.open(QIODevice::ReadOnly) ? sha1_file_hex(file).value_or(QString()) : QString();
 }
 
 } // namespace
