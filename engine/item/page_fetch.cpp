@@ -19,12 +19,12 @@ namespace {
 
 constexpr auto longest_silence = 3min;
 
-ItemError log_nothing_found(const ItemContext &context)
+ItemError log_nothing_found(const ItemContext &context, Tlog_kind kind = LK_ERROR)
 {
     const TFullRequest &request = context.record.progress.request;
     const ItemError error{translatable(u"Nothing found to download at this URL %s"_s),
                           {without_secrets(without_overheard(request.url, request))}};
-    context.log().AddLog(LK_ERROR, for_log(error.english()));
+    context.log().AddLog(kind, for_log(error.english()));
     return error;
 }
 
@@ -101,7 +101,7 @@ void PageFetch::take_end(EngineRunEnd end)
     const bool wants_captions = type_ == metainfo_autosub_infos; // the page is good without them
     if (was_stopped || (text.isEmpty() && !wants_captions)) {
         if (!was_stopped)
-            log_nothing_found(context_); // the reason follows
+            log_nothing_found(context_, LK_WARNING); // the reason follows, which is the error
         const StepResult failure = runner_.judge(end == EngineRunEnd::succeeded ? EngineRunEnd::failed : end);
         if (!ask_browser(failure))
             emit ended(failure);
