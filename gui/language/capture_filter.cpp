@@ -27,18 +27,8 @@ bool holds(EFilterOperator oper, std::partial_ordering order)
         return order <= 0;
     case op_supequal:
         return order >= 0;
-    default:
-        return false;
     }
-}
-
-bool match_text(EFilterOperator oper, const QString &text, const QString &wanted)
-{
-    if (oper == op_in || oper == op_not_in)
-        return text.contains(wanted) == (oper == op_in);
-    if (oper == op_startwith || oper == op_endwith)
-        return oper == op_startwith ? text.startsWith(wanted) : text.endsWith(wanted);
-    return holds(oper, text.compare(wanted) <=> 0);
+    return false;
 }
 
 bool match_ordinal(EFilterOperator oper, qint64 ordinal, const QString &wanted)
@@ -48,13 +38,7 @@ bool match_ordinal(EFilterOperator oper, qint64 ordinal, const QString &wanted)
                holds(oper, (ordinal != 0) <=> (word == "true"_L1));
     bool is_number = false;
     const qint64 number = wanted.toLongLong(&is_number);
-    if (!is_number)
-        return false;
-    if (oper == op_in || oper == op_not_in)
-        return bool(ordinal >> (number & 31) & 1) == (oper == op_in);
-    if (oper == op_intersect || oper == op_disjoint)
-        return bool(ordinal & number) == (oper == op_intersect);
-    return holds(oper, ordinal <=> number);
+    return is_number && holds(oper, ordinal <=> number);
 }
 
 } // namespace
@@ -79,7 +63,7 @@ bool TfilterRec::passes(const QObject &object) const
     if (prop_name.isEmpty())
         return true;
     const QVariant value = object.property(prop_name.toLatin1().constData());
-    return value.isValid() && (comp_oper == op_nop || match(value));
+    return value.isValid() && match(value);
 }
 
 bool TfilterRec::match(const QVariant &value) const
@@ -88,7 +72,8 @@ bool TfilterRec::match(const QVariant &value) const
     case QMetaType::QString:
     case QMetaType::QChar:
     case QMetaType::QByteArray:
-        return match_text(comp_oper, value.toString(), split_at_char(u'=' + comp_value, u'=', true).right);
+        return holds(comp_oper,
+                     value.toString().compare(split_at_char(u'=' + comp_value, u'=', true).right) <=> 0);
     case QMetaType::Double:
     case QMetaType::Float: {
         bool is_number = false;

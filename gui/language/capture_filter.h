@@ -7,28 +7,14 @@
 class QObject;
 class QVariant;
 
-enum class EFilterOperator {
-    op_nop, // the property only has to exist
-    op_equal,
-    op_different,
-    op_inferior,
-    op_superior,
-    op_infequal,
-    op_supequal,
-    op_in,
-    op_not_in,
-    op_startwith,
-    op_endwith,
-    op_intersect,
-    op_disjoint
-};
+enum class EFilterOperator { op_equal, op_different, op_inferior, op_superior, op_infequal, op_supequal };
 
 // A condition on an object: ".readOnly=True", or "!name.=" for every object but the one of that name.
 struct TfilterRec {
     bool neg = false;
     QString comp_name = {};
     QString prop_name = {};
-    EFilterOperator comp_oper = EFilterOperator::op_nop;
+    EFilterOperator comp_oper = EFilterOperator::op_equal;
     QString comp_value = {};
 
     static std::optional<TfilterRec> decode_filter(const QString &line);
