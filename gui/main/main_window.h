@@ -1,9 +1,9 @@
 #pragma once
 
 #include "core/settings/fetchora_settings.h"
+#include "engine/model/speed_meter.h"
 #include "gui/main/new_downloads.h"
 #include "gui/main/side_bar.h"
-#include "gui/main/speed_meter.h"
 #include "gui/main/status_line.h"
 #include "gui/main/window_shape.h"
 #include "gui/rows/download_list.h"
@@ -37,6 +37,7 @@ protected:
     bool event(QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
     void dragEnterEvent(QDragEnterEvent *event) override;
+    void dragLeaveEvent(QDragLeaveEvent *event) override;
     void dropEvent(QDropEvent *event) override;
     void contextMenuEvent(QContextMenuEvent *event) override;
     void mouseDoubleClickEvent(QMouseEvent *event) override;
@@ -53,6 +54,7 @@ private:
     void place_focus();
     void toggle_maximised();
     void show_work();
+    void offer_drop(bool is_offered);
 
     TAppSettings &settings_;
     TDownloadRepo &repo_;
@@ -62,6 +64,7 @@ private:
     SideBar *const side_bar_;
     StatusLine *const status_;
     DownloadList *const list_;
+    QWidget *const ring_; // around the list
     NewDownloads downloads_;
     AddressField *const address_;
     QLabel *const explanation_; // of a mode that needs no address field, in its place

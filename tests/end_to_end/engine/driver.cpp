@@ -6,7 +6,7 @@
 
 #include "core/os/process/end_signals.h"
 #include "core/types/enum_names.h"
-#include "gui/main/shutdown.h"
+#include "engine/repository/shutdown.h"
 
 #include <QCoreApplication>
 #include <QDir>

@@ -1,4 +1,4 @@
-#include "gui/main/repo_settings.h"
+#include "engine/repository/repo_settings.h"
 
 #include "core/paths/environment.h"
 #include "core/settings/fetchora_settings.h"

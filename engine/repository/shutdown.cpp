@@ -1,4 +1,4 @@
-#include "gui/main/shutdown.h"
+#include "engine/repository/shutdown.h"
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>

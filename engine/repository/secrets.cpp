@@ -1,4 +1,4 @@
-#include "gui/main/secrets.h"
+#include "engine/repository/secrets.h"
 
 #include "core/crypto/cipher.h"
 #include "core/log/log.h"

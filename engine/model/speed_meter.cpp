@@ -1,4 +1,4 @@
-#include "gui/main/speed_meter.h"
+#include "engine/model/speed_meter.h"
 
 #include <algorithm>
 
