@@ -39,11 +39,13 @@ constexpr Component components[] = {
 
 QString credits()
 {
+    constexpr QChar unbroken_hyphen(0x2011);
     QStringList links;
     for (const Component &component : components)
-        links += u"<a href=\"%1\">%2</a>&nbsp;(%3)"_s.arg(QLatin1StringView(component.address),
-                                                          QLatin1StringView(component.name),
-                                                          QLatin1StringView(component.licence));
+        links += u"<a href=\"%1\">%2</a>&nbsp;(%3)"_s.arg(
+            QLatin1StringView(component.address),
+            QString::fromLatin1(component.name).replace(u'-', unbroken_hyphen),
+            QLatin1StringView(component.licence));
     return translate_fmt(u"Made with %s"_s, {links.join(", "_L1)});
 }
 

@@ -17,7 +17,7 @@ Folders::Folders(TDownloadRepo &repo, TnotificationService &questions,
     connect(&check_, &QFutureWatcherBase::finished, this, &Folders::take_result);
 }
 
-void Folders::check()
+void Folders::check_and_load()
 {
     const ItemStorage &storage = repo_.surroundings().storage;
     check_.setFuture(QtConcurrent::run(check_folders, storage.working_folder, storage.target_folder));

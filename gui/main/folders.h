@@ -13,7 +13,7 @@ class Folders : public QObject {
 public:
     Folders(TDownloadRepo &repo, TnotificationService &questions, const std::function<void()> &open_settings);
 
-    void check();
+    void check_and_load();
 
 private:
     void take_result();

@@ -94,6 +94,7 @@ MainWindow::MainWindow(TAppSettings &settings, const Services &services, TDownlo
       side_bar_(new SideBar(services, actions.open_settings)),
       status_(new StatusLine),
       list_(new DownloadList(rows)),
+      ring_(new FocusRing(list_)),
       downloads_(settings, repo, questions, *list_, *status_),
       address_(new AddressField([this](const QString &text) { add_addresses(text); }, actions.add_in_detail)),
       explanation_(make_paragraph({}, u"second"_s)),
@@ -122,7 +123,6 @@ MainWindow::MainWindow(TAppSettings &settings, const Services &services, TDownlo
     entry_->addSpacing(8);
     explanation_->setIndent(6);
     explanation_->hide();
-    new FocusRing(list_);
 
     content_ = new QVBoxLayout;
     content_->setContentsMargins(full_margins);
@@ -336,6 +336,13 @@ void MainWindow::show_work()
     status_->set_work(work_text(int(speeds_.size()), speed));
 }
 
+void MainWindow::offer_drop(bool is_offered)
+{
+    ring_->raise();
+    ring_->setVisible(is_offered);
+    status_->show_hint(is_offered ? translate(u"Drop the address here to add it."_s) : QString());
+}
+
 bool MainWindow::event(QEvent *event)
 {
     switch (event->type()) {
@@ -371,13 +378,21 @@ void MainWindow::closeEvent(QCloseEvent *event)
 
 void MainWindow::dragEnterEvent(QDragEnterEvent *event)
 {
-    if (event->mimeData()->hasText())
-        event->acceptProposedAction();
+    if (!event->mimeData()->hasText())
+        return;
+    event->acceptProposedAction();
+    offer_drop(true);
+}
+
+void MainWindow::dragLeaveEvent(QDragLeaveEvent *)
+{
+    offer_drop(false);
 }
 
 void MainWindow::dropEvent(QDropEvent *event)
 {
     event->acceptProposedAction();
+    offer_drop(false);
     add_addresses(event->mimeData()->text());
 }
 

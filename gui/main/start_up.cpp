@@ -32,7 +32,8 @@ void StartUp::run(const QList<StartStep> &first_steps, const std::function<void(
     steps_ = first_steps;
     steps_ += [this](const std::function<void()> &go_on) {
         launch_engine_check(go_on);
-        load_cache(); // meanwhile, and for as long as it takes
+        show_loading();
+        windows_.folders().check_and_load(); // meanwhile, and for as long as it takes
     };
     // A question that stands over the splash window would go with it.
     steps_ += [this](const std::function<void()> &go_on) { questions_.call_when_none_active(go_on); };
@@ -51,7 +52,7 @@ void StartUp::next_step()
     });
 }
 
-void StartUp::load_cache()
+void StartUp::show_loading()
 {
     connect(&repo_, &TDownloadRepo::OnCachedBegin, this, [this](int count) {
         if (count == 0)
@@ -73,7 +74,6 @@ void StartUp::load_cache()
                                             : translate(u"Checking download engine ..."_s));
         splash_.show_progress(1, 1);
     });
-    windows_.folders().check();
 }
 
 void StartUp::launch_engine_check(const std::function<void()> &go_on)

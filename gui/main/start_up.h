@@ -24,7 +24,7 @@ public:
 
 private:
     void next_step();
-    void load_cache();
+    void show_loading(); // of the downloads, on the splash window
     void launch_engine_check(const std::function<void()> &go_on);
     void ask_about_engines(const std::function<void()> &go_on);
     void switch_to_mainform();

@@ -446,7 +446,7 @@ TEST_F(EveryText, OfTroubleWithFoldersAndSettings)
 {
     repo_.surroundings().storage.target_folder = write(u"α"_s, {}) + u"/β"_s;
     Folders folders(repo_, questions_, [] {});
-    check_question([&] { folders.check(); });
+    check_question([&] { folders.check_and_load(); });
 
     SettingsProblems problems;
     problems.tell_through(questions_);
