@@ -59,18 +59,6 @@ struct TNotificationInstance {
     std::chrono::seconds auto_answer_delay = {};
 };
 
-// A question as text alone.
-struct TDialogTemplate {
-    QDateTime RecTimeStamp = {};
-    QString popup_id = {};
-    QString popup_showevent = {};
-    QString popup_type = {};
-    QString popup_title = {};
-    QString popup_body = {};
-    QString popup_buttons = {}; // a script, see button_list.h
-    bool Shutdown = false;
-};
-
 // One with standard buttons, which stand in their usual order.
 TNotificationInstance build_message_dialog(const QString &uid, const QString &title, const QString &body,
                                            const std::set<int> &answers, QLatin1StringView ioption = {});
