@@ -23,11 +23,15 @@ QString for_log(const QString &text)
     return text.size() > longest ? text.first(longest) + u'…' : text;
 }
 
-static QString logged_address(const TFullRequest &request)
+namespace {
+
+QString logged_address(const TFullRequest &request)
 {
     const bool is_overheard = request.origin == request_origin_radar; // so a token may stand anywhere in it
     return for_log(is_overheard ? QUrl(request.url).host() : request.url);
 }
+
+} // namespace
 
 ItemContext::ItemContext(ItemSurroundings &around, ItemRecord &&stored, QObject &item)
     : surroundings(around),

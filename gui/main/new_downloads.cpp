@@ -6,6 +6,7 @@
 #include "core/text/addresses.h"
 #include "core/text/html.h"
 #include "engine/model/credential.h"
+#include "engine/model/secret_address.h"
 #include "gui/controls/one_line.h"
 #include "gui/main/status_line.h"
 #include "gui/rows/download_list.h"
@@ -28,7 +29,8 @@ bool url_has_playlist_and_video(const QString &url)
 // What happens to a download is logged in a group of its own.
 void name_log(Tvideo_downloader &item, const QString &name, const QString &credential_text)
 {
-    item.set_log(ObjectLog(untranslated(name), name));
+    const QString address = without_overheard(item.url(), item.request());
+    item.set_log(ObjectLog(untranslated(name), join_texts({name, address}, u" · "_s)));
     TLogEvent event(LK_INFO, credential_text);
     event.AddLogTextArray({}, generate_report(item.request().credential));
     item.log().AddLog(event);
