@@ -16,7 +16,7 @@ constexpr struct {
 
 } // namespace
 
-QString duration_text(std::chrono::milliseconds duration)
+QString exact_duration(std::chrono::milliseconds duration)
 {
     QStringList parts;
     qint64 rest = duration.count();
@@ -28,7 +28,7 @@ QString duration_text(std::chrono::milliseconds duration)
     return parts.isEmpty() ? u"0 second"_s : parts.join(u' ');
 }
 
-std::chrono::milliseconds parse_duration_text(const QString &text)
+std::chrono::milliseconds parse_duration(const QString &text)
 {
     static const QRegularExpression part(u"(\\d+)[ \t]*(day|hour|minute|second|millisecond)?"_s,
                                          QRegularExpression::CaseInsensitiveOption);

@@ -5,6 +5,6 @@
 #include <chrono>
 
 // "2 minute(s) 3 second(s) 250 millisecond(s)", in English: logs hold it and it is read back from there.
-QString duration_text(std::chrono::milliseconds duration);
+QString exact_duration(std::chrono::milliseconds duration);
 // The numbers in front of such words; other words end it.
-std::chrono::milliseconds parse_duration_text(const QString &text);
+std::chrono::milliseconds parse_duration(const QString &text);

@@ -69,7 +69,7 @@ THRTimeStamp elapsed(const TLogEvent &event)
 
 QString span_text(const QDateTime &from, const QDateTime &to)
 {
-    return duration_text(std::chrono::milliseconds(from.msecsTo(to)));
+    return exact_duration(std::chrono::milliseconds(from.msecsTo(to)));
 }
 
 QString relative_text(const Subject &of, const QDateTime &when)

@@ -146,7 +146,7 @@ void add_further_line(TLogEvent &event, const QString &text)
     static const QRegularExpression repeated(u"^\\^\\^\\^Repeated\\D*(\\d+)(.*)"_s);
     if (const auto match = repeated.match(text); match.hasMatch()) {
         event.repeat_count = match.captured(1).toUInt();
-        const auto duration = parse_duration_text(match.captured(2));
+        const auto duration = parse_duration(match.captured(2));
         event.last_ticks = event.when_ticks + THRTimeStamp::InitMilliseconds(double(duration.count()));
     } else if (!text.isEmpty()) {
         event.AddLogText(text);

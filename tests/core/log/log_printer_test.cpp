@@ -119,11 +119,11 @@ TEST(Search, GoesFromErrorToErrorInTheOrderOfTheTreeWhateverTheirTimes)
 
 TEST(DurationText, IsReadBackAsTheSameDuration)
 {
-    EXPECT_EQ(duration_text(0ms), u"0 second"_s);
-    EXPECT_EQ(duration_text(60s), u"1 minute(s)"_s);
-    EXPECT_EQ(duration_text(36h + 5ms), u"1 day(s) 12 hour(s) 5 millisecond(s)"_s);
+    EXPECT_EQ(exact_duration(0ms), u"0 second"_s);
+    EXPECT_EQ(exact_duration(60s), u"1 minute(s)"_s);
+    EXPECT_EQ(exact_duration(36h + 5ms), u"1 day(s) 12 hour(s) 5 millisecond(s)"_s);
     for (const auto duration : {0ms, 999ms, 123'250ms, 90'061'001ms})
-        EXPECT_EQ(parse_duration_text(duration_text(duration)), duration);
-    EXPECT_EQ(parse_duration_text(u"within 2 HOURS"_s), 2h);
-    EXPECT_EQ(parse_duration_text(u"2 hours for 3 files of 5 minutes"_s), 2h);
+        EXPECT_EQ(parse_duration(exact_duration(duration)), duration);
+    EXPECT_EQ(parse_duration(u"within 2 HOURS"_s), 2h);
+    EXPECT_EQ(parse_duration(u"2 hours for 3 files of 5 minutes"_s), 2h);
 }
