@@ -8,7 +8,6 @@
 #include "core/paths/known_folders.h"
 #include "core/paths/new_names.h"
 #include "core/paths/path_parts.h"
-#include "core/settings/option_choices.h"
 #include "core/settings/setting_values.h"
 #include "core/types/value_json.h"
 
