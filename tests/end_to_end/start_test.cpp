@@ -146,7 +146,7 @@ TEST_F(Desktop, ASignalEndsTheProgramInOrderWithItsLastSettingsSaved)
         ASSERT_TRUE(opens(fetchora));
         // To clipboard mode, which is noted in the settings.
         display_.xdotool(
-            u"search --onlyvisible --name ^Fetchora.6$ windowfocus --sync %1 key shift+Tab Right sleep 1"_s
+            u"search --onlyvisible --name ^Fetchora.6$ windowfocus --sync %1 key shift+Tab Left space sleep 1"_s
                 .split(u' '));
         EXPECT_TRUE(ends_in_order(fetchora, signal));
         EXPECT_TRUE(settings_folder_.exists(u"settings.json"_s));

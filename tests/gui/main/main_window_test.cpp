@@ -22,6 +22,16 @@ TEST_F(MainWindowTest, EveryWordThatIsDroppedIsAnAddress)
     data.setText(u"https://x.org/1 https://x.org/2\nx.org/3\\n  "_s);
     QDragEnterEvent enter({}, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
     QApplication::sendEvent(child<QLineEdit>(window_), &enter); // the window takes it even there
+    const auto is_offered = [&] {
+        return child<QLabel>(
+            window_, [](const QLabel &l) { return l.text() == "Drop the address here to add it."_L1; });
+    };
+    QApplication::sendEvent(&window_, &enter);
+    EXPECT_TRUE(is_offered());
+    QDragLeaveEvent leave;
+    QApplication::sendEvent(&window_, &leave);
+    EXPECT_FALSE(is_offered());
+    QApplication::sendEvent(&window_, &enter);
     QDropEvent drop({}, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
     QApplication::sendEvent(&window_, &drop);
     EXPECT_THAT(addresses(), ElementsAre(u"https://x.org/1"_s, u"https://x.org/2"_s, u"http://x.org/3"_s));
