@@ -4,10 +4,12 @@
 #include "core/net/file_downloader.h"
 #include "core/paths/path_join.h"
 #include "engine/commands/ffmpeg_command.h"
+#include "engine/cookies/request_cookies.h"
 #include "engine/item/stream_relay.h"
 #include "engine/model/item_files.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QUrl>
 
 #include <algorithm>
@@ -21,11 +23,20 @@ constexpr qint64 largest_side_file = 32 << 20;
 constexpr auto longest_conversion = 60s;
 const auto no_picture = u"nothumb"_s;
 
-// The headers of the request, for another address of its page. Secrets go to the page's own host only.
+// The headers of the request, for another address of its page. Secrets go to the page's own host only, and
+// each cookie to the hosts that it is for.
 QString side_headers(const ItemContext &context, const QString &address)
 {
-    QStringList lines = header_lines(context.record.progress.request.headers_for(address));
-    lines.removeIf([](const QString &line) { return line.startsWith("Set-Cookie:"_L1); }); // not for servers
+    static const QRegularExpression no_cookie(u"^(?!(?:Set-)?Cookie:)"_s,
+                                              QRegularExpression::CaseInsensitiveOption);
+    const TFullRequest &request = context.record.progress.request;
+    QStringList lines = header_lines(request.headers_for(address)).filter(no_cookie);
+    QStringList cookies;
+    for (const TcookieRec &cookie : cookies_of_headers(request))
+        if (is_matching(cookie, QUrl(address)))
+            cookies += cookie.name + u'=' + cookie.value;
+    if (!cookies.isEmpty())
+        lines += u"Cookie:"_s + cookies.join("; "_L1);
     if (!context.options.referer.isEmpty())
         lines += u"Referer:"_s + context.options.referer;
     if (!context.options.user_agent.isEmpty())
