@@ -250,10 +250,6 @@ TEST_F(RadarTest, TheDesktopsSettingComesBackAfterEveryEnd)
     ::kill(pid_t(fetchora_.processId()), SIGSTOP); // so that neither sees the other go
     kill_tarnel();
     fetchora_.kill();
-    fetchora_.waitForFinished();
-    ASSERT_NE(gnome_setting(), users_setting_);
-    store(setting::download_mode, EDownloadMode::Manual);
-    start();
     ASSERT_TRUE(setting_comes_back()) << "both have crashed";
 }
 

@@ -22,10 +22,7 @@ namespace {
 // With the real tarnel.
 class RadarClient : public ScratchDesktop {
 protected:
-    RadarClient()
-    {
-        write(".Fetchora6/proxy/tarnel.conf", R"({"listen_port": 0})");
-    }
+    RadarClient() { write(".Fetchora6/proxy/tarnel.conf", R"({"listen_port": 0})"); }
     ~RadarClient() override
     {
         radar_.reset();
@@ -41,7 +38,10 @@ protected:
     {
         radar_.emplace(settings_, repo_, program);
         QObject::connect(&*radar_, &TRadarMediaClient::DoNewItemToParse,
-                         [this](const TDownloaditemToParse &item) { found_ += QUrl(item.url).path(); });
+                         [this](const TDownloaditemToParse &item) {
+                             found_ += QUrl(item.url).path();
+                             headers_ = item.headers;
+                         });
         radar_->proxy_start_install();
         ASSERT_TRUE(reaches(radar_ready));
         radar_->launch_proxy();
@@ -61,6 +61,7 @@ protected:
     TAppSettings settings_{fetchora_settings(), path("settings.json"), [](int) {}};
     std::optional<TRadarMediaClient> radar_;
     QStringList found_;
+    HeaderList headers_; // of the last find
     QNetworkAccessManager network_;
 };
 
@@ -74,7 +75,7 @@ TEST_F(RadarClient, AStreamIsFoundOnceAndNoneOfItsParts)
             {"/page", {"text/html", "<audio src=a.mp3>"}}};
         const auto [type, body] = files[request.path];
         return http_answer("200 OK",
-                           "Content-Type: " + type +
+                           "Set-Cookie: a=b\r\nContent-Type: " + type +
                                "\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n",
                            request.method == "HEAD" ? QByteArray() : body);
     });
@@ -85,6 +86,7 @@ TEST_F(RadarClient, AStreamIsFoundOnceAndNoneOfItsParts)
         for (const QString &name : {u"/master.m3u8"_s, u"/low.m3u8"_s, u"/a.bin"_s})
             ask(site.url(name));
         ASSERT_TRUE(wait_for([&] { return !found_.isEmpty(); }));
+        EXPECT_EQ(find_header(headers_, u"Set-Cookie"), u"a=b; domain=127.0.0.1; path=/"_s);
     }
     ask(site.url(u"/page"_s), "HEAD"); // radar has to fetch it itself
     ASSERT_TRUE(wait_for([&] { return found_.contains(u"/page"_s); }));
