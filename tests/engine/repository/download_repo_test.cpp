@@ -181,6 +181,20 @@ TEST_F(Repo, ADownloadAnswersFromWhatItsPageSaid)
     EXPECT_EQ(storage.load(item.download_id())->progress.conversion.audio_quality, 640);
 }
 
+TEST_F(Repo, AStrangersFileIsNoDownloadUnderWhateverName)
+{
+    const ItemStorage &storage = repo.surroundings().storage;
+    const TFullRequest request{.url = u"http://a/1"_s};
+    storage.take_document(*storage.open(request), R"({"id": "a", "title": "Clip", "ext": "mp4"})");
+    Tvideo_downloader &item = *repo.create_downloader(request).item;
+    const QString taken = folder.filePath(u"target/Holiday.mp4"_s);
+    ASSERT_TRUE(QDir(folder.path()).mkdir(u"target"_s) && TFile::WriteBytes(taken, "not ours"));
+    item.set_final_name(u"Holiday"_s);
+    EXPECT_EQ(item.final_path(), taken);
+    EXPECT_EQ(item.state(), yst_info_avail);
+    EXPECT_FALSE(item.finished());
+}
+
 TEST_F(Repo, OtherHeadersKeepTheFiles)
 {
     Tvideo_downloader &item = *add(u"http://a/1"_s).item;
