@@ -17,13 +17,19 @@ bool is_address(const Tydl_playlist_entry &entry)
     return entry._type.startsWith("url"_L1);
 }
 
-ItemRecordPtr make_title(const Tydl_playlist_entry &entry, const ItemRecord &playlist,
+// Not made of its number, which is another title's after the playlist has changed.
+QString title_id(const Tydl_playlist_entry &entry, const ItemRecord &playlist, const QSet<QString> &taken)
+{
+    const QString id = sha1_text_hex(playlist.id + (entry.id.isEmpty() ? entry.url : entry.id));
+    return taken.contains(id) && !entry.url.isEmpty() ? sha1_text_hex(playlist.id + entry.url) : id;
+}
+
+ItemRecordPtr make_title(const QString &id, const Tydl_playlist_entry &entry, const ItemRecord &playlist,
                          const Tydl_meta_information &page, QHash<QString, int> &names)
 {
-    const auto record = std::make_shared<ItemRecord>(ItemRecord{.playlist_id = playlist.id, .entry = entry});
+    const auto record =
+        std::make_shared<ItemRecord>(ItemRecord{.id = id, .playlist_id = playlist.id, .entry = entry});
     ItemRecord &title = *record;
-    // Not made of its number, which is another title's after the playlist has changed.
-    title.id = sha1_text_hex(playlist.id + (entry.id.isEmpty() ? entry.url : entry.id));
     TProgressBloc &progress = title.progress;
     progress.request = playlist.progress.request;
     hand_choices(playlist.progress, progress);
@@ -63,10 +69,10 @@ QList<ItemRecordPtr> make_titles(const ItemRecord &playlist, Tydl_meta_informati
             log_event(LK_WARNING, u"Unsupported playlist entry of type \"%s\""_s, entry._type.left(100));
             continue;
         }
-        const ItemRecordPtr title = make_title(entry, playlist, page, names);
-        if (!ids.contains(title->id))
-            titles += title;
-        ids.insert(title->id);
+        const QString id = title_id(entry, playlist, ids);
+        if (!ids.contains(id))
+            titles += make_title(id, entry, playlist, page, names);
+        ids.insert(id);
     }
     return titles;
 }

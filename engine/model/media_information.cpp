@@ -142,7 +142,7 @@ qsizetype Tydl_meta_information::delete_playlist_duplicates()
         if (entry.id.isEmpty())
             return false;
         const qsizetype count = known.size();
-        known.insert(entry.id);
+        known.insert(entry.id + u'\n' + entry.url); // some ids are only the end of an address
         return known.size() == count;
     });
 }

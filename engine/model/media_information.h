@@ -136,7 +136,7 @@ struct Tydl_meta_information : Tydl_work_details {
 
     bool is_playlist() const { return !id.isEmpty() && _type == QLatin1StringView("playlist"); }
     qsizetype entry_count() const { return entries.size(); }
-    // Keeps the first entry of each id, and every entry without one. Says how many went.
+    // Keeps the first entry of each id and address, and every entry without an id. Says how many went.
     qsizetype delete_playlist_duplicates();
 
     // Whether its addresses may no longer work.

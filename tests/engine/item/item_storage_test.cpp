@@ -121,6 +121,11 @@ TEST_F(Storage, ATitleKeepsItsStateWhenThePlaylistChanges)
         titles(first + R"(, {"_type": "url", "url": "http://a/z", "title": "X"})").at(1)->progress.final_name,
         u"X (2)"_s);
 
+    const auto alike = titles(R"({"_type": "url", "id": "play", "url": "http://a/1/play"},
+                                 {"_type": "url", "id": "play", "url": "http://a/2/play"})");
+    ASSERT_EQ(alike.size(), 2);
+    EXPECT_NE(alike[0]->id, alike[1]->id);
+
     // It comes with its playlist, not as an item of its own.
     EXPECT_FALSE(storage.load(chosen.id));
     EXPECT_TRUE(storage.load(playlist.id));

@@ -76,6 +76,10 @@ TEST(MediaInformation, OnlyEntriesWithEqualIdsAreDuplicates)
     EXPECT_EQ(playlist.id, u"a#nb4"_s);
     EXPECT_EQ(playlist.delete_playlist_duplicates(), 1);
     EXPECT_THAT(titles(playlist), ElementsAre(u"_a"_s, u"_b"_s, u"_A"_s));
+
+    Tydl_meta_information alike = read(R"({"entries": [{"id": "a", "url": "http://x/1/a"},
+        {"id": "a", "url": "http://x/2/a"}, {"id": "a", "url": "http://x/1/a"}]})");
+    EXPECT_EQ(alike.delete_playlist_duplicates(), 1);
 }
 
 TEST(MediaInformation, ReadsWhateverAPageMakesOfTheMembers)
