@@ -1,6 +1,7 @@
 #include "core/text/addresses.h"
 
 #include <QRegularExpression>
+#include <QUrl>
 
 using namespace Qt::StringLiterals;
 
@@ -103,4 +104,32 @@ QString without_login(QString text)
 {
     static const QRegularExpression login(u"(?<=://)[^\\s/?#]*@"_s);
     return text.remove(login);
+}
+
+QString address_key(const QString &url)
+{
+    QUrl address(url);
+    if (!address.isValid())
+        return url;
+    if (address.port() == (address.scheme() == "https"_L1 ? 443 : 80))
+        address.setPort(-1);
+    // With these a player asks for the next state of a live playlist.
+    QStringList parameters = address.query(QUrl::FullyEncoded).split(u'&');
+    if (parameters.removeIf([](const QString &parameter) { return parameter.startsWith("_HLS_"_L1); }) > 0)
+        address.setQuery(parameters.isEmpty() ? QString() : parameters.join(u'&'));
+    return address.adjusted(QUrl::RemoveFragment).toString(QUrl::FullyEncoded);
+}
+
+// The upper half is that of the place.
+quint64 address_mark(const QString &url)
+{
+    if (url.isEmpty())
+        return 0;
+    const QString key = address_key(url);
+    return quint64(qHash(strip_url_query(key))) << 32 | quint32(qHash(key));
+}
+
+bool is_same_place(quint64 one_mark, quint64 other_mark)
+{
+    return one_mark >> 32 == other_mark >> 32;
 }

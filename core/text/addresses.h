@@ -18,3 +18,11 @@ QString without_login(QString text);
 
 // An address up to its "?".
 QString strip_url_query(const QString &url);
+
+// The same text for all ways to write one address.
+QString address_key(const QString &url);
+
+// Tells addresses apart without keeping them, as they may hold a token. 0 without one.
+quint64 address_mark(const QString &url);
+// Whether two marked addresses differ in their queries at most.
+bool is_same_place(quint64 one_mark, quint64 other_mark);

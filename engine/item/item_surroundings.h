@@ -36,12 +36,8 @@ struct ItemSurroundings {
     ItemTrash trash{document_worker};
 
     std::function<bool(const QString &download_id)> is_listed;
-    // Another download of the same medium, or null.
-    std::function<Tvideo_downloader *(const Tvideo_downloader &item)> have_duplicate_id;
     // Whether another download of the list has, or will have, its final file there.
     std::function<bool(const QString &path, const Tvideo_downloader &item)> is_taken;
-    // Asked when a page has first told what its medium is. True where the item was removed for another.
-    std::function<bool(Tvideo_downloader &item)> drop_duplicate;
     // Where a page refuses the cookies that yt-dlp finds in a browser's files, this asks the browser itself,
     // and it the user. The answer is the text of a cookies file, or empty.
     std::function<void(const QString &browser, const QUrl &page,

@@ -49,9 +49,7 @@ QJsonObject summarise(const Tydl_meta_information &page, QStringView languages)
     shown.shorten();
     QJsonArray formats;
     for (const Tydl_stream_spec &stream : std::as_const(shown.streams)) {
-        QJsonObject format{{u"format"_s, stream._format},
-                           {u"url_hash"_s, qint64(stream.url_hash)},
-                           {u"source_hash"_s, qint64(stream.source_hash)}};
+        QJsonObject format{{u"format"_s, stream._format}, {u"source"_s, qint64(stream.source)}};
         write_given_fields(format, stream);
         formats += format;
     }
@@ -73,9 +71,7 @@ Tydl_meta_information read_summary(const QJsonObject &summary)
     page.json_read(summary);
     page.expiration = summary["expiration"_L1].toInteger();
     const QJsonValue formats = summary["formats"_L1];
-    for (qsizetype index = 0; index < page.streams.size(); ++index) {
-        page.streams[index].url_hash = size_t(formats[index]["url_hash"_L1].toInteger());
-        page.streams[index].source_hash = size_t(formats[index]["source_hash"_L1].toInteger());
-    }
+    for (qsizetype index = 0; index < page.streams.size(); ++index)
+        page.streams[index].source = quint64(formats[index]["source"_L1].toInteger());
     return page;
 }

@@ -88,12 +88,6 @@ void Tvideo_downloader::connect_parts()
 
 // What it is, and where it stands.
 
-Tvideo_downloader *Tvideo_downloader::is_duplicate() const
-{
-    const auto &find = context_.surroundings.have_duplicate_id;
-    return find ? find(*this) : nullptr;
-}
-
 QString Tvideo_downloader::thumbnail_path() const
 {
     return side_files_->picture_path();
@@ -315,7 +309,9 @@ void Tvideo_downloader::take_page(const PageDocument &page)
     const bool is_first = !record_.has_information();
     record_.information = page.information;
     context_.is_from_cache = false;
-    if (is_first && !has_recording() && surroundings.drop_duplicate && surroundings.drop_duplicate(*this))
+    if (is_first && !has_recording())
+        emit identified();
+    if (context_.is_removed)
         return;
 
     const bool takes_preset = choose_format_of_page(context_, is_first);

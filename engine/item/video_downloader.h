@@ -32,9 +32,8 @@ public:
     // Where it stands.
     TProgressBloc progress() const; // that of a playlist counts its chosen titles
     bool busy() const;
-    bool finished() const;                   // the final file is there; of a playlist, those of all titles
-    bool keeps_recording() const;            // itself or in a title, so that removing it would lose one
-    Tvideo_downloader *is_duplicate() const; // of this other download, or null
+    bool finished() const;        // the final file is there; of a playlist, those of all titles
+    bool keeps_recording() const; // itself or in a title, so that removing it would lose one
     eydl_download_stop_reason download_stop_reason() const { return stop_reason_; }
     QString error() const { return error_.translated(); }
     // What yt-dlp or ffmpeg said in the present run, or in the last one.
@@ -130,7 +129,8 @@ public:
 signals:
     void OnYdlOperation(eydl_state state);
     void OnYdlUserWantedChange(bool value);
-    void removed(); // forget the item now
+    void identified(); // its page has told for the first time what the medium is; it may be removed now
+    void removed();    // forget the item now
     void OnYdlProgress();
     void OnYdlThumbnailReceived(const QString &path); // empty if there is none
     void OnYdlSubtitleReceived(const TSubtitleFile &subtitle);

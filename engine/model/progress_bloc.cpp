@@ -117,6 +117,10 @@ QJsonObject TProgressBloc::json_write(const TextCipher &encrypt) const
     json["user_url"_L1] = request.url;
     json["request_headers"_L1] = stored_headers(request.headers, encrypt);
     json["origin"_L1] = enum_value_to_name(request.origin);
+    QJsonArray received;
+    for (const quint64 mark : request.received)
+        received += qint64(mark);
+    json["received"_L1] = received;
     json["playlist_index"_L1] = request.playlist_index;
     write_credential(json, request.credential);
     json["start_time"_L1] = to_day_number(start_time);
@@ -143,6 +147,8 @@ void TProgressBloc::json_read(const QJsonObject &json, const TextCipher &decrypt
     // Older files know only whether the radar found it.
     const auto older = json["from_radar"_L1].toBool() ? request_origin_radar : request_origin_user;
     request.origin = enum_name_to_value<erequest_origin>(json["origin"_L1].toString()).value_or(older);
+    for (const QJsonValue mark : json["received"_L1].toArray())
+        request.received += quint64(mark.toInteger());
     request.playlist_index = json["playlist_index"_L1].toInt();
     request.credential = read_credential(json);
     start_time = from_day_number(json["start_time"_L1].toDouble());

@@ -19,6 +19,8 @@ struct TFullRequest {
     TCredential credential = {};
     erequest_origin origin = request_origin_user;
     int playlist_index = 0; // above 0 for an entry of a playlist
+    // What the browser got there, where radar has found it: marks by which it is known under other addresses.
+    QList<quint64> received = {};
 
     // The identity of the download, which names its files. Empty without an address.
     QString build_url_hash() const;

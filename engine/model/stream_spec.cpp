@@ -54,8 +54,7 @@ bool Tydl_stream_spec::json_read(const QJsonObject &json)
 {
     *this = {};
     read_fields(json, *this);
-    url_hash = url.isEmpty() ? 0 : qHash(url);
-    source_hash = url.isEmpty() ? 0 : qHash(strip_url_query(manifest_url.isEmpty() ? url : manifest_url));
+    source = address_mark(manifest_url.isEmpty() ? url : manifest_url);
     _format = short_description = json["format"_L1].toString();
     downloader_options = json_text(json["downloader_options"_L1]);
     http_headers = json_text(json["http_headers"_L1]);

@@ -35,8 +35,7 @@ struct Tydl_stream_spec {
     QString downloader_options = {}; // JSON
     QString player_url = {};
     QString url = {};
-    size_t url_hash = 0;    // stays when the address is dropped
-    size_t source_hash = 0; // of what a player asks for, the manifest or else the file, without its query
+    quint64 source = 0; // the mark of what a player asks for: the manifest, or else the file
     QString manifest_url = {};
     QString http_headers = {}; // JSON
     QString format_note = {};

@@ -3,7 +3,9 @@
 #include "core/paths/path_search.h"
 #include "core/tasks/slices.h"
 #include "core/tasks/worker.h"
+#include "core/text/addresses.h"
 #include "engine/commands/ydl_command.h"
+#include "engine/sameness/medium.h"
 
 #include <QFileInfo>
 
@@ -12,50 +14,6 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-// Two pages may show the same medium. The generic extractor knows nothing of a medium but its file name, and
-// nothing tells apart those that lie on a playlist's own page.
-bool is_same_medium(const Tvideo_downloader &one, const Tvideo_downloader &other)
-{
-    const Tydl_meta_information &a = one.metainfo();
-    const Tydl_meta_information &b = other.metainfo();
-    if (a.creation_timestamp < 1 || b.creation_timestamp < 1 || a.extractor_key != b.extractor_key)
-        return false;
-    if (a.extractor_key != "Generic"_L1)
-        return a.id == b.id && a.is_playlist() == b.is_playlist();
-    return a.webpage_url == b.webpage_url && one.request().playlist_index == other.request().playlist_index;
-}
-
-// The radar finds both a page and the stream that it plays.
-bool share_a_stream(const Tydl_meta_information &one, const Tydl_meta_information &other)
-{
-    return std::ranges::any_of(one.streams, [&](const Tydl_stream_spec &stream) {
-        return stream.url_hash != 0 &&
-               std::ranges::count(other.streams, stream.url_hash, &Tydl_stream_spec::url_hash) > 0;
-    });
-}
-
-QStringList cookies_of(const Tvideo_downloader &item)
-{
-    return header_lines(item.request().headers).filter(u"Cookie:"_s);
-}
-
-// A page that merely names a file is found with the cookies of the page. The file may want one that was set
-// later, or one of another host, and only the browser's request for the file tells them.
-bool takes_the_place_of(const Tvideo_downloader &file, const Tvideo_downloader &page)
-{
-    const QList<Tydl_stream_spec> &streams = file.metainfo().streams;
-    const bool is_file = streams.size() == 1 && streams.first().url == file.url();
-    const bool is_at_rest = page.state() == yst_info_avail || page.state() == yst_download_failed;
-    return is_file && !cookies_of(file).isEmpty() && cookies_of(file) != cookies_of(page) &&
-           page.request().origin == request_origin_radar && !page.owner() &&
-           page.metainfo().extractor_key == "HTML5MediaEmbed"_L1 && is_at_rest && page.percent() <= 0 &&
-           !page.has_recording();
-}
-
-} // namespace
-
 TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const TextCipher &decrypt)
     : surroundings_(engines)
 {
@@ -63,13 +21,11 @@ TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const 
     surroundings_.storage.encrypt = encrypt;
     surroundings_.storage.decrypt = decrypt;
     surroundings_.is_listed = [this](const QString &id) { return by_id_.contains(id); };
-    surroundings_.have_duplicate_id = std::bind_front(&TDownloadRepo::have_duplicate_id, this);
     surroundings_.is_taken = [this](const QString &path, const Tvideo_downloader &item) {
         return std::ranges::any_of(getlist(true), [&](const Tvideo_downloader *other) {
             return other != &item && !other->is_playlist() && other->final_path() == path;
         });
     };
-    surroundings_.drop_duplicate = std::bind_front(&TDownloadRepo::drop_duplicate, this);
     surroundings_.trash.deleted = [this](const QString &id) {
         if (Tvideo_downloader *again = find_id(id))
             again->save();
@@ -97,6 +53,7 @@ Tvideo_downloader *TDownloadRepo::add(Tvideo_downloader *item)
         if (in_info(state) && in_stable_state(state))
             emit OnMediaMetaInformation();
     });
+    connect(item, &Tvideo_downloader::identified, this, [this, item] { drop_duplicate(*item); });
     connect(item, &Tvideo_downloader::removed, this, [this, item] {
         items_.removeOne(item);
         by_id_.remove(item->download_id());
@@ -138,30 +95,22 @@ TDownloadRepo::Added TDownloadRepo::unreferenced_add(std::unique_ptr<Tvideo_down
 
 Tvideo_downloader *TDownloadRepo::have_duplicate_id(const Tvideo_downloader &item) const
 {
-    const QList<Tvideo_downloader *> all = getlist(true);
-    const auto same = std::ranges::find_if(all, [&](const Tvideo_downloader *other) {
-        return other != &item && other != item.owner() &&
-               (is_same_medium(*other, item) || (item.request().origin == request_origin_radar &&
-                                                 share_a_stream(item.metainfo(), other->metainfo())));
+    const QString medium = medium_id(item.metainfo());
+    const auto same = std::ranges::find_if(items_, [&](const Tvideo_downloader *other) {
+        return other != &item && medium_id(other->metainfo()) == medium;
     });
-    return same == all.end() ? nullptr : *same;
+    return item.owner() || medium.isEmpty() || same == items_.end() ? nullptr : *same;
 }
 
-bool TDownloadRepo::drop_duplicate(Tvideo_downloader &item)
+// Radar, which finds much that it has found before, judges for itself.
+void TDownloadRepo::drop_duplicate(Tvideo_downloader &item)
 {
-    Tvideo_downloader *same = item.is_duplicate();
-    if (!same)
-        return false;
-    Tvideo_downloader &known = *same;
-    if (takes_the_place_of(item, known)) {
-        known.log().AddLog(LK_INFO, u"Replaced by %s"_s, item.download_id());
-        known.delete_item(true, false);
-        return false;
-    }
-    item.log().AddLog(LK_INFO, u"Already added as %s"_s, known.download_id());
+    Tvideo_downloader *known = have_duplicate_id(item);
+    if (!known || item.request().origin == request_origin_radar)
+        return;
+    item.log().AddLog(LK_INFO, u"Already added as %s"_s, known->download_id());
     item.delete_item(true, false);
-    emit duplicate_found(&known, item.request().origin);
-    return true;
+    emit duplicate_found(known);
 }
 
 void TDownloadRepo::ask_browser(const QString &browser, const QUrl &page,
@@ -295,7 +244,8 @@ int TDownloadRepo::blacklist_urls(const QStringList &addresses, bool with_creden
     for (const QString &address : addresses) {
         if (url_is_blacklisted(address, with_credentials))
             continue;
-        blacklist_.insert(address, new bool(with_credentials), address.size() + entry_overhead);
+        const QString key = address_key(address);
+        blacklist_.insert(key, new bool(with_credentials), key.size() + entry_overhead);
         ++count;
     }
     return count;
@@ -303,7 +253,8 @@ int TDownloadRepo::blacklist_urls(const QStringList &addresses, bool with_creden
 
 bool TDownloadRepo::url_is_blacklisted(const QString &address, bool with_credentials) const
 {
-    const bool *const known = blacklist_[address];
+    // What playlists name is mostly written as its key.
+    const bool *const known = blacklist_[blacklist_.contains(address) ? address : address_key(address)];
     return known && (*known || !with_credentials);
 }
 

@@ -34,8 +34,10 @@ public:
     // In the order in which they came; titles of playlists only in the flat list.
     QList<Tvideo_downloader *> getlist(bool flat = false) const;
     QList<Tvideo_downloader *> list_with_states(eydl_states states) const;
-    Tvideo_downloader *find_id(const QString &download_id) const;              // null where there is none
-    Tvideo_downloader *have_duplicate_id(const Tvideo_downloader &item) const; // another of the same medium
+    Tvideo_downloader *find_id(const QString &download_id) const; // null where there is none
+    // Another of the same medium, or null. The titles of a playlist are for the user to choose there, so they
+    // neither are nor have one.
+    Tvideo_downloader *have_duplicate_id(const Tvideo_downloader &item) const;
 
     // Brings back what the working folder holds. False where there is no such folder; otherwise OnCachedBegin
     // and OnCachedEnd follow.
@@ -61,15 +63,15 @@ public:
 
 signals:
     void OnMediaMetaInformation(); // the list has changed, or what is known of a download
-    // A new download was the same medium, and is gone.
-    void duplicate_found(Tvideo_downloader *known, erequest_origin origin_of_new);
+    // What the user has added was the same medium, and is gone.
+    void duplicate_found(Tvideo_downloader *known);
     void OnCachedBegin(int count);
     void OnCachedMedia(int index, int count, Tvideo_downloader *item);
     void OnCachedEnd(int count);
 
 private:
     Tvideo_downloader *add(Tvideo_downloader *item);
-    bool drop_duplicate(Tvideo_downloader &item);
+    void drop_duplicate(Tvideo_downloader &item);
     void ask_browser(const QString &browser, const QUrl &page,
                      const std::function<void(const QByteArray &cookies)> &answer);
     void take_loaded();

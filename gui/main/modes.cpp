@@ -86,9 +86,7 @@ void Modes::offer_radar(TRadarMediaClient &radar, TnotificationService &question
     button->show();
     radar_ = new RadarMode(radar, settings_, repo_, questions, button);
     connect(radar_, &RadarMode::given_up, buttons_->button(int(Manual)), &QAbstractButton::click);
-    connect(&radar, &TRadarMediaClient::DoNewItemToParse, this, [this](const TDownloaditemToParse &item) {
-        downloads_.analyse_url(item.url, request_origin_radar, item.headers, item.content_type);
-    });
+    connect(&radar, &TRadarMediaClient::DoNewItemToParse, &downloads_.radar_finds(), &RadarFinds::take);
 }
 
 void Modes::start()

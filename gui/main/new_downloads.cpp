@@ -3,14 +3,12 @@
 #include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
 #include "core/settings/fetchora_settings.h"
-#include "core/text/addresses.h"
 #include "core/text/html.h"
 #include "engine/model/credential.h"
 #include "engine/model/secret_address.h"
 #include "gui/controls/one_line.h"
 #include "gui/main/status_line.h"
 #include "gui/rows/download_list.h"
-#include "radar/analysis/traffic_analysis.h"
 
 using namespace Qt::StringLiterals;
 
@@ -74,49 +72,56 @@ bool is_interrupted(const Tvideo_downloader &item)
 
 NewDownloads::NewDownloads(TAppSettings &settings, TDownloadRepo &repo, TnotificationService &questions,
                            DownloadList &list, StatusLine &status)
-    : settings_(settings), repo_(repo), questions_(questions), list_(list), status_(status)
+    : settings_(settings),
+      repo_(repo),
+      questions_(questions),
+      list_(list),
+      status_(status),
+      radar_finds_(repo, [this](const TFullRequest &request) {
+          const auto [item, is_new] = create(request);
+          return is_new ? item : nullptr;
+      })
 {
     connect(&repo, &TDownloadRepo::duplicate_found, this, &NewDownloads::tell_known);
+    connect(&radar_finds_, &RadarFinds::shown, this, &NewDownloads::show_found);
 }
 
-void NewDownloads::analyse_url(const QString &url, erequest_origin origin, const HeaderList &headers,
-                               const QString &content_type)
+TDownloadRepo::Added NewDownloads::create(TFullRequest request)
+{
+    const CredentialList::Match match = repo_.credentials().match_credential(request.url);
+    request.credential = match.credential;
+    const TDownloadRepo::Added added = repo_.create_downloader(request);
+    if (!added.is_new)
+        return added;
+    apply_defaults(*added.item);
+    name_log(*added.item,
+             request.origin == request_origin_radar
+                 ? translate_fmt(u"Autodetected download #%d"_s, {++added_count_})
+                 : translate_fmt(u"Added download #%d"_s, {++added_count_}),
+             match.is_users_own ? translate_fmt(u"User credential \"%s\""_s, {match.credential.friendly_name})
+                                : translate(u"Default credential"_s));
+    added.item->set_prefer_playlist(settings_.value(setting::prefer_playlist) ==
+                                    EPlaylistPolicy::prefer_playlist);
+    return added;
+}
+
+void NewDownloads::analyse_url(const QString &url)
 {
     if (url.isEmpty())
         return;
-    const CredentialList::Match match = repo_.credentials().match_credential(url);
-    const TFullRequest request{
-        .url = url, .headers = header_text(headers), .credential = match.credential, .origin = origin};
-    // Other headers would make it another download, and the browser's change with each cookie.
-    const bool is_found = origin == request_origin_radar;
-    if (is_found && std::ranges::count(repo_.getlist(), url, &Tvideo_downloader::url) > 0) {
-        if (!is_page_type(content_type))
-            radar_rows_.note_again(request);
-        return;
-    }
-    const auto [item, is_new] = repo_.create_downloader(request);
+    const auto [item, is_new] = create({.url = url});
     if (!is_new)
-        return tell_known(item, origin);
-
-    apply_defaults(*item);
-    name_log(*item,
-             is_found ? translate_fmt(u"Autodetected download #%d"_s, {++added_count_})
-                      : translate_fmt(u"Added download #%d"_s, {++added_count_}),
-             match.is_users_own ? translate_fmt(u"User credential \"%s\""_s, {match.credential.friendly_name})
-                                : translate(u"Default credential"_s));
-    const EPlaylistPolicy policy = settings_.value(setting::prefer_playlist);
-    if (policy == EPlaylistPolicy::ask && origin == request_origin_user && url_has_playlist_and_video(url))
-        return ask_playlist(*item);
-    item->set_prefer_playlist(policy == EPlaylistPolicy::prefer_playlist);
-    if (is_found)
-        radar_rows_.add(*item, is_page_type(content_type));
+        tell_known(item);
+    else if (settings_.value(setting::prefer_playlist) == EPlaylistPolicy::ask &&
+             url_has_playlist_and_video(url))
+        ask_playlist(*item);
     else
         start(*item);
 }
 
 void NewDownloads::stop_all()
 {
-    radar_rows_.show_all(); // else Auto start would begin them when they get their rows
+    radar_finds_.show_all(); // else Auto start would begin them when they get their rows
     for (Tvideo_downloader *item : repo_.getlist())
         item->stop_async();
 }
@@ -137,7 +142,7 @@ void NewDownloads::add_prepared(std::unique_ptr<Tvideo_downloader> prepared)
 {
     const auto [item, is_new] = repo_.unreferenced_add(std::move(prepared));
     if (!is_new)
-        return tell_known(item, request_origin_user);
+        return tell_known(item);
     name_log(*item, translate_fmt(u"Added manual download #%d"_s, {added_count_++}),
              translate_fmt(u"Credential \"%s\""_s, {item->request().credential.friendly_name}));
     add_stored(*item);
@@ -161,17 +166,15 @@ void NewDownloads::schedule_auto_delete(Tvideo_downloader &item)
     QTimer::singleShot(std::chrono::seconds(8), &item, [&repo = repo_, &item] {
         if (!is_false_alarm(item))
             return;
-        repo.blacklist_urls({address_key(item.url())}, false);
+        repo.blacklist_urls({item.url()}, false);
         item.delete_item(true, false);
     });
 }
 
-void NewDownloads::tell_known(Tvideo_downloader *item, erequest_origin origin_of_new)
+void NewDownloads::tell_known(Tvideo_downloader *item)
 {
-    if (origin_of_new != request_origin_radar) { // else the user has added nothing
-        status_.show_message(translate(u"Already added ..."_s), StatusLine::Kind::warning);
-        radar_rows_.show_now(*item);
-    }
+    status_.show_message(translate(u"Already added ..."_s), StatusLine::Kind::warning);
+    radar_finds_.show_now(*item);
     item->glow(gold);
 }
 

@@ -1,9 +1,8 @@
 #pragma once
 
 #include "engine/repository/download_repo.h"
-#include "gui/main/radar_rows.h"
 #include "gui/questions/notification_service.h"
-#include "radar/analysis/exchange.h"
+#include "radar/finds/radar_finds.h"
 
 class DownloadList;
 class StatusLine;
@@ -14,8 +13,8 @@ public:
     NewDownloads(TAppSettings &settings, TDownloadRepo &repo, TnotificationService &questions,
                  DownloadList &list, StatusLine &status);
 
-    void analyse_url(const QString &url, erequest_origin origin = request_origin_user,
-                     const HeaderList &headers = {}, const QString &content_type = {});
+    void analyse_url(const QString &url);
+    RadarFinds &radar_finds() { return radar_finds_; }
     // One that the user has prepared in detail.
     void add_prepared(std::unique_ptr<Tvideo_downloader> item);
     // One that was there at the last end of the program.
@@ -23,10 +22,11 @@ public:
     // The whole list, and what is on its way into it.
     void stop_all();
     // What radar has begun and nobody has seen.
-    void drop_unshown_finds() { radar_rows_.drop_unshown(); }
+    void drop_unshown_finds() { radar_finds_.drop_unshown(); }
     void resume_all(); // what was stopped, now or before, and what has failed on its way
 
 private:
+    TDownloadRepo::Added create(TFullRequest request);
     void apply_defaults(Tvideo_downloader &item) const;
     void ask_playlist(Tvideo_downloader &item);
     void take_playlist_answer(Tvideo_downloader &item, const TAnswer &answer);
@@ -35,7 +35,7 @@ private:
     void begin(Tvideo_downloader &item);
     void give_row(Tvideo_downloader &item);
     void show_found(Tvideo_downloader &item);
-    void tell_known(Tvideo_downloader *item, erequest_origin origin_of_new);
+    void tell_known(Tvideo_downloader *item);
     void tell_without_list(const Tvideo_downloader &item);
 
     TAppSettings &settings_;
@@ -43,6 +43,6 @@ private:
     TnotificationService &questions_;
     DownloadList &list_;
     StatusLine &status_;
-    RadarRows radar_rows_{repo_, [this](Tvideo_downloader &item) { show_found(item); }};
+    RadarFinds radar_finds_;
     int added_count_ = 0;
 };

@@ -1,7 +1,8 @@
 #include "radar/analysis/playlist.h"
 
-#include "radar/analysis/exchange.h"
+#include "core/text/addresses.h"
 
+#include <QRegularExpression>
 #include <QStringTokenizer>
 #include <QUrl>
 
@@ -13,10 +14,9 @@ namespace {
 constexpr qsizetype most_entries = 50'000;
 constexpr qsizetype most_characters = 16 << 20;
 
-QStringView entry_of(QStringView line)
+// In a line that is no entry by itself.
+QStringView attribute_of(QStringView line)
 {
-    if (!line.startsWith(u'#'))
-        return line;
     constexpr QStringView attribute = u"URI=\"";
     const qsizetype start = line.indexOf(attribute);
     if (start < 0)
@@ -27,22 +27,39 @@ QStringView entry_of(QStringView line)
 
 } // namespace
 
-QStringList playlist_entries(const QString &playlist_url, const QByteArray &body)
+MediaList read_hls(const QString &url, const QByteArray &body)
 {
-    const QUrl base(playlist_url);
-    const QString own = address_key(playlist_url);
+    const QUrl base(url);
+    const QString own = address_key(url);
     const QString text = QString::fromUtf8(body).replace(u'\r', u'\n');
-    QStringList entries;
+    MediaList list{.is_live = text.contains("#EXTINF"_L1) && !text.contains("#EXT-X-ENDLIST"_L1)};
     qsizetype characters = 0;
     for (const QStringView line : QStringTokenizer(text, u'\n', Qt::SkipEmptyParts)) {
-        const QStringView entry = entry_of(line.trimmed());
-        if (entry.isEmpty())
+        const bool is_entry = !line.trimmed().startsWith(u'#');
+        const QStringView named = is_entry ? line.trimmed() : attribute_of(line);
+        if (named.isEmpty())
             continue;
-        entries += address_key(base.resolved(QUrl(entry.toString())).toString(QUrl::FullyEncoded));
-        characters += entries.last().size();
-        if (entries.size() == most_entries || characters > most_characters)
+        const QString address =
+            address_key(base.resolved(QUrl(named.toString())).toString(QUrl::FullyEncoded));
+        if (address == own)
+            continue;
+        list.parts += address;
+        if (is_entry)
+            list.media += address;
+        characters += address.size();
+        if (list.parts.size() == most_entries || characters > most_characters)
             break;
     }
-    entries.removeAll(own);
-    return entries;
+    return list;
+}
+
+MediaList read_dash(const QString &url, const QByteArray &body)
+{
+    static const QRegularExpression name(uR"re((?<=media=")[^"]+|(?<=<BaseURL>)[^<]+)re"_s);
+    const QUrl base(url);
+    const QString text = QString::fromUtf8(body);
+    MediaList list{.is_live = text.contains("type=\"dynamic\""_L1)};
+    for (const QRegularExpressionMatch &match : name.globalMatch(text))
+        list.media += base.resolved(QUrl(match.captured())).toString(QUrl::FullyEncoded);
+    return list;
 }

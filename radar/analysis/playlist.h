@@ -2,5 +2,12 @@
 
 #include <QStringList>
 
-// All that an HLS playlist names: pieces, keys and further playlists, each as its `address_key`.
-QStringList playlist_entries(const QString &playlist_url, const QByteArray &body);
+// What a list of media names, in full addresses.
+struct MediaList {
+    QStringList media = {}; // its pieces, or its variants
+    QStringList parts = {}; // these, keys and all else that is no medium of its own
+    bool is_live = false;   // what it names moves on
+};
+
+MediaList read_hls(const QString &url, const QByteArray &body);
+MediaList read_dash(const QString &url, const QByteArray &body); // the patterns of its pieces, but no parts

@@ -7,6 +7,7 @@
 // Which body of an exchange is to be read, and as what.
 enum class DigType : quint8 {
     HLS,             // the answer, a playlist
+    DASH,            // the answer, a manifest
     GenericYDL,      // the answer, a page that may embed a player
     specific,        // the answer, for a site rule
     specificpostdata // what was posted, for a site rule

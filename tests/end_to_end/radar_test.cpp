@@ -46,6 +46,18 @@ source.onsourceopen = async () => {
 };
 </script>)";
 
+// A player that asks for everything again and again, each time with another query, and one film more.
+constexpr char restless_page[] = R"(<script>(async () => {
+  for (const count of [1, 2, 3, 4]) {
+    const list = await (await fetch('clip.m3u8?_=' + count)).text();
+    await fetch(list.match(/\w+\.m3u8/)[0] + '?_=' + count);
+    await fetch('one/film.mp4?sig=' + count);
+    await fetch('two/film.mp4?sig=' + count);
+    await new Promise(done => setTimeout(done, 700));
+  }
+  fetch('played');
+})();</script>)";
+
 // Fetchora, tarnel and Chromium in a GNOME session of their own, whose user has a company's proxy.
 class RadarTest : public ScratchDesktop {
 protected:
@@ -198,6 +210,20 @@ TEST_F(RadarTest, WhatTheBrowserPlaysArrivesAsAFile)
     EXPECT_EQ(fetchora_.exitCode(), 0);
     EXPECT_EQ(gnome_setting(), users_setting_);
     EXPECT_TRUE(setting_comes_back());
+}
+
+TEST_F(RadarTest, AMediumHasOneRowHoweverOftenItIsAskedFor)
+{
+    shell("mkdir one two; cp clip.m3u8 one/film.mp4; cp variant.m3u8 two/film.mp4");
+    write("page.html", restless_page);
+    store(setting::radar_minimum_size_mb, qint64(0));
+    start_and_agree();
+    browse(u"trusted"_s);
+    QByteArray requests;
+    ASSERT_TRUE(wait_for([&] { return (requests += site_.readAll()).contains("/played"); }, patience));
+    wait_for([] { return false; }, 3s);
+    EXPECT_TRUE(log().contains("Autodetected download #3"_L1));
+    EXPECT_FALSE(log().contains("Autodetected download #4"_L1));
 }
 
 TEST_F(RadarTest, ASiteThatNobodyTrustsDoesNotLoad)

@@ -84,6 +84,24 @@ TEST(StripUrlQuery, CutsAtTheFirstQuestionMarkBehindSomething)
     EXPECT_EQ(strip_url_query(u"?a"_s), u"?a"_s);
 }
 
+TEST(AddressKey, IsOneForAllWaysToWriteAnAddress)
+{
+    for (const auto &written :
+         {u"https://x.com:443/a?b#c"_s, u"HTTPS://X.com/a?b"_s, u"https://x.com/a?b&_HLS_msn=4"_s})
+        EXPECT_EQ(address_key(written), u"https://x.com/a?b"_s);
+    EXPECT_NE(address_key(u"https://x.com/a?b=1"_s), address_key(u"https://x.com/a?b=2"_s));
+    EXPECT_EQ(address_key(u"http://["_s), u"http://["_s);
+}
+
+TEST(AddressMark, TellsThePlaceApartFromTheQuery)
+{
+    const quint64 mark = address_mark(u"https://x.com/a?b=1"_s);
+    EXPECT_EQ(mark, address_mark(u"https://x.com:443/a?b=1"_s));
+    EXPECT_NE(mark, address_mark(u"https://x.com/a?b=2"_s));
+    EXPECT_TRUE(is_same_place(mark, address_mark(u"https://x.com/a?b=2"_s)));
+    EXPECT_FALSE(is_same_place(mark, address_mark(u"https://x.com/b?b=1"_s)));
+}
+
 TEST(WithoutLogin, LeavesAllButNameAndPassword)
 {
     EXPECT_EQ(without_login(u"see https://jo:p@ss@x.com/a@b, ftp://t@y.org"_s),

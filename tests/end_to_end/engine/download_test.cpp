@@ -122,49 +122,30 @@ TEST_F(EngineTest, TheSameMediumIsFoundOut)
     EXPECT_EQ(repo.getlist(), QList{&item});
 }
 
-TEST_F(EngineTest, APageThatTheRadarFindsBesideItsStreamIsTheSameMedium)
+TEST_F(EngineTest, PagesWhoseAddressesEndAlikeShowFilmsOfTheirOwn)
 {
-    server.special["/player"] = [](const HttpRequest &) {
-        return http_ok("<video src='clip.m3u8'></video>");
+    QStringList pages{u"film.php?v=1"_s, u"film.php?v=2"_s, u"alpha/index.html"_s, u"beta/index.html"_s};
+    const QStringList shows{pages.last(), u"show/1/play"_s, u"show/2/play"_s};
+    for (const QString &page : pages + shows)
+        server.special['/' + page.toUtf8()] = [](const HttpRequest &) {
+            return http_ok("<video src='/clip.mp4'></video>");
+        };
+    server.special["/feed.xml"] = [&](const HttpRequest &) {
+        QString items;
+        for (const QString &show : shows)
+            items += u"<item><title>Show</title><link>%1</link></item>"_s.arg(address(show));
+        return http_ok("<rss version='2.0'><channel><title>Shows</title>" + items.toUtf8() +
+                       "</channel></rss>");
     };
-    const auto find = [this](const QString &name) {
-        Tvideo_downloader *item =
-            repo.create_downloader({.url = address(name), .origin = request_origin_radar}).item;
-        item->start_get_infos();
-        return item;
-    };
-    const QList<Tvideo_downloader *> found{find(u"clip.m3u8"_s), find(u"clip.mp4"_s)};
-    ASSERT_TRUE(reaches(*found[0], yst_info_avail) && reaches(*found[1], yst_info_avail));
-    Tvideo_downloader *known = nullptr;
-    QObject::connect(&repo, &TDownloadRepo::duplicate_found, [&](Tvideo_downloader *same) { known = same; });
-    find(u"player"_s);
-    ASSERT_TRUE(eventually([&] { return known; }));
-    EXPECT_EQ(known, found[0]);
-    EXPECT_EQ(repo.getlist(), found);
-}
-
-TEST_F(EngineTest, AFileThatWantsALaterCookieTakesThePlaceOfItsPage)
-{
-    server.special["/player"] = [](const HttpRequest &) { return http_ok("<video src='clip.mp4'></video>"); };
-    server.special["/clip.mp4"] = [this](const HttpRequest &request) {
-        return request.headers.value("cookie").contains("play=1")
-                   ? server.file(request)
-                   : http_answer("403 Forbidden", "Content-Length: 0\r\n", {});
-    };
-    const auto find = [this](const QString &name, const QString &headers) {
-        return repo
-            .create_downloader({.url = address(name), .headers = headers, .origin = request_origin_radar})
-            .item;
-    };
-    Tvideo_downloader *page = find(u"player"_s, u"Cookie:id=1\r\n"_s);
-    page->start_get_infos();
-    ASSERT_TRUE(reaches(*page, yst_info_avail));
-
-    const QPointer file = find(u"clip.mp4"_s, u"Cookie:id=1; play=1\r\n"_s);
-    file->set_autostart(true);
-    ASSERT_TRUE(eventually([&] { return repo.getlist().size() == 1; }));
-    ASSERT_EQ(repo.getlist().first(), file);
-    EXPECT_TRUE(reaches(*file, yst_done)) << story(*file);
+    for (const QString &page : pages)
+        add(page).start_get_infos();
+    Tvideo_downloader &feed = add(u"feed.xml"_s);
+    feed.start_get_infos();
+    ASSERT_TRUE(reaches(feed, yst_info_avail)) << story(feed);
+    for (Tvideo_downloader *title : feed.list_children())
+        title->start_get_infos();
+    ASSERT_TRUE(eventually([&] { return !repo.busy(); }));
+    EXPECT_EQ(repo.list_with_states({yst_info_avail}).size(), pages.size() + 1 + shows.size());
 }
 
 TEST_F(EngineTest, ARecordingEndsWhenItIsStopped)

@@ -245,7 +245,7 @@ TEST_F(Storage, ALargeDocumentIsReadAtOneStartOnly)
     EXPECT_EQ(second.information.uploader, u"Ann"_s);
     EXPECT_EQ(second.information.thumbnails.value(0).url, u"http://a/picture"_s);
     EXPECT_EQ(second.information.streams.value(1).height, 1080);
-    EXPECT_EQ(second.information.streams.value(0).url_hash, first.information.streams.value(0).url_hash);
+    EXPECT_EQ(second.information.streams.value(0).source, first.information.streams.value(0).source);
     EXPECT_EQ(second.information.expiration, 2000);
     EXPECT_EQ(second.progress.subtitles.value(0).sub_url, u"http://a/fr"_s);
     EXPECT_EQ(storage.subtitles(second, u"de"_s).value(0).sub_url, u"http://a/de"_s);

@@ -98,7 +98,8 @@ TProgressBloc full_record()
                                        .username = u"jo"_s,
                                        .password = *encrypt(u"opensesame"_s)},
                         .origin = request_origin_clipboard,
-                        .playlist_index = 3};
+                        .playlist_index = 3,
+                        .received = {1, ~quint64(0)}};
     progress.extra_params = {QString(antibot_parameter)};
     progress.final_name = u"Trial & Error"_s;
     progress.start_time = noon;

@@ -174,8 +174,8 @@ TEST_F(Repo, ADownloadAnswersFromWhatItsPageSaid)
     EXPECT_TRUE(QFile::exists(item.metainfo_path()));
     EXPECT_EQ(item.formats().value(item.find_format(u"high"_s)).format_id, u"high"_s);
     EXPECT_EQ(item.find_format(u"other"_s), -1);
-    EXPECT_FALSE(item.raw_log_entry(0) || item.raw_log_entry(-1) || item.is_duplicate());
-    EXPECT_EQ(analysed(u"http://a/2"_s).is_duplicate(), &item);
+    EXPECT_FALSE(item.raw_log_entry(0) || item.raw_log_entry(-1) || repo.have_duplicate_id(item));
+    EXPECT_EQ(repo.have_duplicate_id(analysed(u"http://a/2"_s)), &item);
 
     item.set_audio_quality(1000);
     EXPECT_EQ(storage.load(item.download_id())->progress.conversion.audio_quality, 640);

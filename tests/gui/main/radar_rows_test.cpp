@@ -36,12 +36,12 @@ protected:
     QString address(const QString &path) const { return site_.url(u'/' + path).toString(); }
     void find_page(const QString &page)
     {
-        window_.downloads().analyse_url(address(page), request_origin_radar, {}, u"GenericYDL"_s);
+        window_.downloads().radar_finds().take({address(page), u"GenericYDL"_s});
     }
     void find_stream(const QString &page)
     {
-        window_.downloads().analyse_url(address(u"clip.m3u8?t=1"_s), request_origin_radar,
-                                        {{u"Referer"_s, address(page)}}, u"mpegurl"_s);
+        window_.downloads().radar_finds().take(
+            {address(u"clip.m3u8?t=1"_s), u"mpegurl"_s, {{u"Referer"_s, address(page)}}});
     }
 
     qsizetype rows() const
@@ -103,7 +103,7 @@ TEST_F(RadarRowsTest, APageThatIsStoppedWithoutARowStaysStopped)
 TEST_F(RadarRowsTest, AChangeOfModeEndsNoAnalysisThatTheUserAskedFor)
 {
     repo_.surroundings().info_queue.set_blocked(true);
-    window_.downloads().analyse_url(address(u"names"_s), request_origin_clipboard);
+    window_.downloads().analyse_url(address(u"names"_s));
     for (const QString &mode : {u"Clipboard"_s, u"Manual"_s}) {
         button<QToolButton>(window_, mode)->click();
         EXPECT_TRUE(repo_.getlist().value(0)->in_info_queue());

@@ -1,7 +1,5 @@
-#include "radar/analysis/sightings.h"
+#include "core/text/addresses.h"
 #include "tests/radar/analysis/traffic.h"
-
-using namespace std::chrono_literals;
 
 namespace {
 
@@ -160,17 +158,63 @@ TEST(TrafficAnalysis, BadEntriesInTheSettingsSpoilNothing)
     EXPECT_EQ(analyse(recorded("GET https://a.org/piece.mp4", big_video), settings).candidates.size(), 0);
 }
 
-TEST(Sightings, AnAddressIsNewsOnceAndAgainAfterASilence)
+TEST(TrafficAnalysis, ARedirectionOnlyLeadsToAPlaylist)
 {
-    Sightings sightings;
-    const auto start = Sightings::Clock::now();
-    const QString live = u"https://a.org/m.m3u8"_s;
-    const auto news = sightings.take_news({{live}, {live, {}, {{u"Cookie"_s, u"a"_s}}}, {live}}, start);
-    ASSERT_EQ(news.size(), 1);
-    EXPECT_EQ(news[0].headers.size(), 1);
-    EXPECT_TRUE(sightings.take_news({{live + "?_HLS_msn=4&_HLS_part=1"_L1}}, start + 20s).isEmpty());
-    EXPECT_TRUE(sightings.take_news({{live}}, start + 40s).isEmpty());
-    EXPECT_EQ(sightings.take_news({{live}}, start + 80s).size(), 1);
+    const auto found = [](const QByteArray &line, const QByteArray &response) {
+        return analyse(recorded(line, response, {}, "302 Found")).candidates;
+    };
+    const auto list =
+        found("GET https://a.org/live.m3u8", "Location: /Edge/7.m3u8?T=X|Content-Type: text/html");
+    ASSERT_EQ(list.size(), 1);
+    EXPECT_TRUE(is_page_type(list[0].content_type));
+    EXPECT_EQ(list[0].received, MediumMarks{address_mark(u"https://a.org/Edge/7.m3u8?T=X"_s)});
+    EXPECT_TRUE(found("GET https://a.org/v.mp4", "Location: https://b.org/v.mp4|" + big_video).isEmpty());
+}
+
+TEST(TrafficAnalysis, WhatTheBrowserHasKeptIsAskedForAgain)
+{
+    const auto to_fetch = [](const QByteArray &line, const QByteArray &request) {
+        const auto cached =
+            recorded(line, "ETag: \"e\"", "Cookie: a=b|if-none-match: \"e\"|" + request, "304 Not Modified");
+        const ReportFindings found = analyse(cached);
+        EXPECT_TRUE(found.candidates.isEmpty());
+        return found.to_fetch;
+    };
+    const auto list = to_fetch("GET https://a.org/m.m3u8", "Sec-Fetch-Dest: empty");
+    EXPECT_EQ(addresses(list), u"https://a.org/m.m3u8"_s);
+    EXPECT_EQ(find_header(list.value(0).headers, u"Cookie"), u"a=b"_s);
+    EXPECT_FALSE(find_header(list.value(0).headers, u"If-None-Match"));
+    EXPECT_EQ(to_fetch("GET https://a.org/get?v=1", "Sec-Fetch-Dest: video").size(), 1);
+    EXPECT_TRUE(to_fetch("GET https://a.org/logo.png", "Sec-Fetch-Dest: image").isEmpty());
+}
+
+TEST(TrafficAnalysis, AMediumHasTheSameMarksHoweverItIsAskedFor)
+{
+    const auto file = [](const QByteArray &query, const QByteArray &response) {
+        return analyse(recorded("GET https://a.org/v.mp4?" + query, "Content-Type: video/mp4|" + response))
+            .candidates.value(0)
+            .received;
+    };
+    const MediumMarks film = file("sig=a", "ETag: \"1\"|Content-Length: 5000");
+    EXPECT_EQ(film.size(), 1);
+    EXPECT_EQ(film, file("sig=b", "ETag: \"1\"|Content-Length: 1000|Content-Range: bytes 4000-4999/5000"));
+    EXPECT_NE(film, file("sig=b", "ETag: \"2\"|Content-Length: 5000"));
+
+    const auto list = [](const QString &url, DigType type, const QByteArray &body) {
+        return analyse_peeked_data({.url = url, .digtype = type}, body).received;
+    };
+    const QByteArray window =
+        "#EXTM3U\n#EXT-X-KEY:METHOD=AES-128,URI=\"/key\"\n#EXTINF:2,\n7.ts\n#EXTINF:2,\n";
+    const MediumMarks live = list(u"https://a.org/1/m.m3u8?_=1"_s, DigType::HLS, window + "8.ts\n");
+    EXPECT_TRUE(share_a_mark(
+        live, list(u"https://a.org/1/m.m3u8?_=2"_s, DigType::HLS, "#EXTINF:2,\n8.ts\n#EXTINF:2,\n9.ts\n")));
+    EXPECT_FALSE(share_a_mark(live, list(u"https://a.org/2/m.m3u8?_=1"_s, DigType::HLS, window + "8.ts\n")));
+    const auto manifest = [](const QByteArray &segments) {
+        return "<MPD type=\"dynamic\" publishTime=\"" + segments +
+               "\"><BaseURL>v/</BaseURL><SegmentTemplate media=\"$Time$.m4s\"/>";
+    };
+    EXPECT_TRUE(share_a_mark(list(u"https://a.org/m.mpd?_=1"_s, DigType::DASH, manifest("1")),
+                             list(u"https://a.org/m.mpd?_=2"_s, DigType::DASH, manifest("2"))));
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "engine/repository/download_repo.h"
 #include "radar/client/proxy_commands.h"
 #include "radar/client/radar_media_client.h"
+#include "radar/finds/radar_finds.h"
 #include "tests/core/net/http_server.h"
 #include "tests/core/wait_for.h"
 #include "tests/print.h"
@@ -39,8 +40,8 @@ protected:
         radar_.emplace(settings_, repo_, program);
         QObject::connect(&*radar_, &TRadarMediaClient::DoNewItemToParse,
                          [this](const TDownloaditemToParse &item) {
-                             found_ += QUrl(item.url).path();
                              headers_ = item.headers;
+                             finds_.take(item);
                          });
         radar_->proxy_start_install();
         ASSERT_TRUE(reaches(radar_ready));
@@ -48,11 +49,14 @@ protected:
     }
 
     // As a browser does.
-    void ask(const QUrl &url, const QByteArray &method = "GET")
+    void ask(const QUrl &url, const QByteArray &method = "GET", const QByteArray &known_tag = {})
     {
         network_.setProxy(
             {QNetworkProxy::HttpProxy, radar_->proxy_address().addr, quint16(radar_->proxy_address().port)});
-        const QNetworkReply *reply = network_.sendCustomRequest(QNetworkRequest(url), method);
+        QNetworkRequest request(url);
+        if (!known_tag.isEmpty())
+            request.setRawHeader("If-None-Match", known_tag);
+        const QNetworkReply *reply = network_.sendCustomRequest(request, method);
         ASSERT_TRUE(wait_for([&] { return reply->isFinished(); }));
     }
 
@@ -62,6 +66,10 @@ protected:
     std::optional<TRadarMediaClient> radar_;
     QStringList found_;
     HeaderList headers_; // of the last find
+    RadarFinds finds_{repo_, [this](const TFullRequest &request) {
+                          found_ += QUrl(request.url).path();
+                          return nullptr;
+                      }};
     QNetworkAccessManager network_;
 };
 
@@ -91,6 +99,26 @@ TEST_F(RadarClient, AStreamIsFoundOnceAndNoneOfItsParts)
     ask(site.url(u"/page"_s), "HEAD"); // radar has to fetch it itself
     ASSERT_TRUE(wait_for([&] { return found_.contains(u"/page"_s); }));
     EXPECT_EQ(found_, (QStringList{u"/master.m3u8"_s, u"/page"_s}));
+}
+
+// Else the parts of one that the browser has kept would each pass for a film.
+TEST_F(RadarClient, APlaylistThatTheBrowserHasKeptIsFoundBeforeItsParts)
+{
+    const HttpServer site([](const HttpRequest &request) {
+        if (request.headers.contains("if-none-match"))
+            return http_answer("304 Not Modified", "ETag: \"1\"\r\n", {});
+        const QByteArray body = request.path == "/master.m3u8" ? "#EXTM3U\n/low.m3u8\n" : "#EXTM3U\na.bin\n";
+        return http_answer(
+            "200 OK",
+            "Content-Type: text/plain\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n", body);
+    });
+    launch();
+    ASSERT_TRUE(reaches(radar_active));
+    ask(site.url(u"/master.m3u8"_s), "GET", "\"1\"");
+    ask(site.url(u"/low.m3u8"_s));
+    ASSERT_TRUE(wait_for([&] { return !found_.isEmpty(); }));
+    wait_for([] { return false; }, 2s);
+    EXPECT_EQ(found_, QStringList{u"/master.m3u8"_s});
 }
 
 TEST_F(RadarClient, ItCanBeSwitchedOffWhileItStarts)

@@ -1,0 +1,64 @@
+#include "engine/sameness/medium.h"
+
+#include "core/text/addresses.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// These extractors know nothing of a medium but the end of its address.
+constexpr QStringView without_ids[] = {u"Generic",
+                                       u"HTML5MediaEmbed",
+                                       u"QuotedHTML",
+                                       u"Camtasia",
+                                       u"Mms",
+                                       u"Rtmp",
+                                       u"SaveFrom",
+                                       u"TelegramEmbed",
+                                       u"WordpressMiniAudioPlayerEmbed",
+                                       u"WordpressPlaylistEmbed"};
+
+// Small numbers are given anew on each of a service's hosts and channels.
+bool is_small_number(const QString &id)
+{
+    return id.size() < 6 && std::ranges::all_of(id, [](QChar sign) { return sign.isDigit(); });
+}
+
+} // namespace
+
+QString medium_id(const Tydl_meta_information &page)
+{
+    if (page.creation_timestamp < 1)
+        return {};
+    const bool has_id = !page.extractor_key.isEmpty() && !is_small_number(page.id) &&
+                        std::ranges::count(without_ids, page.extractor_key) == 0;
+    return has_id ? page.extractor_key + (page.is_playlist() ? u" list "_s : u" "_s) + page.id
+                  : address_key(page.webpage_url);
+}
+
+// The exact length of a film is nearly a proof by itself, so it is one together with the place.
+MediumMarks marks_of_file(const QString &address, qint64 size, const QString &validator)
+{
+    const QString who = validator.isEmpty() ? strip_url_query(address_key(address)) : validator;
+    return {qHash(u"%1 %2"_s.arg(size).arg(who))};
+}
+
+// Names are addresses in full, so only the playlist's own query is of no account.
+MediumMarks marks_of_playlist(const QString &address, const QStringList &media, bool is_live)
+{
+    constexpr qsizetype longest_window = 20;
+    const QString place = strip_url_query(address_key(address)) + u'\n';
+    if (!is_live)
+        return media.isEmpty() ? MediumMarks() : MediumMarks{qHash(QString(place + media.join(u'\n')))};
+    MediumMarks marks;
+    for (const QString &piece : media.last(std::min(longest_window, media.size())))
+        marks += qHash(QString(place + piece));
+    return marks;
+}
+
+bool share_a_mark(const MediumMarks &one, const MediumMarks &other)
+{
+    return std::ranges::find_first_of(one, other) != one.end();
+}

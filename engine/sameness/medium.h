@@ -1,0 +1,21 @@
+#pragma once
+
+#include "engine/model/media_information.h"
+
+// Whether two things are the same medium is decided in this folder, and nowhere else. In doubt they are two:
+// a second row can be removed, a film that has vanished is lost.
+
+// What a page has said its medium is: the site's own id, or else the whole address. Empty while it has said
+// nothing.
+QString medium_id(const Tydl_meta_information &page);
+
+// Numbers that stand for what a browser received. Of the same medium it receives at least one again, in
+// whatever way it asks.
+using MediumMarks = QList<quint64>;
+
+// A whole file, with its ETag or else the time of its last change, if the server tells one.
+MediumMarks marks_of_file(const QString &address, qint64 size, const QString &validator);
+// A playlist with the media that it names. Of a live one they move on: then each of them is a mark.
+MediumMarks marks_of_playlist(const QString &address, const QStringList &media, bool is_live);
+
+bool share_a_mark(const MediumMarks &one, const MediumMarks &other);

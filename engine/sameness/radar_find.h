@@ -1,0 +1,46 @@
+#pragma once
+
+#include "engine/sameness/medium.h"
+
+#include <QUrl>
+
+#include <chrono>
+#include <vector>
+
+// How far the analysis of a find is.
+enum class FindStage : quint8 {
+    pending,
+    ready,
+    failed,
+    no_medium // there is nothing to download, or no download any more
+};
+
+// What radar has found, or what was in the list before.
+struct RadarFind {
+    quint64 address = 0;    // its mark
+    QUrl page = {};         // on which it was played, as far as the browser tells; of a page, itself
+    bool is_lead = false;   // a page or a redirection, which only leads to a medium, if to any
+    MediumMarks marks = {}; // what the browser received; of a redirection, where it leads
+    std::chrono::steady_clock::time_point time = {}; // when the visit began
+
+    FindStage stage = FindStage::pending;
+    QString medium = {};      // the `medium_id`, once it is analysed
+    MediumMarks streams = {}; // the addresses of those that its page offers
+    bool is_kept = false;     // the user has asked for it, or it is being downloaded
+    bool has_row = false;
+};
+
+// Whether the browser has only asked once more.
+bool is_again(const RadarFind &find, const RadarFind &known);
+
+struct Judgement {
+    enum Verdict : quint8 { wait, show, drop };
+    Verdict verdict = show;
+    const RadarFind *other = nullptr; // that a dropped one leaves its place to
+};
+
+// What becomes of one of these finds. Radar finds both a page and the stream that it plays, in either order,
+// and they get one row between them: that of the stream, since the browser has shown what its server wants.
+// A stream has its row at once, unless one names it already. A page waits for its analysis, and for that of
+// the streams beside it.
+Judgement judge(const RadarFind &find, const std::vector<RadarFind> &all);

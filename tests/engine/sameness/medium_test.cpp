@@ -1,0 +1,110 @@
+#include "engine/sameness/medium.h"
+#include "tests/print.h"
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+TEST(MediumId, IsTheSitesOwnOrElseTheWholeAddress)
+{
+    struct Page {
+        QString extractor;
+        QString id;
+        QString address;
+        QString type = u"video"_s;
+    };
+    const struct {
+        const char *what;
+        Page one;
+        Page other;
+        bool is_same;
+    } cases[] = {
+        {"two addresses of one film",
+         {u"Youtube"_s, u"dQw4w9WgXcQ"_s, u"https://youtu.be/dQw4w9WgXcQ"_s},
+         {u"Youtube"_s, u"dQw4w9WgXcQ"_s, u"https://www.youtube.com/watch?v=dQw4w9WgXcQ"_s},
+         true},
+        {"other sites may use the same id",
+         {u"Vimeo"_s, u"76979871"_s, u"https://vimeo.com/76979871"_s},
+         {u"Twitch"_s, u"76979871"_s, u"https://twitch.tv/videos/76979871"_s},
+         false},
+        {"a list that is named like a film",
+         {u"Site"_s, u"summer"_s, u"https://x.org/summer"_s},
+         {u"Site"_s, u"summer"_s, u"https://x.org/all/summer"_s, u"playlist"_s},
+         false},
+        {"the film is in the query",
+         {u"HTML5MediaEmbed"_s, u"film-1"_s, u"https://x.org/film.php?v=1"_s},
+         {u"HTML5MediaEmbed"_s, u"film-1"_s, u"https://x.org/film.php?v=2"_s},
+         false},
+        {"the film is in the folder",
+         {u"Generic"_s, u"index"_s, u"https://x.org/alpha/index.html"_s},
+         {u"Generic"_s, u"index"_s, u"https://x.org/beta/index.html"_s},
+         false},
+        {"the film is in the host",
+         {u"Generic"_s, u"clip"_s, u"https://x.org/clip.mp4"_s},
+         {u"Generic"_s, u"clip"_s, u"https://y.org/clip.mp4"_s},
+         false},
+        {"one address, written twice",
+         {u"Generic"_s, u"clip"_s, u"https://x.org/clip.mp4"_s},
+         {u"Generic"_s, u"clip"_s, u"https://x.org:443/clip.mp4#t=5"_s},
+         true},
+        {"each channel counts from one",
+         {u"Channels"_s, u"55"_s, u"https://x.org/news/55"_s},
+         {u"Channels"_s, u"55"_s, u"https://x.org/sport/55"_s},
+         false},
+    };
+    const auto id_of = [](const Page &page) {
+        Tydl_meta_information information;
+        information.creation_timestamp = 1;
+        information.extractor_key = page.extractor;
+        information.id = page.id;
+        information.webpage_url = page.address;
+        information._type = page.type;
+        return medium_id(information);
+    };
+    for (const auto &[what, one, other, is_same] : cases)
+        EXPECT_EQ(id_of(one) == id_of(other), is_same) << what;
+    EXPECT_EQ(medium_id({}), QString()) << "nobody has looked yet";
+}
+
+TEST(MediumMarks, TellWhetherABrowserHasReceivedTheSame)
+{
+    const QString film = u"https://x.org/get.mp4?expires=1&sig=a"_s;
+    const QString signed_anew = u"https://x.org/get.mp4?expires=2&sig=b"_s;
+    const QString mirror = u"https://y.org/get.mp4"_s;
+    const QStringList pieces{u"https://x.org/1.ts"_s, u"https://x.org/2.ts"_s, u"https://x.org/3.ts"_s};
+    const QStringList later{u"https://x.org/3.ts"_s, u"https://x.org/4.ts"_s};
+    const struct {
+        const char *what;
+        MediumMarks one;
+        MediumMarks other;
+        bool is_same;
+    } cases[] = {
+        {"a file", marks_of_file(film, 5000, u"\"e1\""_s), marks_of_file(signed_anew, 5000, u"\"e1\""_s),
+         true},
+        {"a file that has changed", marks_of_file(film, 5000, u"\"e1\""_s),
+         marks_of_file(film, 5000, u"\"e2\""_s), false},
+        {"a file on a mirror", marks_of_file(film, 5000, u"\"e1\""_s),
+         marks_of_file(mirror, 5000, u"\"e1\""_s), true},
+        {"no validator, one place", marks_of_file(film, 5000, {}), marks_of_file(signed_anew, 5000, {}),
+         true},
+        {"no validator, another length", marks_of_file(film, 5000, {}), marks_of_file(signed_anew, 5001, {}),
+         false},
+        {"no validator, another place", marks_of_file(film, 5000, {}), marks_of_file(mirror, 5000, {}),
+         false},
+        {"a playlist", marks_of_playlist(film, pieces, false), marks_of_playlist(signed_anew, pieces, false),
+         true},
+        {"playlists that share a title sequence", marks_of_playlist(film, pieces, false),
+         marks_of_playlist(signed_anew, later, false), false},
+        {"a live one a moment later", marks_of_playlist(film, pieces, true),
+         marks_of_playlist(signed_anew, later, true), true},
+        {"two channels with the same advertisement", marks_of_playlist(film, pieces, true),
+         marks_of_playlist(mirror, later, true), false},
+        {"empty ones", marks_of_playlist(film, {}, false), marks_of_playlist(film, {}, false), false},
+    };
+    for (const auto &[what, one, other, is_same] : cases)
+        EXPECT_EQ(share_a_mark(one, other), is_same) << what;
+}
+
+} // namespace

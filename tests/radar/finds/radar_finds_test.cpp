@@ -1,0 +1,128 @@
+#include "core/text/addresses.h"
+#include "radar/finds/radar_finds.h"
+#include "tests/core/wait_for.h"
+#include "tests/print.h"
+
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+const TextCipher as_it_is = [](const QString &text) { return text; };
+
+// Without engines, so what is found stays unanalysed.
+class Finds : public testing::Test {
+protected:
+    Finds()
+    {
+        repo_.surroundings().storage.working_folder = folder_.path();
+        repo_.surroundings().info_queue.set_blocked(true);
+        QObject::connect(&finds_, &RadarFinds::shown,
+                         [this](const Tvideo_downloader &item) { rows_ += item.url(); });
+    }
+
+    // A player's request, with the pieces that the answer names.
+    void play_live(const QString &address, const QStringList &pieces)
+    {
+        finds_.take({.url = address,
+                     .content_type = u"mpegurl"_s,
+                     .headers = {{u"Referer"_s, u"https://x.org/live"_s}},
+                     .received = marks_of_playlist(address, pieces, true)});
+    }
+    void redirect(const QString &address, const QString &place)
+    {
+        finds_.take({.url = address,
+                     .content_type = u"redirection"_s,
+                     .headers = {{u"Referer"_s, u"https://x.org/live"_s}},
+                     .received = {address_mark(place)}});
+    }
+    void play_file(const QString &address, const QString &validator)
+    {
+        finds_.take({.url = address,
+                     .content_type = u"video/mp4"_s,
+                     .received = marks_of_file(address, 5000, validator)});
+    }
+
+    QTemporaryDir folder_;
+    Engines engines_;
+    TDownloadRepo repo_{engines_, as_it_is, as_it_is};
+    RadarFinds finds_{repo_, [this](const TFullRequest &request) {
+                          const auto [item, is_new] = repo_.create_downloader(request);
+                          return is_new ? item : nullptr;
+                      }};
+    QStringList rows_;
+};
+
+TEST_F(Finds, APlayerThatAsksAgainAndAgainPlaysOneStream)
+{
+    for (int second = 0; second < 50; ++second)
+        play_live(u"https://x.org/live.m3u8?_=%1"_s.arg(second),
+                  {u"https://x.org/%1.ts"_s.arg(second), u"https://x.org/%1.ts"_s.arg(second + 1)});
+    play_live(u"https://x.org/live.m3u8?channel=2"_s, {u"https://x.org/b1.ts"_s});
+    EXPECT_EQ(rows_, (QStringList{u"https://x.org/live.m3u8?_=0"_s, u"https://x.org/live.m3u8?channel=2"_s}));
+}
+
+TEST_F(Finds, ASignedFileIsKnownAtItsNextVisit)
+{
+    play_file(u"https://x.org/get?expires=1&sig=a"_s, u"\"film 1\""_s);
+    play_file(u"https://x.org/get?expires=2&sig=b"_s, u"\"film 1\""_s);
+    play_file(u"https://x.org/get?expires=2&sig=c"_s, u"\"film 2\""_s);
+    EXPECT_EQ(rows_.size(), 2);
+}
+
+TEST_F(Finds, AndAfterARestart)
+{
+    const ItemStorage &storage = repo_.surroundings().storage;
+    const QString address = u"https://x.org/get?expires=1&sig=a"_s;
+    const TFullRequest request{.url = address,
+                               .origin = request_origin_radar,
+                               .received = marks_of_file(address, 5000, u"\"film 1\""_s)};
+    const ItemRecordPtr record = storage.open(request);
+    ASSERT_TRUE(storage.take_document(*record, R"({"id": "get", "ext": "mp4", "extractor_key": "Generic"})"));
+    ASSERT_TRUE(storage.save_progress(*record));
+    repo_.create_downloader({.url = address}); // brings it back
+    play_file(u"https://x.org/get?expires=2&sig=b"_s, u"\"film 1\""_s);
+    EXPECT_EQ(rows_, QStringList());
+}
+
+TEST_F(Finds, WhatAPlaylistNamesIsNoFilmWhateverThePlayerAdds)
+{
+    repo_.blacklist_urls({u"https://x.org/720.m3u8?film=1"_s, u"https://x.org/sound.m3u8"_s}, false);
+    for (const auto &part : {u"https://x.org/720.m3u8?film=1&t=5"_s, u"https://x.org/sound.m3u8?t=5&u=6"_s})
+        play_live(part, {});
+    redirect(u"https://x.org/sound.m3u8?t=7"_s, u"https://edge.org/7.m3u8"_s);
+    play_live(u"https://edge.org/7.m3u8"_s, {});
+    EXPECT_EQ(rows_, QStringList());
+    play_live(u"https://x.org/720.m3u8?film=2"_s, {});
+    EXPECT_EQ(rows_.size(), 1);
+}
+
+TEST_F(Finds, WhatTheUserRemovesDoesNotComeBackWhileItPlays)
+{
+    play_live(u"https://x.org/live.m3u8?_=1"_s, {u"https://x.org/1.ts"_s, u"https://x.org/2.ts"_s});
+    repo_.getlist().first()->delete_item(true, false);
+    play_live(u"https://x.org/live.m3u8?_=2"_s, {u"https://x.org/2.ts"_s, u"https://x.org/3.ts"_s});
+    EXPECT_TRUE(repo_.getlist().isEmpty());
+}
+
+TEST_F(Finds, ARedirectionGetsNoRowBesideWhereItLeads)
+{
+    for (int server = 1; server < 4; ++server) { // each time another one
+        const QString place = u"https://edge%1.org/live.m3u8"_s.arg(server);
+        redirect(u"https://x.org/live.m3u8"_s, place);
+        play_live(place, {place + "/1.ts"_L1});
+    }
+    EXPECT_EQ(rows_, QStringList{u"https://edge1.org/live.m3u8"_s});
+    EXPECT_EQ(repo_.getlist().size(), 1);
+}
+
+TEST_F(Finds, OnlyWebAddressesAreDownloaded)
+{
+    finds_.take({.url = u"zem://dzr:42"_s, .content_type = u"GenericYDL"_s});
+    EXPECT_TRUE(repo_.getlist().isEmpty());
+}
+
+} // namespace
