@@ -15,10 +15,15 @@ using Finds = std::vector<RadarFind>;
 constexpr auto same_visit = 30s;
 constexpr auto late_page = 5s; // a long one may be whole only after its first stream has begun
 
+bool is_of_one_page(const RadarFind &one, const RadarFind &other)
+{
+    return !one.page.isEmpty() && one.page == other.page;
+}
+
 // A browser tells another site only the host of the page. It means the one that was opened last.
 bool is_played_on(const RadarFind &stream, const RadarFind &page, const Finds &all)
 {
-    if (stream.page == page.page)
+    if (is_of_one_page(stream, page))
         return true;
     const auto may_be_meant = [&](const RadarFind &other) {
         return other.is_lead && other.time != std::chrono::steady_clock::time_point() &&
@@ -38,16 +43,25 @@ bool names(const RadarFind &page, const RadarFind &stream, const Finds &all)
             is_played_on(stream, page, all));
 }
 
+// Some sites offer dozens, and each find is compared with the whole list.
+bool share_a_stream(const MediumMarks &one, const MediumMarks &other)
+{
+    for (auto a = one.begin(), b = other.begin(); a != one.end() && b != other.end(); *a < *b ? ++a : ++b)
+        if (*a == *b)
+            return true;
+    return false;
+}
+
 bool is_same(const RadarFind &one, const RadarFind &other, const Finds &all)
 {
     return is_again(one, other) || (!one.medium.isEmpty() && one.medium == other.medium) ||
-           share_a_mark(one.streams, other.streams) || names(one, other, all) || names(other, one, all);
+           share_a_stream(one.streams, other.streams) || names(one, other, all) || names(other, one, all);
 }
 
 bool is_beside(const RadarFind &page, const RadarFind &stream)
 {
     return page.is_lead && !stream.is_lead &&
-           (stream.page == page.page || std::chrono::abs(stream.time - page.time) < same_visit);
+           (is_of_one_page(stream, page) || std::chrono::abs(stream.time - page.time) < same_visit);
 }
 
 // Nothing can be had from the page itself.

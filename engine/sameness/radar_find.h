@@ -25,7 +25,7 @@ struct RadarFind {
 
     FindStage stage = FindStage::pending;
     QString medium = {};      // the `medium_id`, once it is analysed
-    MediumMarks streams = {}; // the addresses of those that its page offers
+    MediumMarks streams = {}; // the addresses of those that its page offers, sorted
     bool is_kept = false;     // the user has asked for it, or it is being downloaded
     bool has_row = false;
 };

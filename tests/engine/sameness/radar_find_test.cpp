@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
@@ -22,6 +24,7 @@ RadarFind page(const QString &address, FindStage stage = pending, const QStringL
                    .medium = medium.isEmpty() && stage == ready ? address : medium};
     for (const QString &stream : streams)
         find.streams += address_mark(stream);
+    std::ranges::sort(find.streams);
     return find;
 }
 
@@ -101,7 +104,9 @@ TEST(Judge, GivesAMediumOneRow)
         {"a page that another plays in a frame",
          {page(film, ready, {}, u"Site 1"_s), page(u"https://frame.org/1"_s, ready, {}, u"Site 1"_s)},
          "sd"},
-        {"two pages with one stream", {page(film, ready, {other}), page(next_film, ready, {other})}, "sd"},
+        {"two pages with one stream among others",
+         {page(film, ready, {other, list}), page(next_film, ready, {other, next_list})},
+         "sd"},
         {"a script knows the stream", {page(film, no_medium), stream(list, u"https://frame.org/"_s)}, "ds"},
         {"a page refuses us", {in_a_row(page(film, failed)), stream(list, home)}, "ds"},
         {"another site refuses us", {page(film, failed), stream(list, u"https://y.org/"_s, ready)}, "ss"},
