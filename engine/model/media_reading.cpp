@@ -22,7 +22,7 @@ const MediaStream *first_of(const QList<MediaStream> &streams, QLatin1StringView
     return first;
 }
 
-MediaStream read_stream(const QJsonObject &stream)
+MediaStream read_stream(const QJsonObject &stream, bool is_avi)
 {
     const QJsonObject marks = stream["disposition"_L1].toObject();
     return {
@@ -31,7 +31,10 @@ MediaStream read_stream(const QJsonObject &stream)
         .width = stream["width"_L1].toInt(),
         .height = stream["height"_L1].toInt(),
         .pixel_format = stream["pix_fmt"_L1].toString(),
+        // AVI has the order of decoding alone. ffmpeg can tell the times of simple B-frames from that.
+        .lacks_times = is_avi && stream["has_b_frames"_L1].toInt() > 1,
         .channels = stream["channels"_L1].toInt(),
+        .sample_rate = stream["sample_rate"_L1].toString().toInt(),
         .language = stream["tags"_L1]["language"_L1].toString(),
         .is_default = marks["default"_L1].toInt() == 1,
         .is_cover = marks["attached_pic"_L1].toInt() == 1,
@@ -39,6 +42,21 @@ MediaStream read_stream(const QJsonObject &stream)
 }
 
 } // namespace
+
+bool MediaStream::is_picture() const
+{
+    return kind == "video"_L1 && !is_cover && !codec.isEmpty();
+}
+
+bool MediaStream::is_sound() const
+{
+    return kind == "audio"_L1 && !codec.isEmpty();
+}
+
+bool MediaReading::is_in(QStringView muxer) const
+{
+    return container.split(u',').contains(muxer);
+}
 
 const MediaStream *MediaReading::picture() const
 {
@@ -63,7 +81,7 @@ std::optional<MediaReading> parse_probe(const QByteArray &output)
     MediaReading reading{.container = format["format_name"_L1].toString(),
                          .duration = format["duration"_L1].toString().toDouble()};
     for (const auto &stream : document["streams"_L1].toArray())
-        reading.streams += read_stream(stream.toObject());
+        reading.streams += read_stream(stream.toObject(), reading.container == "avi"_L1);
     if (!reading.is_known() || reading.streams.isEmpty())
         return std::nullopt;
     return reading;

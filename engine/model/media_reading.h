@@ -14,15 +14,22 @@ struct MediaStream {
     int width = 0;
     int height = 0;
     QString pixel_format = {}; // "yuv420p"
+    bool lacks_times = false;  // only decoding tells when its pictures are due
     int channels = 0;
+    int sample_rate = 0;
     QString language = {}; // as the file marks it: "eng"
     bool is_default = false;
     bool is_cover = false; // a picture that goes with the music; its kind is "video"
 
+    // What is played. A stream without a codec can't be, nor can ffmpeg write it anywhere.
+    bool is_picture() const;
+    bool is_sound() const;
+
     bool operator==(const MediaStream &) const = default;
 };
 BOOST_DESCRIBE_STRUCT(MediaStream, (),
-                      (kind, codec, width, height, pixel_format, channels, language, is_default, is_cover))
+                      (kind, codec, width, height, pixel_format, lacks_times, channels, sample_rate, language,
+                       is_default, is_cover))
 
 struct MediaReading {
     QString container = {}; // by ffmpeg's names for it: "mov,mp4,m4a,3gp,3g2,mj2"; empty without a look
@@ -30,6 +37,7 @@ struct MediaReading {
     QList<MediaStream> streams = {};
 
     bool is_known() const { return !container.isEmpty(); }
+    bool is_in(QStringView muxer) const; // whether that one of ffmpeg's makes such a container
     // The one that a player would take; null where there is none. A cover is no picture.
     const MediaStream *picture() const;
     const MediaStream *sound() const;

@@ -15,8 +15,8 @@ TEST(MediaReading, TakesWhatAPlayerWouldTake)
          "disposition": {"default": 1, "attached_pic": 0}},
         {"codec_name": "aac", "codec_type": "audio", "channels": 6, "disposition": {"default": 0},
          "tags": {"language": "deu"}},
-        {"codec_name": "opus", "codec_type": "audio", "channels": 2, "disposition": {"default": 1},
-         "tags": {"language": "eng"}}],
+        {"codec_name": "opus", "codec_type": "audio", "channels": 2, "sample_rate": "48000",
+         "disposition": {"default": 1}, "tags": {"language": "eng"}}],
         "format": {"format_name": "matroska,webm", "duration": "12.480000"}})";
     const auto reading = parse_probe(output);
     ASSERT_TRUE(reading);
@@ -25,6 +25,7 @@ TEST(MediaReading, TakesWhatAPlayerWouldTake)
     ASSERT_TRUE(reading->picture() && reading->sound());
     EXPECT_EQ(reading->picture()->width, 1281);
     EXPECT_EQ(reading->sound()->language, u"eng"_s);
+    EXPECT_EQ(reading->sound()->sample_rate, 48000);
 
     for (const char *nothing : {"", "{}", R"({"format": {"format_name": "mp3"}, "streams": []})"})
         EXPECT_FALSE(parse_probe(nothing)) << nothing;

@@ -1,0 +1,33 @@
+#include "engine/item/media_look.h"
+
+#include <QStandardPaths>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto longest_look = 60s;
+
+// It comes with ffmpeg.
+QString reader(const Engines &engines)
+{
+    const QString beside =
+        QStandardPaths::findExecutable(u"ffprobe"_s, {engines.conversion_engine().fq_dir()});
+    return beside.isEmpty() ? u"ffprobe"_s : beside;
+}
+
+} // namespace
+
+void look_into_file(const QString &path, const Engines &engines, QObject *owner,
+                    const std::function<void(const std::optional<MediaReading> &reading)> &done)
+{
+    const auto run = new_runapp_from_args(QStringList{reader(engines)} + probe_arguments(path));
+    run->set_stderr_to_stdout(false);
+    QObject::connect(run.get(), &TRunApp::on_job_stopped, owner, [keep = run, done](TRunApp *ended) mutable {
+        keep.reset(); // it stays until it has told everyone
+        done(parse_probe(ended->stdout_rec()));
+    });
+    run->run();
+    run->schedule_kill(longest_look, {}, 1);
+}
