@@ -129,6 +129,12 @@ QString LocaleNames::display() const
     return country.isEmpty() ? language : u"%1 (%2)"_s.arg(language, country);
 }
 
+QString locale_name(const QString &lang_code, const TLocaleItem &in_language)
+{
+    icu::UnicodeString name;
+    return to_text(icu_locale(lang_code).getDisplayName(icu_locale(in_language.platform_langid()), name));
+}
+
 TLocaleItem::TLocaleItem(const QString &platform_langid, int windows_lcid, const QString &user_locale)
     : platform_langid_(platform_langid.isEmpty() && windows_lcid > 0 ? locale_for_lcid(windows_lcid)
                                                                      : platform_langid),

@@ -39,6 +39,10 @@ struct LocaleNames {
     QString display() const; // "French (Canada)"
 };
 
+class TLocaleItem;
+// All that a code says, in that language: "Chinese (Traditional)", "English (Canada)".
+QString locale_name(const QString &lang_code, const TLocaleItem &in_language);
+
 // One language, mostly with a country.
 class TLocaleItem {
 public:

@@ -1,7 +1,7 @@
 #include "engine/item/delivery.h"
 
 #include "core/locale/translation.h"
-#include "engine/commands/ffmpeg_command.h"
+#include "engine/commands/convert_command.h"
 #include "engine/item/placement.h"
 #include "engine/item/work_state.h"
 

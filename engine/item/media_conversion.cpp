@@ -1,11 +1,14 @@
 #include "engine/item/media_conversion.h"
 
+#include "core/files/file_content.h"
 #include "core/files/file_operations.h"
 #include "core/locale/translation.h"
-#include "engine/commands/ffmpeg_command.h"
+#include "core/tasks/worker.h"
+#include "engine/item/media_look.h"
 #include "engine/item/work_state.h"
 #include "engine/model/ffmpeg_progress.h"
 #include "engine/model/item_files.h"
+#include "engine/model/subtitle_text.h"
 
 #include <algorithm>
 #include <functional>
@@ -17,6 +20,15 @@ namespace {
 
 constexpr auto longest_silence = 10min; // some filters say nothing for a long time
 
+bool store_in_utf8(const TSubtitleFile &subtitle)
+{
+    const std::optional<QByteArray> file = TFile::ReadRawByteStringFile(subtitle.fq_path);
+    if (!file)
+        return false;
+    const QByteArray text = subtitle_in_utf8(*file, subtitle.lang_code);
+    return text == *file || TFile::WriteBytes(subtitle.fq_path, text);
+}
+
 } // namespace
 
 MediaConversion::MediaConversion(ItemContext &context, ItemRunner &runner)
@@ -24,25 +36,59 @@ MediaConversion::MediaConversion(ItemContext &context, ItemRunner &runner)
 {
 }
 
+void MediaConversion::fail(const ItemError &error)
+{
+    context_.log().AddLog(LK_ERROR, error.english());
+    emit ended({ItemEvent::run_failed, ydsr_generic_error, error});
+}
+
 void MediaConversion::start(const QString &cover)
 {
-    const auto fail = [this](const ItemError &error) {
-        context_.log().AddLog(LK_ERROR, error.english());
-        emit ended({ItemEvent::run_failed, ydsr_generic_error, error});
-    };
-    const QList<TSubtitleFile> subtitles = subtitles_to_embed(progress_);
-    if (const auto lacking = std::ranges::find_if_not(subtitles, is_available); lacking != subtitles.end())
+    extras_ = {subtitles_to_embed(progress_), cover, sound_apart(progress_)};
+    const auto lacking = std::ranges::find_if_not(extras_.subtitles, is_available);
+    if (lacking != extras_.subtitles.end())
         return fail(
             {translatable(u"The subtitle \"%s\" can't be fetched."_s), {for_log(lacking->lang_code)}});
+    look(progress_.workfile_path, progress_.work_files.reading,
+         [this] { look(extras_.sound, extras_.sound_reading, [this] { prepare_subtitles(); }); });
+}
 
-    const Engines &engines = context_.surroundings.engines;
-    QStringList command{engines.conversion_engine().fq_path()};
+void MediaConversion::look(const QString &path, MediaReading &reading, const std::function<void()> &go_on)
+{
+    if (path.isEmpty() || reading.is_known())
+        return go_on();
+    look_into_file(path, context_.surroundings.engines, this,
+                   runner_.unless_stopped([this, &reading, go_on](const std::optional<MediaReading> &found) {
+                       if (!found)
+                           return fail({translatable(u"The downloaded file is neither video nor sound."_s)});
+                       reading = *found;
+                       go_on();
+                   }));
+}
+
+void MediaConversion::prepare_subtitles()
+{
+    if (const QString obstacle = conversion_obstacle(progress_); !obstacle.isEmpty())
+        return fail({obstacle});
+    run_on_worker(
+        this, [subtitles = extras_.subtitles] { return std::ranges::all_of(subtitles, store_in_utf8); },
+        runner_.unless_stopped([this](bool is_stored) {
+            if (!is_stored)
+                return fail({translatable(u"The subtitles can't be written."_s)});
+            convert();
+        }));
+}
+
+void MediaConversion::convert()
+{
+    QStringList command{context_.surroundings.engines.conversion_engine().fq_path()};
     try {
-        command += convert_arguments(context_.record.information, progress_,
-                                     {subtitles, cover, sound_apart(progress_)}, engines.abilities());
+        command += convert_arguments(context_.record.information, progress_, extras_,
+                                     context_.surroundings.engines.abilities());
     } catch (const std::invalid_argument &error) {
         return fail({u"%s"_s, {QString::fromUtf8(error.what())}});
     }
+    choices_ = conversion_choices(progress_);
     progress_.work_files.conversion.clear();
     progress_.ydl_progress.status = u"postprocessing"_s; // "finished" was said of the download
     progress_.global_progress = progress_.global_total = 0;
@@ -76,7 +122,7 @@ void MediaConversion::take_end(EngineRunEnd end)
 {
     const StepResult result = runner_.judge(end);
     if (result.event == ItemEvent::run_succeeded)
-        note_conversion(progress_);
+        progress_.work_files.conversion = choices_;
     else
         TFile::Delete(postprocess_path(progress_), 0);
     progress_.SetCompleted(result.event == ItemEvent::run_succeeded, QDateTime::currentDateTime());

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/commands/convert_command.h"
 #include "engine/item/item_runner.h"
 
 // Has ffmpeg make the file that the user wants out of the working file, its subtitles and its cover.
@@ -15,10 +16,17 @@ signals:
     void ended(const StepResult &result);
 
 private:
+    void fail(const ItemError &error);
+    // Reads what a file holds where that isn't known yet.
+    void look(const QString &path, MediaReading &reading, const std::function<void()> &go_on);
+    void prepare_subtitles();
+    void convert();
     QStringList take_line(const QByteArray &line);
     void take_end(EngineRunEnd end);
 
     ItemContext &context_;
     ItemRunner &runner_;
     TProgressBloc &progress_;
+    ConversionExtras extras_;
+    QString choices_; // that ffmpeg was given
 };

@@ -4,7 +4,7 @@
 #include "core/log/log.h"
 #include "core/paths/path_parts.h"
 #include "core/paths/valid_names.h"
-#include "engine/commands/ffmpeg_command.h"
+#include "engine/commands/convert_command.h"
 #include "engine/item/item_names.h"
 #include "engine/item/placement.h"
 #include "engine/model/item_files.h"
@@ -22,18 +22,9 @@ namespace {
 
 constexpr qint64 smallest_recording = 4096; // less is the head of a file alone
 
-// All that decides what a conversion makes of the working file.
-QString conversion_choices(const TProgressBloc &progress)
-{
-    QJsonObject choices{{u"subtitles"_s, progress.subtitles_wanted}};
-    progress.conversion.json_write(choices);
-    return QString::fromUtf8(QJsonDocument(choices).toJson(QJsonDocument::Compact));
-}
-
 bool ends_as_sound(const TProgressBloc &progress)
 {
-    const bool is_sound = progress.video_type.isEmpty() && !progress.audio_type.isEmpty();
-    return is_sound || progress.conversion.target_container == tgc_mp3;
+    return !progress.has_picture() || progress.conversion.target_container == tgc_mp3;
 }
 
 // An address may end in anything, like "get.php".
@@ -198,9 +189,11 @@ bool note_cut_recording(TProgressBloc &progress)
     return known.is_cut;
 }
 
-void note_conversion(TProgressBloc &progress)
+QString conversion_choices(const TProgressBloc &progress)
 {
-    progress.work_files.conversion = conversion_choices(progress);
+    QJsonObject choices{{u"subtitles"_s, progress.subtitles_wanted}};
+    progress.conversion.json_write(choices);
+    return QString::fromUtf8(QJsonDocument(choices).toJson(QJsonDocument::Compact));
 }
 
 void note_final_file(TProgressBloc &progress)

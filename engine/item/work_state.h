@@ -30,7 +30,8 @@ void note_download_begun(TProgressBloc &progress);
 bool note_download(TProgressBloc &progress, const QString &path);
 // A recording has not ended well. False where it has left nothing worth keeping.
 bool note_cut_recording(TProgressBloc &progress);
-void note_conversion(TProgressBloc &progress);
+// All that decides what a conversion makes of the working file, for WorkFiles::conversion.
+QString conversion_choices(const TProgressBloc &progress);
 
 // final_fqpath is the download's own.
 void note_final_file(TProgressBloc &progress);

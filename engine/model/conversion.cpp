@@ -12,12 +12,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-bool starts_with_any(QStringView codec, std::initializer_list<QLatin1StringView> prefixes)
-{
-    return std::ranges::any_of(
-        prefixes, [&](QLatin1StringView prefix) { return codec.startsWith(prefix, Qt::CaseInsensitive); });
-}
-
 // What a container is filled with where the source does not suit it.
 struct Formats {
     QString video;
@@ -37,49 +31,84 @@ Formats formats_for(etarget_container container)
     }
 }
 
-QStringList ffmpeg_audio_quality_params(const QString &encoder, float quality, bool variable_rate_allowed)
+bool is_copy(const QString &format)
+{
+    return format.isEmpty() || format == "copy"_L1;
+}
+
+// ffmpeg writes them into Matroska without a name, or not at all.
+bool matroska_takes(const QString &codec)
+{
+    return !QStringList{u"gif"_s, u"apng"_s, u"webp"_s, u"adpcm_swf"_s, u"nellymoser"_s}.contains(codec);
+}
+
+// The kinds of H.264, HEVC and MPEG-4 that usual players show.
+bool is_widely_shown(const MediaStream &picture)
+{
+    const QString &format = picture.pixel_format;
+    const bool has_usual_colours = format.isEmpty() || format == "yuv420p"_L1 || format == "yuvj420p"_L1;
+    if (picture.codec == "hevc"_L1)
+        return has_usual_colours || format == "yuv420p10le"_L1;
+    return has_usual_colours && (picture.codec == "h264"_L1 || picture.codec == "mpeg4"_L1);
+}
+
+struct SoundEncoder {
+    QStringView codec;
+    QStringView name;
+    bool is_lossless = false;
+};
+constexpr SoundEncoder sound_encoders[] = {
+    {u"aac", u"aac"},
+    {u"mp3", u"libmp3lame"},
+    {u"opus", u"libopus"},
+    {u"vorbis", u"libvorbis"},
+    {u"ac3", u"ac3"},
+    {u"eac3", u"eac3"},
+    {u"mp2", u"mp2"},
+    {u"wmav2", u"wmav2"},
+    {u"flac", u"flac", true},
+    {u"alac", u"alac", true},
+    {u"pcm_s16le", u"pcm_s16le", true},
+    {u"pcm_s16be", u"pcm_s16be", true},
+    {u"pcm_s24le", u"pcm_s24le", true},
+};
+
+const SoundEncoder *find_encoder(QStringView codec)
+{
+    const auto *found = std::ranges::find(sound_encoders, codec, &SoundEncoder::codec);
+    return found == std::end(sound_encoders) ? nullptr : found;
+}
+
+// Among ffmpeg's many names for them, those that every encoder knows.
+QString channel_layout(int channels, QStringView codec)
+{
+    constexpr QStringView stereo_codecs[] = {u"mp3", u"mp2", u"wmav2"};
+    if (channels == 1)
+        return u"mono"_s;
+    if (channels < 3 || std::ranges::count(stereo_codecs, codec))
+        return u"stereo"_s;
+    return channels < 8 ? u"5.1"_s : u"7.1"_s;
+}
+
+QStringList quality_arguments(const SoundEncoder &encoder, float quality, int channels)
 {
     if (quality < 0)
         return {};
-    QStringList arguments{u"-c:a"_s, encoder};
-    if (variable_rate_allowed && quality <= 9)
+    QStringList arguments{u"-c:a"_s, encoder.name.toString()};
+    if (encoder.is_lossless)
+        return arguments;
+    if (quality <= 9 && encoder.codec == u"mp3") // of the others the scale is another, or there is none
         return arguments << u"-q:a"_s << QString::number(quality);
 
     constexpr int kbps_by_quality[] = {320, 320, 256, 224, 192, 160, 128, 112, 80, 64, 32};
-    const int kbps = quality <= 10 ? kbps_by_quality[int(std::ceil(quality))] : qRound(quality);
+    const int kbps = quality <= 10 ? kbps_by_quality[int(std::ceil(quality))] * std::max(channels, 2) / 2
+                                   : qRound(quality);
     return arguments << u"-b:a"_s << u"%1k"_s.arg(kbps);
-}
-
-// For a sound whose loudness changes while its container stays: webm takes no aac, and mp3 only itself.
-QString similar_format(QStringView codec)
-{
-    for (const auto &format : {u"opus"_s, u"mp3"_s, u"flac"_s})
-        if (codec.contains(format, Qt::CaseInsensitive))
-            return format;
-    const bool suits_webm = codec == "webm"_L1 || codec.contains("vorbis"_L1, Qt::CaseInsensitive);
-    return suits_webm ? u"opus"_s : u"aac"_s;
-}
-
-QStringList video_arguments(const QStringList &candidates, const QStringList &encoders)
-{
-    const auto found =
-        std::ranges::find_if(candidates, [&](const QString &encoder) { return encoders.contains(encoder); });
-    const QString encoder = found == candidates.end() ? candidates.first() : *found;
-    if (encoder == "libx265"_L1)
-        return {u"-c:v"_s, encoder, u"-tag:v"_s, u"hvc1"_s};  // else some players refuse the file
-    return {u"-c:v"_s, encoder, u"-pix_fmt"_s, u"yuv420p"_s}; // older players know no other
-}
-
-QStringList bit_rate(const Tydl_stream_spec &video, int bits_per_pixel)
-{
-    const qint64 rate = qint64(video.width) * video.height * bits_per_pixel;
-    if (rate < 1)
-        return {};
-    return {u"-b:v"_s, QString::number(rate)};
 }
 
 const QStringList h264_encoders{u"libx264"_s, u"libopenh264"_s};
 const QStringList hevc_encoders = QStringList{u"libx265"_s} + h264_encoders; // mp4 takes both
+constexpr int smallest_hevc_side = 16;
 
 } // namespace
 
@@ -106,61 +135,63 @@ void TConvertBloc::json_read(const QJsonObject &json)
     read_fields(json["conversion"_L1].toObject(), *this);
 }
 
-QStringList TConvertBloc::ffmpeg_audioparams(QStringView source_codec, const QString &format) const
+QString TConvertBloc::sound_format() const
 {
-    QString wanted = format.isEmpty() ? audio_format : format;
-    const bool mov_refuses = video_format == "mov"_L1 && source_codec.startsWith("opus"_L1);
-    const bool keeps_codec = (wanted.isEmpty() || wanted == "copy"_L1) && !mov_refuses;
-    const bool has_codec = !wanted.isEmpty() && source_codec.contains(wanted, Qt::CaseInsensitive);
-    if (audio_loudness.isEmpty() && (keeps_codec || has_codec))
-        return {u"-c:a"_s, u"copy"_s};
-    if (keeps_codec)
-        wanted = similar_format(source_codec);
-
-    QStringList arguments;
-    if (wanted == "flac"_L1)
-        arguments = {u"-c:a"_s, u"flac"_s};
-    else if (wanted == "mp3"_L1)
-        arguments = ffmpeg_audio_quality_params(u"libmp3lame"_s, audio_quality, true);
-    else if (wanted == "opus"_L1)
-        arguments = ffmpeg_audio_quality_params(u"libopus"_s, audio_quality, false);
-    else
-        arguments = ffmpeg_audio_quality_params(u"aac"_s, audio_quality, true);
-    return arguments + audio_loudness.split(u' ', Qt::SkipEmptyParts);
+    return target_container == tgc_mp3 ? u"mp3"_s : audio_format;
 }
 
-QStringList TConvertBloc::ffmpeg_videoparams(QStringView source_codec, const Tydl_stream_spec &video,
+bool TConvertBloc::keeps(const MediaStream &stream, const FileFormat &file) const
+{
+    if ((file.is(u"matroska") && !matroska_takes(stream.codec)) || (stream.lacks_times && !file.is(u"avi")))
+        return false;
+    if (stream.kind == "video"_L1)
+        return is_copy(video_format) || is_widely_shown(stream);
+    return audio_loudness.isEmpty() && (is_copy(sound_format()) || stream.codec == sound_format());
+}
+
+QStringList TConvertBloc::ffmpeg_audioparams(const MediaStream &sound, const FileFormat &file) const
+{
+    if (keeps(sound, file))
+        return {u"-c:a"_s, u"copy"_s};
+    const SoundEncoder *encoder = find_encoder(is_copy(sound_format()) ? sound.codec : sound_format());
+    if (!encoder)
+        encoder = find_encoder(file.sound);
+    if (!encoder)
+        encoder = find_encoder(u"aac");
+
+    const QString layout = u"aformat=channel_layouts="_s + channel_layout(sound.channels, encoder->codec);
+    QStringList filters{layout};
+    if (!audio_loudness.isEmpty()) // it answers at 192 kHz
+        filters << audio_loudness.section(u' ', -1) << layout + u":sample_rates=%1"_s.arg(sound.sample_rate);
+    return quality_arguments(*encoder, audio_quality, sound.channels) << u"-filter:a"_s << filters.join(u',');
+}
+
+QStringList TConvertBloc::ffmpeg_videoparams(const MediaStream &picture, const FileFormat &file,
                                              const QStringList &encoders) const
 {
-    QStringList copy{u"-c:v"_s, u"copy"_s};
-    if (video_format.isEmpty() || video_format == "copy"_L1)
-        return copy;
-    if (video_format == "h264"_L1) {
-        if (starts_with_any(source_codec, {"avc1"_L1, "h264"_L1, "x264"_L1}))
-            return copy;
-        return video_arguments(h264_encoders, encoders) + bit_rate(video, 2);
-    }
-    if (video_format == "hevc"_L1) {
-        if (mp4_takes_video(source_codec))
-            return copy;
-        return video_arguments(hevc_encoders, encoders) + bit_rate(video, 1);
-    }
-    if (video_format == "mov"_L1)
-        return starts_with_any(source_codec, {"vp"_L1, "av0"_L1, "av1"_L1})
-                   ? video_arguments(h264_encoders, encoders)
-                   : copy;
-    throw std::invalid_argument("unsupported video format for output");
-}
+    if (!is_copy(video_format) && !QStringList{u"h264"_s, u"hevc"_s, u"mov"_s}.contains(video_format))
+        throw std::invalid_argument("unsupported video format for output");
+    // Some players refuse HEVC under another name.
+    const QStringList name = file.is(u"matroska") ? QStringList() : QStringList{u"-tag:v"_s, u"hvc1"_s};
+    if (keeps(picture, file))
+        return QStringList{u"-c:v"_s, u"copy"_s} + (picture.codec == "hevc"_L1 ? name : QStringList());
 
-bool mp4_takes_video(QStringView codec)
-{
-    return starts_with_any(
-        codec, {"avc"_L1, "mp4"_L1, "h264"_L1, "x264"_L1, "hevc"_L1, "hvc1"_L1, "hev1"_L1, "h265"_L1});
-}
-
-bool mp4_takes_audio(QStringView codec)
-{
-    return starts_with_any(codec, {"mp4"_L1, "m4a"_L1, "aac"_L1});
+    const bool makes_hevc =
+        video_format == "hevc"_L1 && std::min(picture.width, picture.height) >= smallest_hevc_side;
+    const QStringList &candidates = makes_hevc ? hevc_encoders : h264_encoders;
+    const auto found =
+        std::ranges::find_if(candidates, [&](const QString &encoder) { return encoders.contains(encoder); });
+    const QString encoder = found == candidates.end() ? candidates.first() : *found;
+    QStringList arguments{u"-c:v"_s, encoder};
+    if (encoder == "libx265"_L1)
+        arguments += name;
+    // Players know no other colours, and those go with even sizes only. Pictures that last stay single.
+    arguments << u"-fps_mode:v"_s << (picture.lacks_times ? u"cfr"_s : u"vfr"_s) << u"-pix_fmt:v"_s
+              << u"yuv420p"_s << u"-filter:v"_s << u"crop=trunc(iw/2)*2:trunc(ih/2)*2"_s;
+    const int bits_per_pixel = video_format == "h264"_L1 ? 2 : video_format == "hevc"_L1 ? 1 : 0;
+    if (const qint64 rate = qint64(picture.width) * picture.height * bits_per_pixel; rate > 0)
+        arguments << u"-b:v"_s << QString::number(rate);
+    return arguments;
 }
 
 QStringList parse_encoders(const QString &output)

@@ -1,8 +1,9 @@
 #pragma once
 
-#include "engine/model/stream_spec.h"
+#include "engine/model/media_reading.h"
 #include "engine/model/target_container.h"
 
+#include <QJsonObject>
 #include <QStringList>
 
 // Stored by name. They stand for families of encoders that other systems have; here software encodes.
@@ -34,22 +35,22 @@ struct TConvertBloc {
     void json_write(QJsonObject &json) const;
     void json_read(const QJsonObject &json);
 
-    // The arguments for ffmpeg. A source codec is what yt-dlp calls it, or "?". `format` stands in for
-    // audio_format.
-    QStringList ffmpeg_audioparams(QStringView source_codec, const QString &format = {}) const;
+    // Whether a file of that format gets the stream as it is.
+    bool keeps(const MediaStream &stream, const FileFormat &file) const;
+    // The arguments for ffmpeg about one stream.
+    QStringList ffmpeg_audioparams(const MediaStream &sound, const FileFormat &file) const;
     // Takes one of the encoders that ffmpeg has. Throws std::invalid_argument for an unknown video_format.
-    QStringList ffmpeg_videoparams(QStringView source_codec, const Tydl_stream_spec &video,
+    QStringList ffmpeg_videoparams(const MediaStream &picture, const FileFormat &file,
                                    const QStringList &encoders) const;
 
     bool operator==(const TConvertBloc &) const = default;
+
+private:
+    QString sound_format() const;
 };
 BOOST_DESCRIBE_STRUCT(TConvertBloc, (),
                       (target_container, audio_format, audio_quality, audio_loudness, video_format,
                        video_quality, video_codec_flavor, subtitle_lang_preset))
-
-// Whether an mp4 or mov file can hold such a stream as it is.
-bool mp4_takes_video(QStringView codec);
-bool mp4_takes_audio(QStringView codec);
 
 // The names of the encoders in what ffmpeg prints for -encoders.
 QStringList parse_encoders(const QString &output);

@@ -41,12 +41,6 @@ qsizetype current_stream(const QList<TStreamState> &streams, const QString &path
     return -1;
 }
 
-// Where a page did not tell the codec, the extension is the best guess: "mp4" is the name of codecs too.
-QString codec_or(const QString &codec, const QString &extension)
-{
-    return codec.isEmpty() || codec == "?"_L1 ? extension : codec;
-}
-
 QString extension_of(const QString &path)
 {
     return TPath::ExtractExtension(path, TPath::Dot::Last).mid(1);
@@ -168,34 +162,27 @@ QString TProgressBloc::stream_ids() const
     return ids.join(u'+');
 }
 
-QString TProgressBloc::video_codec() const
+bool TProgressBloc::has_picture() const
 {
-    return codec_or(video_type, extension_of(workfile_path));
-}
-
-QString TProgressBloc::audio_codec() const
-{
-    return codec_or(audio_type, extension_of(workfile_path));
+    const MediaReading &reading = work_files.reading;
+    return reading.is_known() ? reading.picture() != nullptr : !video_type.isEmpty() || audio_type.isEmpty();
 }
 
 bool TProgressBloc::postprocess_required(bool has_subtitles) const
 {
-    const bool has_video = !video_type.isEmpty() || audio_type.isEmpty();
-    if (conversion.target_container == tgc_mp3 || !conversion.audio_loudness.isEmpty() ||
-        (has_subtitles && has_video) || work_files.is_cut)
+    const MediaReading &reading = work_files.reading;
+    const bool evens_loudness =
+        !conversion.audio_loudness.isEmpty() && (reading.sound() || !reading.is_known());
+    if (conversion.target_container == tgc_mp3 || evens_loudness || (has_subtitles && has_picture()) ||
+        work_files.is_cut)
         return true;
-
-    const QString extension = extension_of(workfile_path);
-    switch (conversion.target_container) {
-    case tgc_mkv:
-        return !possible_extensions(tgc_mkv).contains(extension);
-    case tgc_mp4:
-    case tgc_mov:
-        return !QStringList{u"mp4"_s, u"mov"_s, u"m4v"_s, u"m4a"_s}.contains(extension) ||
-               (has_video && !mp4_takes_video(video_codec())) || !mp4_takes_audio(audio_codec());
-    default:
+    if (conversion.target_container == tgc_remux)
         return false;
-    }
+    const FileFormat &target = final_format();
+    return !reading.is_in(target.muxer) ||
+           !std::ranges::all_of(reading.streams, [&](const MediaStream &stream) {
+               return !(stream.is_picture() || stream.is_sound()) || conversion.keeps(stream, target);
+           });
 }
 
 QString TProgressBloc::build_final_filename(qsizetype max_length) const
@@ -204,24 +191,16 @@ QString TProgressBloc::build_final_filename(qsizetype max_length) const
     return TPath::MakeValidFileNameOnly(QString(final_name).remove(outer), max_length);
 }
 
+const FileFormat &TProgressBloc::final_format() const
+{
+    const bool keeps_container = conversion.target_container == tgc_remux;
+    return file_format(keeps_container ? extension_of(final_fqpath)
+                                       : possible_extensions(conversion.target_container).first());
+}
+
 QString TProgressBloc::getConversionFormat() const
 {
-    switch (conversion.target_container) {
-    case tgc_mp4:
-        return u"mp4"_s;
-    case tgc_mov:
-        return u"mov"_s;
-    case tgc_mp3:
-        return u"mp3"_s;
-    case tgc_remux:
-        break;
-    default:
-        return u"matroska"_s;
-    }
-    const QString extension = extension_of(final_fqpath);
-    if (extension == "mkv"_L1 || extension == "unknown_video"_L1)
-        return u"matroska"_s;
-    return extension == "m4a"_L1 ? u"ipod"_s : extension;
+    return final_format().muxer.toString();
 }
 
 bool TProgressBloc::subtitle_add(const TSubtitleFile &subtitle)

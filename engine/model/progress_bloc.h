@@ -60,15 +60,13 @@ struct TProgressBloc {
 
     QString stream_ids() const; // "137+140"
 
-    // What the finished download holds, for TConvertBloc's arguments: codecs, or the extension of the working
-    // file where the page did not tell them.
-    QString video_codec() const;
-    QString audio_codec() const;
+    bool has_picture() const; // or will have, as far as the page tells
     // Whether ffmpeg has to work on it, or it can be moved to its place as it is.
     bool postprocess_required(bool has_subtitles) const;
 
     bool has_extra_param(const QString &parameter) const { return extra_params.contains(parameter); }
     QString build_final_filename(qsizetype max_length) const;
+    const FileFormat &final_format() const;
     QString getConversionFormat() const; // the name of ffmpeg's muxer
 
     // Subtitles are told apart by their address.

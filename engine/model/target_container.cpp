@@ -1,6 +1,35 @@
 #include "engine/model/target_container.h"
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr FileFormat unknown_format;
+constexpr FileFormat formats[] = {
+    {u"mkv mka unknown_video", u"matroska", u"aac", u"srt", true},
+    {u"webm weba", u"webm", u"opus", u"webvtt"},
+    {u"mp4 m4a m4b m4v f4v", u"mp4", u"aac", u"mov_text", true},
+    {u"mov", u"mov", u"aac", u"mov_text"},
+    {u"3gp", u"3gp", u"aac", u"mov_text"},
+    {u"mp3", u"mp3", u"mp3", {}, true},
+    {u"flac", u"flac", u"flac", {}, true},
+    {u"ogg oga ogv", u"ogg", u"vorbis"},
+    {u"opus", u"opus", u"opus"},
+    {u"wav", u"wav", u"pcm_s16le"},
+    {u"aiff", u"aiff", u"pcm_s16be"},
+    {u"aac", u"adts", u"aac"},
+    {u"ac3", u"ac3", u"ac3"},
+    {u"wma wmv asf", u"asf", u"wmav2"},
+    {u"avi", u"avi", u"mp3"},
+    {u"flv", u"flv", u"aac"},
+    {u"ts m2ts mts", u"mpegts", u"aac"},
+    {u"mpg mpeg", u"mpeg", u"mp2"},
+    {u"vob", u"vob", u"ac3"},
+};
+
+} // namespace
 
 QStringList possible_extensions(etarget_container container)
 {
@@ -16,4 +45,12 @@ QStringList possible_extensions(etarget_container container)
     default:
         return {u"mkv"_s, u"webm"_s};
     }
+}
+
+const FileFormat &file_format(QStringView extension)
+{
+    const auto *found = std::ranges::find_if(formats, [&](const FileFormat &format) {
+        return format.extensions.split(u' ').contains(extension);
+    });
+    return found == std::end(formats) ? unknown_format : *found;
 }

@@ -17,3 +17,16 @@ using enum etarget_container;
 
 // The extensions that a file in that container may have, without a dot.
 QStringList possible_extensions(etarget_container container);
+
+// What ffmpeg makes of a file.
+struct FileFormat {
+    QStringView extensions = {}; // without dots: "mkv mka"
+    QStringView muxer = {};
+    QStringView sound = {};     // the codec for one that it doesn't take
+    QStringView subtitles = {}; // the codec of all; empty where it takes none
+    bool has_cover = false;
+
+    bool is(QStringView name) const { return muxer == name; }
+};
+// By its extension. One without a muxer is left to ffmpeg.
+const FileFormat &file_format(QStringView extension);

@@ -10,14 +10,20 @@ namespace {
 
 const QStringList encoders{u"libx264"_s, u"libx265"_s, u"aac"_s};
 
-QString audio_arguments(const QString &format, float quality, QStringView source,
+QString audio_arguments(const QString &format, float quality, const MediaStream &sound,
                         const QString &loudness = {})
 {
     TConvertBloc conversion;
     conversion.audio_format = format;
     conversion.audio_quality = quality;
     conversion.audio_loudness = loudness;
-    return conversion.ffmpeg_audioparams(source).join(u' ');
+    return conversion.ffmpeg_audioparams(sound, file_format(u"mkv")).join(u' ');
+}
+
+MediaStream sound(const char *codec, int channels = 2)
+{
+    return {
+        .kind = u"audio"_s, .codec = QString::fromUtf8(codec), .channels = channels, .sample_rate = 44100};
 }
 
 TEST(AudioArguments, CopyOrEncode)
@@ -25,72 +31,85 @@ TEST(AudioArguments, CopyOrEncode)
     const struct {
         QStringView format;
         float quality;
-        QStringView source;
+        const char *source;
         QStringView arguments;
     } cases[] = {
-        {u"copy", 5, u"opus", u"-c:a copy"},
-        {u"", 5, u"?", u"-c:a copy"},
-        {u"mp3", 5, u"MP3", u"-c:a copy"},
-        {u"aac", 5, u"mp4a.40.2", u"-c:a aac -q:a 5"},
-        {u"aac", 2.5, u"opus", u"-c:a aac -q:a 2.5"},
-        {u"mp3", 192, u"opus", u"-c:a libmp3lame -b:a 192k"},
-        {u"flac", 5, u"opus", u"-c:a flac"},
-        {u"opus", 0, u"aac", u"-c:a libopus -b:a 320k"},
-        {u"opus", 5, u"aac", u"-c:a libopus -b:a 160k"},
-        {u"opus", 9.5, u"aac", u"-c:a libopus -b:a 32k"},
-        {u"opus", 96, u"aac", u"-c:a libopus -b:a 96k"},
-        {u"aac", -1, u"opus", u""},
-        {u"something", 5, u"opus", u"-c:a aac -q:a 5"},
+        {u"copy", 5, "opus", u"-c:a copy"},
+        {u"", 5, "dts", u"-c:a copy"},
+        {u"mp3", 5, "mp3", u"-c:a copy"},
+        {u"aac", 5, "aac", u"-c:a copy"},
+        {u"aac", 5, "opus", u"-c:a aac -b:a 160k"},
+        {u"aac", 2.5, "opus", u"-c:a aac -b:a 224k"}, // a better one needs more
+        {u"mp3", 2.5, "opus", u"-c:a libmp3lame -q:a 2.5"},
+        {u"mp3", 192, "opus", u"-c:a libmp3lame -b:a 192k"},
+        {u"flac", 5, "opus", u"-c:a flac"},
+        {u"opus", 0, "aac", u"-c:a libopus -b:a 320k"},
+        {u"opus", 9.5, "aac", u"-c:a libopus -b:a 32k"},
+        {u"aac", -1, "opus", u""},
+        {u"something", 5, "opus", u"-c:a aac -b:a 160k"},
     };
-    for (const auto &[format, quality, source, arguments] : cases)
-        EXPECT_EQ(audio_arguments(format.toString(), quality, source), arguments.toString());
+    for (const auto &[format, quality, source, arguments] : cases) {
+        const bool copies = arguments.endsWith(u"copy");
+        EXPECT_EQ(
+            audio_arguments(format.toString(), quality, sound(source)),
+            (arguments.toString() + (copies ? QString() : u" -filter:a aformat=channel_layouts=stereo"_s))
+                .trimmed());
+    }
 }
 
-TEST(AudioArguments, LoudnessNeedsEncodingIntoWhatTheFileTakes)
+TEST(AudioArguments, EvenLoudnessInWhatTheFileTakes)
 {
-    const QString loudness = u"-af  loudnorm"_s;
-    EXPECT_EQ(audio_arguments(u"aac"_s, 5, u"aac", loudness), u"-c:a aac -q:a 5 -af loudnorm"_s);
-    EXPECT_EQ(audio_arguments(u"copy"_s, 5, u"mp4a.40.2", loudness), u"-c:a aac -q:a 5 -af loudnorm"_s);
-    EXPECT_EQ(audio_arguments(u"copy"_s, 5, u"opus", loudness), u"-c:a libopus -b:a 160k -af loudnorm"_s);
-    EXPECT_EQ(audio_arguments(u"copy"_s, 5, u"vorbis", loudness), u"-c:a libopus -b:a 160k -af loudnorm"_s);
-    EXPECT_EQ(audio_arguments(u"copy"_s, 5, u"mp3", loudness), u"-c:a libmp3lame -q:a 5 -af loudnorm"_s);
+    const QString loudness = u"-af loudnorm"_s;
+    const QString six = u"aformat=channel_layouts=5.1"_s;
+    const QString rate = u":sample_rates=44100"_s;
+    EXPECT_EQ(audio_arguments(u"copy"_s, 5, sound("ac3", 6), loudness),
+              u"-c:a ac3 -b:a 480k -filter:a "_s + six + u",loudnorm,"_s + six + rate);
+    EXPECT_TRUE(audio_arguments(u"copy"_s, 5, sound("dts", 6), loudness).startsWith("-c:a aac -b:a 480k"_L1));
+    const QString stereo = u"aformat=channel_layouts=stereo"_s;
+    EXPECT_EQ(audio_arguments(u"mp3"_s, 5, sound("mp3", 6), loudness),
+              u"-c:a libmp3lame -q:a 5 -filter:a "_s + stereo + u",loudnorm,"_s + stereo + rate);
 }
 
-TEST(VideoArguments, CopyWhatTheContainerTakes)
+TEST(VideoArguments, CopyWhatPlayersShow)
 {
+    const QString made = u" -fps_mode:v vfr -pix_fmt:v yuv420p -filter:v crop=trunc(iw/2)*2:trunc(ih/2)*2"_s;
     const struct {
         QStringView format;
-        QStringView source;
-        int width;
-        QStringView arguments;
+        MediaStream picture;
+        QString arguments;
     } cases[] = {
-        {u"copy", u"vp9", 1280, u"-c:v copy"},
-        {u"h264", u"avc1.640028", 1280, u"-c:v copy"},
-        {u"h264", u"vp09.00.40.08", 1920, u"-c:v libx264 -pix_fmt yuv420p -b:v 2764800"},
-        {u"hevc", u"avc1.640028", 1280, u"-c:v copy"},
-        {u"hevc", u"hvc1.1.6.L93", 1280, u"-c:v copy"},
-        {u"hevc", u"vp9", 1280, u"-c:v libx265 -tag:v hvc1 -b:v 921600"},
-        {u"hevc", u"?", 0, u"-c:v libx265 -tag:v hvc1"},
-        {u"mov", u"av01.0.05M.08", 1280, u"-c:v libx264 -pix_fmt yuv420p"},
-        {u"mov", u"avc1.640028", 1280, u"-c:v copy"},
+        {u"copy", {.codec = u"vp9"_s}, u"-c:v copy"_s},
+        {u"h264", {.codec = u"h264"_s, .pixel_format = u"yuv420p"_s}, u"-c:v copy"_s},
+        {u"h264", {.codec = u"hevc"_s, .pixel_format = u"yuv420p10le"_s}, u"-c:v copy -tag:v hvc1"_s},
+        {u"hevc", {.codec = u"h264"_s}, u"-c:v copy"_s},
+        {u"mov", {.codec = u"av1"_s}, u"-c:v libx264"_s + made},
+        {u"h264",
+         {.codec = u"vp9"_s, .width = 1920, .height = 1080},
+         u"-c:v libx264"_s + made + u" -b:v 4147200"_s},
+        {u"hevc",
+         {.codec = u"gif"_s, .width = 1280, .height = 720},
+         u"-c:v libx265 -tag:v hvc1"_s + made + u" -b:v 921600"_s},
+        {u"hevc", {.codec = u"gif"_s, .width = 8, .height = 8}, u"-c:v libx264"_s + made + u" -b:v 64"_s},
     };
-    for (const auto &[format, source, width, arguments] : cases) {
+    for (auto [format, picture, arguments] : cases) {
         TConvertBloc conversion;
         conversion.video_format = format.toString();
-        EXPECT_EQ(conversion.ffmpeg_videoparams(source, {.width = width, .height = 720}, encoders).join(u' '),
-                  arguments.toString());
+        picture.kind = u"video"_s;
+        EXPECT_EQ(conversion.ffmpeg_videoparams(picture, file_format(u"mp4"), encoders).join(u' '),
+                  arguments);
     }
     TConvertBloc unknown;
     unknown.video_format = u"mp4"_s;
-    EXPECT_THROW(unknown.ffmpeg_videoparams(u"vp9", {}, encoders), std::invalid_argument);
+    EXPECT_THROW(unknown.ffmpeg_videoparams({}, file_format(u"mp4"), encoders), std::invalid_argument);
 }
 
 TEST(VideoArguments, TakeAnEncoderThatFfmpegHas)
 {
     TConvertBloc conversion;
     conversion.set_target(tgc_mp4);
-    EXPECT_EQ(conversion.ffmpeg_videoparams(u"vp9", {}, {u"libx264"_s})[1], u"libx264"_s);
-    EXPECT_EQ(conversion.ffmpeg_videoparams(u"vp9", {}, {u"libopenh264"_s})[1], u"libopenh264"_s);
+    const MediaStream picture{.kind = u"video"_s, .codec = u"vp9"_s, .width = 1280, .height = 720};
+    for (const QString &encoder : {u"libx264"_s, u"libopenh264"_s})
+        EXPECT_EQ(conversion.ffmpeg_videoparams(picture, file_format(u"mp4"), {encoder})[1], encoder);
 
     const QString output = u"Encoders:\n"
                            " V..... = Video\n"

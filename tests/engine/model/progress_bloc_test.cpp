@@ -173,40 +173,43 @@ TEST(Progress, ARunBeginsAndEnds)
     EXPECT_EQ(progress.timestamp, noon);
 }
 
-TEST(Postprocessing, IsRequiredWhereTheFileDoesNotSuitItsTarget)
+TEST(Progress, TheWorkingFileItselfTellsWhetherItHasToBeConverted)
 {
+    const QString mp4 = u"mov,mp4,m4a,3gp,3g2,mj2"_s;
     const struct {
         etarget_container container;
-        QStringView video;
-        QStringView audio;
-        QStringView workfile;
+        QString is_in;
+        QStringList codecs; // of its picture and its sound
         bool alone;
         bool with_subtitles;
+        bool with_even_loudness;
     } cases[] = {
-        {tgc_remux, u"vp9", u"opus", u"a.webm", false, true},
-        {tgc_remux, u"", u"opus", u"a.webm", false, false},
-        {tgc_mkv, u"vp9", u"opus", u"a.webm", false, true},
-        {tgc_mkv, u"avc1", u"mp4a", u"a.mp4", true, true},
-        {tgc_mp4, u"avc1", u"mp4a", u"a.mp4", false, true},
-        {tgc_mp4, u"vp9", u"mp4a", u"a.mp4", true, true},
-        {tgc_mp4, u"avc1", u"opus", u"a.mp4", true, true},
-        {tgc_mp4, u"avc1", u"mp4a", u"a.mkv", true, true},
-        {tgc_mp4, u"?", u"?", u"a.mp4", false, true}, // a direct link
-        {tgc_mp4, u"?", u"?", u"a.webm", true, true},
-        {tgc_mov, u"", u"m4a", u"a.m4a", false, false},
-        {tgc_mp3, u"", u"mp3", u"a.mp3", true, true},
+        {tgc_remux, u"matroska,webm"_s, {u"vp9"_s, u"opus"_s}, false, true, true},
+        {tgc_remux, u"ogg"_s, {{}, u"opus"_s}, false, false, true},
+        {tgc_remux, u"gif"_s, {u"gif"_s, {}}, false, true, false},
+        {tgc_mkv, u"matroska,webm"_s, {u"vp9"_s, u"opus"_s}, false, true, true},
+        {tgc_mkv, mp4, {u"h264"_s, u"aac"_s}, true, true, true},
+        {tgc_mp4, mp4, {u"h264"_s, u"aac"_s}, false, true, true},
+        {tgc_mp4, mp4, {u"vp9"_s, u"aac"_s}, true, true, true},
+        {tgc_mp4, mp4, {u"h264"_s, u"opus"_s}, true, true, true},
+        {tgc_mp4, u"mpegts"_s, {u"h264"_s, u"aac"_s}, true, true, true},
+        {tgc_mov, mp4, {{}, u"aac"_s}, false, false, true},
+        {tgc_mp3, u"mp3"_s, {{}, u"mp3"_s}, true, true, true},
     };
-    for (const auto &[container, video, audio, workfile, alone, with_subtitles] : cases) {
-        TProgressBloc progress;
+    for (const auto &[container, is_in, codecs, alone, with_subtitles, with_even_loudness] : cases) {
+        TProgressBloc progress{.final_fqpath = u"/target/a.mp4"_s};
         progress.conversion.set_target(container);
-        progress.video_type = video.toString();
-        progress.audio_type = audio.toString();
-        progress.workfile_path = workfile.toString();
-        EXPECT_EQ(progress.postprocess_required(false), alone)
-            << int(container) << progress.video_type.toStdString();
-        EXPECT_EQ(progress.postprocess_required(true), with_subtitles) << int(container);
+        progress.work_files.reading = {
+            .container = is_in,
+            .streams = {{.kind = u"video"_s, .codec = codecs[0]}, {.kind = u"audio"_s, .codec = codecs[1]}}};
+        progress.work_files.reading.streams.removeIf(
+            [](const MediaStream &stream) { return stream.codec.isEmpty(); });
+        EXPECT_EQ(progress.postprocess_required(false), alone) << is_in.toStdString() << int(container);
+        EXPECT_EQ(progress.postprocess_required(true), with_subtitles)
+            << is_in.toStdString() << int(container);
         progress.conversion.audio_loudness = u"-af loudnorm"_s;
-        EXPECT_TRUE(progress.postprocess_required(false));
+        EXPECT_EQ(progress.postprocess_required(false), with_even_loudness)
+            << is_in.toStdString() << int(container);
     }
 }
 
@@ -224,7 +227,7 @@ TEST(Progress, NamesTheFinalFileAndItsMuxer)
     };
     EXPECT_EQ(muxer(u"~/a.b.webm"_s, tgc_remux), u"webm"_s);
     EXPECT_EQ(muxer(u"~/a.mkv"_s, tgc_remux), u"matroska"_s);
-    EXPECT_EQ(muxer(u"~/a.m4a"_s, tgc_remux), u"ipod"_s);
+    EXPECT_EQ(muxer(u"~/a.m4a"_s, tgc_remux), u"mp4"_s);
     EXPECT_EQ(muxer(u"~/a"_s, tgc_remux), QString());
     EXPECT_EQ(muxer(u"~/a.webm"_s, tgc_mkv), u"matroska"_s);
     EXPECT_EQ(muxer(u"~/a.mov"_s, tgc_mov), u"mov"_s);

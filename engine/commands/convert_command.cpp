@@ -1,0 +1,220 @@
+#include "engine/commands/convert_command.h"
+
+#include "core/locale/international.h"
+#include "core/locale/translation.h"
+#include "core/paths/path_parts.h"
+#include "engine/commands/ffmpeg_arguments.h"
+
+#include <algorithm>
+#include <map>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr qsizetype longest_tag = 1000; // the system refuses to start a program with a huge argument
+
+QStringList file_input(const QString &path)
+{
+    return {u"-protocol_whitelist"_s, u"file"_s, u"-i"_s, path};
+}
+
+// Empty where the new file can't hold it. `stays` where the container remains.
+QString own_subtitle_codec(const QString &codec, const FileFormat &file, bool stays)
+{
+    constexpr QLatin1StringView texts[] = {"subrip"_L1, "ass"_L1, "ssa"_L1, "webvtt"_L1};
+    constexpr QLatin1StringView pictures[] = {"hdmv_pgs_subtitle"_L1, "dvd_subtitle"_L1, "dvb_subtitle"_L1};
+    const bool is_text = std::ranges::count(texts, codec) > 0;
+    const bool matroska_takes = is_text || std::ranges::count(pictures, codec) > 0;
+    if (stays || (file.is(u"matroska") && matroska_takes))
+        return u"copy"_s;
+    return is_text || codec == "mov_text"_L1 ? file.subtitles.toString() : QString();
+}
+
+// By three letters; ffmpeg writes a MOV by a list that has names of its own.
+QString language_tag(const TLocaleItem &locale, const FileFormat &file)
+{
+    constexpr std::pair<QStringView, QStringView> mov_names[] = {
+        {u"bod", u"tib"}, {u"cym", u"wel"}, {u"deu", u"ger"}, {u"ell", u"gre"}, {u"eus", u"baq"},
+        {u"fao", u"fo "}, {u"fas", u"per"}, {u"fil", u"tgl"}, {u"gle", u"iri"}, {u"hrv", u"hr "},
+        {u"hye", u"arm"}, {u"isl", u"ice"}, {u"kat", u"geo"}, {u"mkd", u"mac"}, {u"msa", u"may"},
+        {u"mya", u"bur"}, {u"nld", u"dut"}, {u"nob", u"nor"}, {u"pan", u"pa "}, {u"sqi", u"alb"},
+        {u"srp", u"sr "}, {u"swe", u"sve"}, {u"zho", u"chi"}};
+    const QString &code = locale.iso639_2_lang_code();
+    for (const auto &[usual, name] : mov_names)
+        if (file.is(u"mov") && code == usual)
+            return name.toString();
+    return code;
+}
+
+// The tag has no room for a region, a script, or who has written it.
+QStringList subtitle_names(const TSubtitleFile &subtitle, const FileFormat &file)
+{
+    const TInternational &languages = get_international();
+    const TLocaleItem *locale = languages.find_lang(subtitle.lang_code, false);
+    const QString language = locale_name(subtitle.lang_code, languages.user_default());
+    const QString name = subtitle.is_automatic ? translate_fmt(u"%s (automatic)"_s, {language}) : language;
+    const bool has_title = file.is(u"matroska") || file.is(u"webm");
+    return {u"-metadata:s:s"_s, u"language="_s + (locale ? language_tag(*locale, file) : subtitle.lang_code),
+            u"-metadata:s:s"_s, (has_title ? u"title="_s : u"handler_name="_s) + name};
+}
+
+class Conversion {
+public:
+    Conversion(const TProgressBloc &progress, const QStringList &encoders)
+        : progress_(progress), file_(progress.final_format()), encoders_(encoders)
+    {
+    }
+
+    void add_media(const ConversionExtras &extras);
+    void add_subtitles(const QList<TSubtitleFile> &subtitles);
+    void add_own_subtitles();
+    void add_cover(const QString &path);
+    void add_metadata(const Tydl_meta_information &information);
+    QStringList arguments() const;
+
+private:
+    // One more stream of its kind, which the options name: "-c:v", "copy".
+    void add(const QString &input, qsizetype index, const QStringList &options);
+    void add_sounds(const QString &input, const MediaReading &reading);
+    bool stays_in_container() const { return reading_.is_in(file_.muxer); }
+
+    const TProgressBloc &progress_;
+    const FileFormat &file_;
+    const QStringList &encoders_;
+    const MediaReading &reading_ = progress_.work_files.reading;
+    FfmpegArguments command_;
+    QString source_;
+    std::map<QChar, int> counts_; // of the new file's streams, by kind
+};
+
+void Conversion::add(const QString &input, qsizetype index, const QStringList &options)
+{
+    command_.map(u"%1:%2"_s.arg(input).arg(index));
+    const int place = counts_[options.first().back()]++;
+    for (qsizetype option = 0; option < options.size(); option += 2)
+        command_.options << u"%1:%2"_s.arg(options[option]).arg(place) << options[option + 1];
+}
+
+void Conversion::add_sounds(const QString &input, const MediaReading &reading)
+{
+    const bool takes_one = progress_.conversion.target_container == tgc_mp3;
+    for (qsizetype index = 0; index < reading.streams.size(); ++index) {
+        const MediaStream &stream = reading.streams[index];
+        if (stream.is_sound() && (!takes_one || &stream == reading.sound()))
+            add(input, index, progress_.conversion.ffmpeg_audioparams(stream, file_));
+    }
+}
+
+void Conversion::add_media(const ConversionExtras &extras)
+{
+    // AVI and MPEG name the order of pictures alone, and not the time of each.
+    source_ =
+        command_.add_input(QStringList{u"-fflags"_s, u"+genpts"_s} + file_input(progress_.workfile_path));
+    for (qsizetype index = 0; index < reading_.streams.size(); ++index)
+        if (reading_.streams[index].is_picture() && progress_.conversion.target_container != tgc_mp3)
+            add(source_, index,
+                progress_.conversion.ffmpeg_videoparams(reading_.streams[index], file_, encoders_));
+    if (extras.sound.isEmpty())
+        add_sounds(source_, reading_);
+    else
+        add_sounds(command_.add_input(file_input(extras.sound)), extras.sound_reading);
+}
+
+void Conversion::add_subtitles(const QList<TSubtitleFile> &subtitles)
+{
+    for (const TSubtitleFile &subtitle : subtitles)
+        if (can_embed(subtitle, progress_))
+            add(command_.add_input(file_input(subtitle.fq_path)), 0,
+                QStringList{u"-c:s"_s, file_.subtitles.toString()} + subtitle_names(subtitle, file_));
+}
+
+void Conversion::add_own_subtitles()
+{
+    for (qsizetype index = 0; index < reading_.streams.size(); ++index) {
+        const MediaStream &stream = reading_.streams[index];
+        if (stream.kind == "attachment"_L1 && file_.is(u"matroska")) // a font for them
+            add(source_, index, {u"-c:t"_s, u"copy"_s});
+        if (stream.kind != "subtitle"_L1)
+            continue;
+        const QString codec = own_subtitle_codec(stream.codec, file_, stays_in_container());
+        if (!codec.isEmpty())
+            add(source_, index, {u"-c:s"_s, codec});
+    }
+}
+
+void Conversion::add_cover(const QString &path)
+{
+    const auto own = std::ranges::find_if(reading_.streams, &MediaStream::is_cover);
+    if (!file_.has_cover || (path.isEmpty() && own == reading_.streams.end()))
+        return;
+    if (!file_.is(u"matroska")) {
+        const QStringList options{u"-c:v"_s, u"copy"_s, u"-disposition:v"_s, u"attached_pic"_s};
+        if (path.isEmpty())
+            add(source_, own - reading_.streams.begin(), options);
+        else
+            add(command_.add_input(file_input(path)), 0, options);
+    } else if (!path.isEmpty()) {
+        const QString tag = u"-metadata:s:t:%1"_s.arg(counts_[u't']);
+        command_.options << u"-attach"_s << path << tag << u"mimetype=image/png"_s << tag
+                         << u"filename=cover.png"_s;
+    }
+}
+
+void Conversion::add_metadata(const Tydl_meta_information &information)
+{
+    const auto first_of = [](std::initializer_list<QString> texts) {
+        const auto *found = std::ranges::find_if_not(texts, &QString::isEmpty);
+        return found == texts.end() ? QString() : *found;
+    };
+    const std::pair<QString, QString> tags[] = {
+        {u"title"_s, first_of({information.track, information.fulltitle, information.title})},
+        {u"artist"_s, first_of({information.artist, information.creator, information.uploader})},
+        {u"album"_s, information.album},
+        {u"date"_s, first_of({information.release_date, information.upload_date})},
+    };
+    for (const auto &[name, value] : tags)
+        if (!value.isEmpty())
+            command_.options << u"-metadata"_s << name + u'=' + value.left(longest_tag).remove(u'\0');
+}
+
+QStringList Conversion::arguments() const
+{
+    FfmpegArguments command = command_;
+    if (!file_.muxer.isEmpty())
+        command.options << u"-f"_s << file_.muxer.toString();
+    return command.arguments(postprocess_path(progress_));
+}
+
+} // namespace
+
+QString postprocess_path(const TProgressBloc &progress)
+{
+    using enum TPath::Dot;
+    return TPath::ChangeExtension(TPath::PostfixFileName(progress.workfile_path, u"_postprocess", Last),
+                                  TPath::ExtractExtension(progress.final_fqpath, Last), Last);
+}
+
+bool can_embed(const TSubtitleFile &subtitle, const TProgressBloc &progress)
+{
+    return subtitle.extension != "ttml"_L1 && !progress.final_format().subtitles.isEmpty();
+}
+
+QString conversion_obstacle(const TProgressBloc &progress)
+{
+    if (progress.conversion.target_container == tgc_mp3 && !progress.work_files.reading.sound())
+        return translatable(u"This video has no sound."_s);
+    return {};
+}
+
+QStringList convert_arguments(const Tydl_meta_information &information, const TProgressBloc &progress,
+                              const ConversionExtras &extras, const EngineAbilities &abilities)
+{
+    Conversion conversion(progress, abilities.encoders);
+    conversion.add_media(extras);
+    conversion.add_subtitles(extras.subtitles);
+    conversion.add_own_subtitles();
+    conversion.add_cover(extras.cover);
+    conversion.add_metadata(information);
+    return conversion.arguments();
+}
