@@ -19,32 +19,30 @@ QStringList file_input(const QString &path)
     return {u"-protocol_whitelist"_s, u"file"_s, u"-i"_s, path};
 }
 
-// Empty where the new file can't hold it. `stays` where the container remains.
-QString own_subtitle_codec(const QString &codec, const FileFormat &file, bool stays)
+// Empty where the new file can't hold it.
+QString own_subtitle_codec(const QString &codec, const FileFormat &file)
 {
     constexpr QLatin1StringView texts[] = {"subrip"_L1, "ass"_L1, "ssa"_L1, "webvtt"_L1};
     constexpr QLatin1StringView pictures[] = {"hdmv_pgs_subtitle"_L1, "dvd_subtitle"_L1, "dvb_subtitle"_L1};
     const bool is_text = std::ranges::count(texts, codec) > 0;
     const bool matroska_takes = is_text || std::ranges::count(pictures, codec) > 0;
-    if (stays || (file.is(u"matroska") && matroska_takes))
+    if (codec == file.subtitles || (file.is(u"matroska") && matroska_takes))
         return u"copy"_s;
     return is_text || codec == "mov_text"_L1 ? file.subtitles.toString() : QString();
 }
 
-// By three letters; ffmpeg writes a MOV by a list that has names of its own.
-QString language_tag(const TLocaleItem &locale, const FileFormat &file)
+// ffmpeg writes a MOV by a list of languages that has names of its own.
+QString language_tag(const QString &code, const FileFormat &file)
 {
     constexpr std::pair<QStringView, QStringView> mov_names[] = {
         {u"bod", u"tib"}, {u"cym", u"wel"}, {u"deu", u"ger"}, {u"ell", u"gre"}, {u"eus", u"baq"},
-        {u"fao", u"fo "}, {u"fas", u"per"}, {u"fil", u"tgl"}, {u"gle", u"iri"}, {u"hrv", u"hr "},
-        {u"hye", u"arm"}, {u"isl", u"ice"}, {u"kat", u"geo"}, {u"mkd", u"mac"}, {u"msa", u"may"},
-        {u"mya", u"bur"}, {u"nld", u"dut"}, {u"nob", u"nor"}, {u"pan", u"pa "}, {u"sqi", u"alb"},
-        {u"srp", u"sr "}, {u"swe", u"sve"}, {u"zho", u"chi"}};
-    const QString &code = locale.iso639_2_lang_code();
-    for (const auto &[usual, name] : mov_names)
-        if (file.is(u"mov") && code == usual)
-            return name.toString();
-    return code;
+        {u"fao", u"fo "}, {u"fas", u"per"}, {u"fil", u"tgl"}, {u"fre", u"fra"}, {u"gle", u"iri"},
+        {u"hrv", u"hr "}, {u"hye", u"arm"}, {u"isl", u"ice"}, {u"kat", u"geo"}, {u"mkd", u"mac"},
+        {u"msa", u"may"}, {u"mya", u"bur"}, {u"nld", u"dut"}, {u"nob", u"nor"}, {u"pan", u"pa "},
+        {u"sqi", u"alb"}, {u"srp", u"sr "}, {u"swe", u"sve"}, {u"zho", u"chi"}};
+    const auto *found = std::ranges::find(mov_names, code, &std::pair<QStringView, QStringView>::first);
+    return u"language="_s +
+           (file.is(u"mov") && found != std::end(mov_names) ? found->second.toString() : code);
 }
 
 // The tag has no room for a region, a script, or who has written it.
@@ -55,7 +53,8 @@ QStringList subtitle_names(const TSubtitleFile &subtitle, const FileFormat &file
     const QString language = locale_name(subtitle.lang_code, languages.user_default());
     const QString name = subtitle.is_automatic ? translate_fmt(u"%s (automatic)"_s, {language}) : language;
     const bool has_title = file.is(u"matroska") || file.is(u"webm");
-    return {u"-metadata:s:s"_s, u"language="_s + (locale ? language_tag(*locale, file) : subtitle.lang_code),
+    return {u"-metadata:s:s"_s,
+            language_tag(locale ? locale->iso639_2_lang_code() : subtitle.lang_code, file),
             u"-metadata:s:s"_s, (has_title ? u"title="_s : u"handler_name="_s) + name};
 }
 
@@ -76,8 +75,8 @@ public:
 private:
     // One more stream of its kind, which the options name: "-c:v", "copy".
     void add(const QString &input, qsizetype index, const QStringList &options);
+    void add(const QString &input, const MediaReading &reading, qsizetype index, const QStringList &options);
     void add_sounds(const QString &input, const MediaReading &reading);
-    bool stays_in_container() const { return reading_.is_in(file_.muxer); }
 
     const TProgressBloc &progress_;
     const FileFormat &file_;
@@ -96,21 +95,30 @@ void Conversion::add(const QString &input, qsizetype index, const QStringList &o
         command_.options << u"%1:%2"_s.arg(options[option]).arg(place) << options[option + 1];
 }
 
+void Conversion::add(const QString &input, const MediaReading &reading, qsizetype index,
+                     const QStringList &options)
+{
+    const MediaStream &stream = reading.streams[index];
+    const QStringList language{u"-metadata:s:"_s + stream.kind.front(), language_tag(stream.language, file_)};
+    add(input, index, stream.language.isEmpty() ? options : options + language);
+}
+
 void Conversion::add_sounds(const QString &input, const MediaReading &reading)
 {
     const bool takes_one = progress_.conversion.target_container == tgc_mp3;
     for (qsizetype index = 0; index < reading.streams.size(); ++index) {
         const MediaStream &stream = reading.streams[index];
         if (stream.is_sound() && (!takes_one || &stream == reading.sound()))
-            add(input, index, progress_.conversion.ffmpeg_audioparams(stream, file_));
+            add(input, reading, index, progress_.conversion.ffmpeg_audioparams(stream, file_));
     }
 }
 
 void Conversion::add_media(const ConversionExtras &extras)
 {
-    // AVI and MPEG name the order of pictures alone, and not the time of each.
-    source_ =
-        command_.add_input(QStringList{u"-fflags"_s, u"+genpts"_s} + file_input(progress_.workfile_path));
+    // Where a file names the order of its pictures alone, ffmpeg can mostly tell the times from that.
+    const bool tells_times = std::ranges::none_of(reading_.streams, &MediaStream::lacks_times);
+    const QStringList times = tells_times ? QStringList{u"-fflags"_s, u"+genpts"_s} : QStringList();
+    source_ = command_.add_input(times + file_input(progress_.workfile_path));
     for (qsizetype index = 0; index < reading_.streams.size(); ++index)
         if (reading_.streams[index].is_picture() && progress_.conversion.target_container != tgc_mp3)
             add(source_, index,
@@ -131,21 +139,24 @@ void Conversion::add_subtitles(const QList<TSubtitleFile> &subtitles)
 
 void Conversion::add_own_subtitles()
 {
+    const bool stays = progress_.conversion.target_container == tgc_remux && reading_.is_in(file_.muxer);
     for (qsizetype index = 0; index < reading_.streams.size(); ++index) {
         const MediaStream &stream = reading_.streams[index];
         if (stream.kind == "attachment"_L1 && file_.is(u"matroska")) // a font for them
             add(source_, index, {u"-c:t"_s, u"copy"_s});
         if (stream.kind != "subtitle"_L1)
             continue;
-        const QString codec = own_subtitle_codec(stream.codec, file_, stays_in_container());
+        const QString codec = stays ? u"copy"_s : own_subtitle_codec(stream.codec, file_);
         if (!codec.isEmpty())
-            add(source_, index, {u"-c:s"_s, codec});
+            add(source_, reading_, index, {u"-c:s"_s, codec});
     }
 }
 
 void Conversion::add_cover(const QString &path)
 {
-    const auto own = std::ranges::find_if(reading_.streams, &MediaStream::is_cover);
+    const auto own = std::ranges::find_if(reading_.streams, [](const MediaStream &stream) {
+        return stream.is_cover && (stream.codec == "png"_L1 || stream.codec == "mjpeg"_L1);
+    });
     if (!file_.has_cover || (path.isEmpty() && own == reading_.streams.end()))
         return;
     if (!file_.is(u"matroska")) {
@@ -200,9 +211,10 @@ bool can_embed(const TSubtitleFile &subtitle, const TProgressBloc &progress)
     return subtitle.extension != "ttml"_L1 && !progress.final_format().subtitles.isEmpty();
 }
 
-QString conversion_obstacle(const TProgressBloc &progress)
+QString conversion_obstacle(const TProgressBloc &progress, const ConversionExtras &extras)
 {
-    if (progress.conversion.target_container == tgc_mp3 && !progress.work_files.reading.sound())
+    const MediaReading &reading = extras.sound.isEmpty() ? progress.work_files.reading : extras.sound_reading;
+    if (progress.conversion.target_container == tgc_mp3 && !reading.sound())
         return translatable(u"This video has no sound."_s);
     return {};
 }

@@ -12,9 +12,6 @@ QString postprocess_path(const TProgressBloc &progress);
 // Whether ffmpeg can read it, and the container of the final file can hold it.
 bool can_embed(const TSubtitleFile &subtitle, const TProgressBloc &progress);
 
-// Why there can't be the final file, in English; mostly empty.
-QString conversion_obstacle(const TProgressBloc &progress);
-
 // What goes into the final file beside the working file, which must be there.
 struct ConversionExtras {
     QList<TSubtitleFile> subtitles = {}; // their files are there, in UTF-8
@@ -23,5 +20,7 @@ struct ConversionExtras {
     MediaReading sound_reading = {};     // of that file
 };
 
+// Why there can't be such a file, in English; mostly empty.
+QString conversion_obstacle(const TProgressBloc &progress, const ConversionExtras &extras);
 QStringList convert_arguments(const Tydl_meta_information &information, const TProgressBloc &progress,
                               const ConversionExtras &extras, const EngineAbilities &abilities);

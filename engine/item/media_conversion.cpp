@@ -60,7 +60,7 @@ void MediaConversion::look(const QString &path, MediaReading &reading, const std
     look_into_file(path, context_.surroundings.engines, this,
                    runner_.unless_stopped([this, &reading, go_on](const std::optional<MediaReading> &found) {
                        if (!found)
-                           return fail({translatable(u"The downloaded file is neither video nor sound."_s)});
+                           return fail({translatable(u"ffprobe can't read the downloaded file."_s)});
                        reading = *found;
                        go_on();
                    }));
@@ -68,7 +68,7 @@ void MediaConversion::look(const QString &path, MediaReading &reading, const std
 
 void MediaConversion::prepare_subtitles()
 {
-    if (const QString obstacle = conversion_obstacle(progress_); !obstacle.isEmpty())
+    if (const QString obstacle = conversion_obstacle(progress_, extras_); !obstacle.isEmpty())
         return fail({obstacle});
     run_on_worker(
         this, [subtitles = extras_.subtitles] { return std::ranges::all_of(subtitles, store_in_utf8); },

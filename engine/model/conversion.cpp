@@ -97,12 +97,15 @@ QStringList quality_arguments(const SoundEncoder &encoder, float quality, int ch
     QStringList arguments{u"-c:a"_s, encoder.name.toString()};
     if (encoder.is_lossless)
         return arguments;
-    if (quality <= 9 && encoder.codec == u"mp3") // of the others the scale is another, or there is none
+    // Each scale is another: 0 is the best MP3, 10 the best Vorbis. The others have none, or a poor one.
+    if (quality <= 9 && encoder.codec == u"mp3")
         return arguments << u"-q:a"_s << QString::number(quality);
+    if (quality <= 10 && encoder.codec == u"vorbis")
+        return arguments << u"-q:a"_s << QString::number(10 - quality);
 
     constexpr int kbps_by_quality[] = {320, 320, 256, 224, 192, 160, 128, 112, 80, 64, 32};
-    const int kbps = quality <= 10 ? kbps_by_quality[int(std::ceil(quality))] * std::max(channels, 2) / 2
-                                   : qRound(quality);
+    const int kbps =
+        quality <= 10 ? kbps_by_quality[int(std::ceil(quality))] * channels / 2 : qRound(quality);
     return arguments << u"-b:a"_s << u"%1k"_s.arg(kbps);
 }
 
@@ -172,7 +175,8 @@ QStringList TConvertBloc::ffmpeg_videoparams(const MediaStream &picture, const F
     if (!is_copy(video_format) && !QStringList{u"h264"_s, u"hevc"_s, u"mov"_s}.contains(video_format))
         throw std::invalid_argument("unsupported video format for output");
     // Some players refuse HEVC under another name.
-    const QStringList name = file.is(u"matroska") ? QStringList() : QStringList{u"-tag:v"_s, u"hvc1"_s};
+    const bool has_names = file.is(u"mp4") || file.is(u"mov");
+    const QStringList name = has_names ? QStringList{u"-tag:v"_s, u"hvc1"_s} : QStringList();
     if (keeps(picture, file))
         return QStringList{u"-c:v"_s, u"copy"_s} + (picture.codec == "hevc"_L1 ? name : QStringList());
 
@@ -186,8 +190,8 @@ QStringList TConvertBloc::ffmpeg_videoparams(const MediaStream &picture, const F
     if (encoder == "libx265"_L1)
         arguments += name;
     // Players know no other colours, and those go with even sizes only. Pictures that last stay single.
-    arguments << u"-fps_mode:v"_s << (picture.lacks_times ? u"cfr"_s : u"vfr"_s) << u"-pix_fmt:v"_s
-              << u"yuv420p"_s << u"-filter:v"_s << u"crop=trunc(iw/2)*2:trunc(ih/2)*2"_s;
+    arguments << u"-fps_mode:v"_s << u"vfr"_s << u"-pix_fmt:v"_s << u"yuv420p"_s << u"-filter:v"_s
+              << u"crop=trunc(iw/2)*2:trunc(ih/2)*2"_s;
     const int bits_per_pixel = video_format == "h264"_L1 ? 2 : video_format == "hevc"_L1 ? 1 : 0;
     if (const qint64 rate = qint64(picture.width) * picture.height * bits_per_pixel; rate > 0)
         arguments << u"-b:v"_s << QString::number(rate);

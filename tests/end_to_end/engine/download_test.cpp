@@ -77,6 +77,36 @@ TEST_F(EngineTest, EveryKindOfPageEndsAsItShould)
     }
 }
 
+TEST_F(EngineTest, WhatTheFileIsDecidesHowItIsConverted)
+{
+    const QString film =
+        u"-nostdin -v error -f lavfi -i testsrc2=size=65x63 -t 1 -c:v libvpx -pix_fmt yuv420p"_s;
+    ASSERT_EQ(QProcess::execute(u"ffmpeg"_s, film.split(u' ') << u"-y"_s << media() + "/odd.webm"_L1), 0);
+    server.special["/film.mp4"] = [](const HttpRequest &) { // a page claims much
+        return http_ok(content(media() + "/odd.webm"_L1));
+    };
+    server.special["/old.vtt"] = [](const HttpRequest &) {
+        return http_ok("WEBVTT\n\n00:00.000 --> 00:00.900\nL'\xE9t\xE9\n");
+    };
+    server.special["/film.html"] = [](const HttpRequest &) {
+        return http_ok("<title>Odd</title><video src='film.mp4'><track kind='subtitles' srclang='fr' "
+                       "src='old.vtt'></video>");
+    };
+    Tvideo_downloader &item = add(u"film.html"_s);
+    item.set_target_container(tgc_mp4);
+    item.set_subtitle_languages(u"fr"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(streams(item.final_path()), u"video:hevc subtitle:mov_text:fra"_s);
+    EXPECT_TRUE(content(item.final_path()).contains("L'été"));
+
+    Tvideo_downloader &silent = add(u"film.mp4"_s);
+    silent.set_target_container(tgc_mp3);
+    silent.set_autostart(true);
+    ASSERT_TRUE(eventually([&] { return in_error_state(silent.state()); }));
+    EXPECT_EQ(silent.error(), u"This video has no sound."_s);
+}
+
 TEST_F(EngineTest, TitlesOfAPlaylistAreChosenSingly)
 {
     Tvideo_downloader &playlist = add(u"playlist.html"_s);

@@ -49,8 +49,8 @@ constexpr Source sources[] = {
     {"loop.gif", "-map 0:v -vf scale=65:63", "*h264", "*hevc"},
     {"silent.mp4", "-map 0:v -c:v libx264", "h264", "h264"},
     {"five_one.mkv", "-c:v libx264 -c:a ac3 -ac 6", "h264 ac3", "h264 *aac"},
-    {"two.mkv", "-map 0 -map 1 -map 1 -c:v libx264 -c:a:0 aac -c:a:1 libmp3lame", "h264 aac mp3",
-     "h264 aac *aac"},
+    {"two.mkv", "-map 0 -map 1 -map 1 -metadata:s:1 language=deu -c:v libx264 -c:a:0 aac -c:a:1 libmp3lame",
+     "h264 aac mp3", "h264 aac *aac"},
     {"uneven.webm", "-vf select=not(mod(n\\,3))+lt(n\\,9) -fps_mode vfr -c:v libvpx -c:a libopus", "vp8 opus",
      "*hevc *aac"},
     {"titles.mkv", "-map 0 -map 1 -map 3 -c:v libx264 -c:a aac -c:s ass", "h264 aac ass",
@@ -200,7 +200,7 @@ protected:
             progress.conversion.audio_loudness = loudnorm;
 
         const QString expected = expected_streams(wanted);
-        if (const QString obstacle = conversion_obstacle(progress); !obstacle.isEmpty())
+        if (const QString obstacle = conversion_obstacle(progress, {}); !obstacle.isEmpty())
             return obstacle == expected ? QString() : obstacle;
         if (!progress.postprocess_required(false))
             return expected.contains(u'*') ? u"it isn't converted"_s : QString();
