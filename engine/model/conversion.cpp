@@ -112,6 +112,7 @@ QStringList quality_arguments(const SoundEncoder &encoder, float quality, int ch
 const QStringList h264_encoders{u"libx264"_s, u"libopenh264"_s};
 const QStringList hevc_encoders = QStringList{u"libx265"_s} + h264_encoders; // mp4 takes both
 constexpr int smallest_hevc_side = 16;
+constexpr qint64 lowest_bit_rate = 100'000; // encoders refuse that of a tiny picture
 
 } // namespace
 
@@ -194,7 +195,7 @@ QStringList TConvertBloc::ffmpeg_videoparams(const MediaStream &picture, const F
               << u"crop=trunc(iw/2)*2:trunc(ih/2)*2"_s;
     const int bits_per_pixel = video_format == "h264"_L1 ? 2 : video_format == "hevc"_L1 ? 1 : 0;
     if (const qint64 rate = qint64(picture.width) * picture.height * bits_per_pixel; rate > 0)
-        arguments << u"-b:v"_s << QString::number(rate);
+        arguments << u"-b:v"_s << QString::number(std::max(rate, lowest_bit_rate));
     return arguments;
 }
 

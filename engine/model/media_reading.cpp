@@ -22,6 +22,16 @@ const MediaStream *first_of(const QList<MediaStream> &streams, QLatin1StringView
     return first;
 }
 
+// AVI has the order of decoding alone. From that ffmpeg can tell the times of its own B-frames, but not of
+// those that refer to each other, nor of XviD's and DivX's.
+bool has_hard_order(const QJsonObject &stream)
+{
+    const int reordered = stream["has_b_frames"_L1].toInt();
+    const bool is_foreign =
+        stream["codec_name"_L1] == "mpeg4"_L1 && stream["codec_tag_string"_L1] != "FMP4"_L1;
+    return reordered > 1 || (reordered == 1 && is_foreign);
+}
+
 MediaStream read_stream(const QJsonObject &stream, bool is_avi)
 {
     const QJsonObject marks = stream["disposition"_L1].toObject();
@@ -31,8 +41,7 @@ MediaStream read_stream(const QJsonObject &stream, bool is_avi)
         .width = stream["width"_L1].toInt(),
         .height = stream["height"_L1].toInt(),
         .pixel_format = stream["pix_fmt"_L1].toString(),
-        // AVI has the order of decoding alone. ffmpeg can tell the times of simple B-frames from that.
-        .lacks_times = is_avi && stream["has_b_frames"_L1].toInt() > 1,
+        .lacks_times = is_avi && has_hard_order(stream),
         .channels = stream["channels"_L1].toInt(),
         .sample_rate = stream["sample_rate"_L1].toString().toInt(),
         .language = stream["tags"_L1]["language"_L1].toString(),

@@ -49,8 +49,7 @@ QStringList possible_extensions(etarget_container container)
 
 const FileFormat &file_format(QStringView extension)
 {
-    const auto *found = std::ranges::find_if(formats, [&](const FileFormat &format) {
-        return format.extensions.split(u' ').contains(extension);
-    });
+    const auto *found = std::ranges::find_if(
+        formats, [&](const FileFormat &format) { return format.extensions.split(u' ').contains(extension); });
     return found == std::end(formats) ? unknown_format : *found;
 }

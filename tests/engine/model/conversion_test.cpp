@@ -89,7 +89,7 @@ TEST(VideoArguments, CopyWhatPlayersShow)
         {u"hevc",
          {.codec = u"gif"_s, .width = 1280, .height = 720},
          u"-c:v libx265 -tag:v hvc1"_s + made + u" -b:v 921600"_s},
-        {u"hevc", {.codec = u"gif"_s, .width = 8, .height = 8}, u"-c:v libx264"_s + made + u" -b:v 64"_s},
+        {u"hevc", {.codec = u"gif"_s, .width = 8, .height = 8}, u"-c:v libx264"_s + made + u" -b:v 100000"_s},
     };
     for (auto [format, picture, arguments] : cases) {
         TConvertBloc conversion;
