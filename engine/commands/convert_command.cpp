@@ -74,8 +74,8 @@ public:
 
 private:
     // One more stream of its kind, which the options name: "-c:v", "copy".
-    void add(const QString &input, qsizetype index, const QStringList &options);
-    void add(const QString &input, const MediaReading &reading, qsizetype index, const QStringList &options);
+    void add(const QString &input, int index, const QStringList &options);
+    void add(const QString &input, const MediaStream &stream, const QStringList &options);
     void add_sounds(const QString &input, const MediaReading &reading);
 
     const TProgressBloc &progress_;
@@ -87,7 +87,7 @@ private:
     std::map<QChar, int> counts_; // of the new file's streams, by kind
 };
 
-void Conversion::add(const QString &input, qsizetype index, const QStringList &options)
+void Conversion::add(const QString &input, int index, const QStringList &options)
 {
     command_.map(u"%1:%2"_s.arg(input).arg(index));
     const int place = counts_[options.first().back()]++;
@@ -95,22 +95,18 @@ void Conversion::add(const QString &input, qsizetype index, const QStringList &o
         command_.options << u"%1:%2"_s.arg(options[option]).arg(place) << options[option + 1];
 }
 
-void Conversion::add(const QString &input, const MediaReading &reading, qsizetype index,
-                     const QStringList &options)
+void Conversion::add(const QString &input, const MediaStream &stream, const QStringList &options)
 {
-    const MediaStream &stream = reading.streams[index];
     const QStringList language{u"-metadata:s:"_s + stream.kind.front(), language_tag(stream.language, file_)};
-    add(input, index, stream.language.isEmpty() ? options : options + language);
+    add(input, stream.index, stream.language.isEmpty() ? options : options + language);
 }
 
 void Conversion::add_sounds(const QString &input, const MediaReading &reading)
 {
     const bool takes_one = progress_.conversion.target_container == tgc_mp3;
-    for (qsizetype index = 0; index < reading.streams.size(); ++index) {
-        const MediaStream &stream = reading.streams[index];
+    for (const MediaStream &stream : reading.streams)
         if (stream.is_sound() && (!takes_one || &stream == reading.sound()))
-            add(input, reading, index, progress_.conversion.ffmpeg_audioparams(stream, file_));
-    }
+            add(input, stream, progress_.conversion.ffmpeg_audioparams(stream, file_));
 }
 
 void Conversion::add_media(const ConversionExtras &extras)
@@ -119,10 +115,9 @@ void Conversion::add_media(const ConversionExtras &extras)
     const bool tells_times = std::ranges::none_of(reading_.streams, &MediaStream::lacks_times);
     const QStringList times = tells_times ? QStringList{u"-fflags"_s, u"+genpts"_s} : QStringList();
     source_ = command_.add_input(times + file_input(progress_.workfile_path));
-    for (qsizetype index = 0; index < reading_.streams.size(); ++index)
-        if (reading_.streams[index].is_picture() && progress_.conversion.target_container != tgc_mp3)
-            add(source_, index,
-                progress_.conversion.ffmpeg_videoparams(reading_.streams[index], file_, encoders_));
+    for (const MediaStream &stream : reading_.streams)
+        if (stream.is_picture() && progress_.conversion.target_container != tgc_mp3)
+            add(source_, stream, progress_.conversion.ffmpeg_videoparams(stream, file_, encoders_));
     if (extras.sound.isEmpty())
         add_sounds(source_, reading_);
     else
@@ -140,15 +135,14 @@ void Conversion::add_subtitles(const QList<TSubtitleFile> &subtitles)
 void Conversion::add_own_subtitles()
 {
     const bool stays = progress_.conversion.target_container == tgc_remux && reading_.is_in(file_.muxer);
-    for (qsizetype index = 0; index < reading_.streams.size(); ++index) {
-        const MediaStream &stream = reading_.streams[index];
+    for (const MediaStream &stream : reading_.streams) {
         if (stream.kind == "attachment"_L1 && file_.is(u"matroska")) // a font for them
-            add(source_, index, {u"-c:t"_s, u"copy"_s});
+            add(source_, stream.index, {u"-c:t"_s, u"copy"_s});
         if (stream.kind != "subtitle"_L1)
             continue;
         const QString codec = stays ? u"copy"_s : own_subtitle_codec(stream.codec, file_);
         if (!codec.isEmpty())
-            add(source_, reading_, index, {u"-c:s"_s, codec});
+            add(source_, stream, {u"-c:s"_s, codec});
     }
 }
 
@@ -162,7 +156,7 @@ void Conversion::add_cover(const QString &path)
     if (!file_.is(u"matroska")) {
         const QStringList options{u"-c:v"_s, u"copy"_s, u"-disposition:v"_s, u"attached_pic"_s};
         if (path.isEmpty())
-            add(source_, own - reading_.streams.begin(), options);
+            add(source_, own->index, options);
         else
             add(command_.add_input(file_input(path)), 0, options);
     } else if (!path.isEmpty()) {

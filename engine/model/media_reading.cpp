@@ -36,6 +36,7 @@ MediaStream read_stream(const QJsonObject &stream, bool is_avi)
 {
     const QJsonObject marks = stream["disposition"_L1].toObject();
     return {
+        .index = stream["index"_L1].toInt(),
         .kind = stream["codec_type"_L1].toString(),
         .codec = stream["codec_name"_L1].toString(),
         .width = stream["width"_L1].toInt(),

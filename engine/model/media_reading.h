@@ -9,6 +9,7 @@
 // What a look into a file of media has found. From then on it decides what the page had only claimed.
 
 struct MediaStream {
+    int index = 0;      // in the file
     QString kind = {};  // "video", "audio", "subtitle", "data", "attachment"
     QString codec = {}; // by ffmpeg's names: "h264"; empty where it knows none
     int width = 0;
@@ -28,8 +29,8 @@ struct MediaStream {
     bool operator==(const MediaStream &) const = default;
 };
 BOOST_DESCRIBE_STRUCT(MediaStream, (),
-                      (kind, codec, width, height, pixel_format, lacks_times, channels, sample_rate, language,
-                       is_default, is_cover))
+                      (index, kind, codec, width, height, pixel_format, lacks_times, channels, sample_rate,
+                       language, is_default, is_cover))
 
 struct MediaReading {
     QString container = {}; // by ffmpeg's names for it: "mov,mp4,m4a,3gp,3g2,mj2"; empty without a look
