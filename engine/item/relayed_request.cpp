@@ -50,6 +50,17 @@ QByteArray with_known_endings(const QByteArray &playlist)
     return lines.join('\n');
 }
 
+// By the server's clock, as that of this computer may be wrong.
+QDateTime time_of(const QNetworkReply &reply)
+{
+    const QString date = QString::fromLatin1(reply.rawHeader("Date"));
+    QDateTime time = QLocale::c().toDateTime(date, u"ddd, dd MMM yyyy hh:mm:ss 'GMT'"_s);
+    if (!time.isValid())
+        return QDateTime::currentDateTimeUtc();
+    time.setTimeSpec(Qt::UTC);
+    return time.addSecs(reply.rawHeader("Age").toLongLong()); // since then it lay in a cache
+}
+
 QByteArray head(int status, const QByteArray &fields)
 {
     return "HTTP/1.1 " + QByteArray::number(status) + " \r\nConnection: close\r\n" + fields + "\r\n";
@@ -151,7 +162,7 @@ void RelayedRequest::pass_whole()
     if (is_hls(held_))
         held_ = with_known_endings(held_);
     else if (track_)
-        held_ = track_->playlist(held_, url, QDateTime::currentDateTimeUtc());
+        held_ = track_->playlist(held_, url, time_of(*reply_));
     send_answer(client_, 200, "Content-Type: application/vnd.apple.mpegurl\r\n", // whatever its name
                 stream_.local_addresses(held_, url));
 }
