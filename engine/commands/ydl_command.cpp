@@ -115,13 +115,18 @@ QString format_by_id(const Tydl_stream_spec &stream)
     return uR"(b*[format_id="%1"])"_s.arg(QString(stream.format_id).replace(special, uR"(\\1)"_s));
 }
 
-QStringList format_arguments(const QList<Tydl_stream_spec> &streams)
+QStringList format_arguments(const QList<Tydl_stream_spec> &streams, bool only_these = false)
 {
     if (streams.isEmpty())
         return {};
     QStringList ids;
-    for (const Tydl_stream_spec &stream : streams)
+    for (const Tydl_stream_spec &stream : streams) {
         ids += format_by_id(stream);
+        if (only_these && stream.height > 0) // some sites number their formats anew
+            ids.last() += u"[height=%1]"_s.arg(stream.height);
+    }
+    if (only_these)
+        return {u"-f"_s, ids.join(u'+')};
     // What follows the ids is taken where the page no longer has them; the sorting finds the nearest height.
     const Tydl_stream_spec &first = streams.first();
     if (!stream_has_video(first) && stream_has_audio(first))
@@ -197,6 +202,11 @@ bool tells_of_handover(QStringView message)
     return message.endsWith("embedded null byte"_L1) || message.contains("does not pass filter"_L1);
 }
 
+bool tells_of_missing_format(QStringView message)
+{
+    return message.contains("Requested format is not available"_L1);
+}
+
 QStringList info_arguments(const YdlRequest &ydl, eMetainfoType type)
 {
     QStringList arguments = common_arguments(ydl);
@@ -221,7 +231,8 @@ QStringList download_arguments(const YdlRequest &ydl, const YdlDownload &downloa
     const QString extension = TPath::ExtractExtension(workfile, TPath::Dot::Last);
 
     // Only with --abort-on-error does yt-dlp ask the site anew when the document is of no use.
-    QStringList arguments = common_arguments(ydl) + entry_arguments(ydl.request) + format_arguments(streams);
+    QStringList arguments =
+        common_arguments(ydl) + entry_arguments(ydl.request) + format_arguments(streams, download.goes_on);
     arguments << u"--abort-on-error"_s << u"--no-mtime"_s << u"--newline"_s << u"-o"_s
               << workfile.chopped(extension.size()).replace(u'%', u"%%"_s) + ".%(ext)s"_L1;
     if (!download.ffmpeg.isEmpty())
@@ -242,6 +253,18 @@ QStringList download_arguments(const YdlRequest &ydl, const YdlDownload &downloa
         arguments += two_stream_recording_arguments();
     arguments += ydl_progress_template(abilities.ydl_knows(u"--progress-delta"_s));
     if (!download.info_json.isEmpty() && can_use_document(information, streams))
+        return arguments << u"--load-info-json"_s << download.info_json;
+    return arguments + address(ydl.request);
+}
+
+QStringList sample_arguments(const YdlRequest &ydl, const YdlDownload &download,
+                             const Tydl_meta_information &information, const Tydl_stream_spec &stream,
+                             const QString &target)
+{
+    QStringList arguments = common_arguments(ydl) + entry_arguments(ydl.request) + format_arguments({stream});
+    arguments << u"--test"_s << u"--retries=0"_s << u"--fixup=never"_s << u"--no-mtime"_s << u"-o"_s
+              << QString(target).replace(u'%', u"%%"_s);
+    if (!download.info_json.isEmpty() && can_use_document(information, {stream}))
         return arguments << u"--load-info-json"_s << download.info_json;
     return arguments + address(ydl.request);
 }

@@ -43,7 +43,7 @@ EngineRun::EngineRun(TRunQueue &queue, const Job &job) : job_(job)
     });
     connect(run.get(), &TRunApp::on_job_state, this, [this] {
         has_begun_ = true;
-        raw_log_.clear();
+        raw_log_ = job_.earlier_log;
         emit started();
     });
     connect(run.get(), &TRunApp::on_stdout_lines, this,

@@ -37,6 +37,7 @@ public:
         // Gives back what belongs into the raw log.
         std::function<QStringList(const QByteArray &line)> take_line = {};
         std::function<QString(const QString &text)> without_secrets = {}; // beyond those of known names
+        QList<TrawLogEntry> earlier_log = {};                             // that it continues
     };
     EngineRun(TRunQueue &queue, const Job &job);
     ~EngineRun() override; // kills what still runs

@@ -3,6 +3,8 @@
 #include "core/log/log.h"
 #include "core/paths/path_search.h"
 
+#include <QStandardPaths>
+
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
@@ -55,6 +57,13 @@ Engines::Programs Engines::programs()
 bool Engines::engines_available(bool with_conversion) const
 {
     return download_engine().available() && (!with_conversion || conversion_engine().available());
+}
+
+QString Engines::probe() const
+{
+    const QString name = u"ffprobe"_s;
+    const QString beside = QStandardPaths::findExecutable(name, {conversion_engine().fq_dir()});
+    return beside.isEmpty() ? QStandardPaths::findExecutable(name) : beside;
 }
 
 void Engines::find_engines(bool log, const std::function<void(bool found)> &done)

@@ -15,6 +15,7 @@ public:
 
     const TBinary &download_engine() const { return *found_.download; }
     const TBinary &conversion_engine() const { return *found_.conversion; }
+    QString probe() const; // the path of ffprobe, which comes with ffmpeg; empty where it is missing
     bool engines_available(bool with_conversion) const;
     const EngineAbilities &abilities() const { return found_.abilities; }
 

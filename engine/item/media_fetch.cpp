@@ -1,6 +1,5 @@
 #include "engine/item/media_fetch.h"
 
-#include "core/locale/translation.h"
 #include "engine/diagnosis/stop_reason.h"
 #include "engine/item/work_state.h"
 
@@ -20,22 +19,12 @@ void MediaFetch::begin()
     context_.save();
 }
 
-StepResult MediaFetch::take_file(const QString &path)
-{
-    if (note_download(progress_, path))
-        return {};
-    const ItemError error{translatable(u"Can't find the workfile \"%s\" in path"_s),
-                          {progress_.workfile_path}};
-    context_.log().AddLog(LK_ERROR, error.english());
-    return {ItemEvent::run_failed, ydsr_generic_error, error};
-}
-
-StepResult MediaFetch::judge_recording(EngineRunEnd end, const QString &path, bool has_run_out_of_room)
+FetchEnd MediaFetch::judge_recording(EngineRunEnd end, const QString &path, bool has_run_out_of_room)
 {
     has_run_out_of_room |= runner_.has_said(tells_of_full_disk);
     const bool was_closed = end == EngineRunEnd::succeeded || end == EngineRunEnd::stopped;
-    if (was_closed && !has_run_out_of_room && note_download(progress_, path))
-        return {};
+    if (was_closed && !has_run_out_of_room && is_recorded(path))
+        return {.file = path};
 
     StepResult result = runner_.judge(end);
     if (note_cut_recording(progress_)) {
@@ -44,5 +33,5 @@ StepResult MediaFetch::judge_recording(EngineRunEnd end, const QString &path, bo
     }
     if (has_run_out_of_room)
         result.reason = ydsr_disk_full;
-    return result;
+    return {result};
 }

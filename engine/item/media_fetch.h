@@ -2,6 +2,12 @@
 
 #include "engine/item/item_runner.h"
 
+// What a run has brought.
+struct FetchEnd {
+    StepResult result = {};
+    QString file = {}; // that it has finished, still to be looked into
+};
+
 // One way of fetching the media of a download: what it runs for that, and what the end of the run means.
 class MediaFetch {
 public:
@@ -14,14 +20,14 @@ public:
     virtual bool may_try_again() const { return false; }
     // It has failed for want of what SourceQuery finds out.
     virtual bool lacks_sources(EngineRunEnd) const { return false; }
-    // Writes down what it has made.
-    virtual StepResult judge(EngineRunEnd end) = 0;
+    // What the download has so far is of something that the site no longer has.
+    virtual bool must_begin_anew(EngineRunEnd) const { return false; }
+    virtual FetchEnd judge(EngineRunEnd end) = 0;
 
 protected:
     void begin();
-    StepResult take_file(const QString &path);
     // A recording goes on until someone or something ends it, and whatever it has by then is the download.
-    StepResult judge_recording(EngineRunEnd end, const QString &path, bool has_run_out_of_room);
+    FetchEnd judge_recording(EngineRunEnd end, const QString &path, bool has_run_out_of_room);
 
     ItemContext &context_;
     ItemRunner &runner_;

@@ -1,7 +1,11 @@
 #include "engine/item/media_work.h"
 
+#include "core/files/file_content.h"
+#include "core/files/file_operations.h"
 #include "core/locale/translation.h"
 #include "core/tasks/worker.h"
+#include "engine/item/media_check.h"
+#include "engine/item/part_check.h"
 #include "engine/item/relayed_fetch.h"
 #include "engine/item/source_query.h"
 #include "engine/item/stream_pieces.h"
@@ -46,6 +50,13 @@ void MediaWork::download()
         runner_.unless_stopped([this](bool) { choose_way(); }), &context_.surroundings.document_worker);
 }
 
+void MediaWork::begin_anew()
+{
+    context_.log().AddLog(LK_WARNING, u"The site has something else now, so the download begins anew."_s);
+    give_up_streams(progress_);
+    download();
+}
+
 void MediaWork::choose_way()
 {
     const bool has_ffmpeg = context_.surroundings.engines.conversion_engine().available();
@@ -59,7 +70,31 @@ void MediaWork::choose_way()
     else if (progress_.live_stream)
         fetch(std::make_unique<PageRecording>(context_, runner_, Handover::forbidden), Turn::awaited);
     else
-        fetch(std::make_unique<PageDownload>(context_, runner_, Handover::forbidden), Turn::awaited);
+        check_part();
+}
+
+void MediaWork::check_part()
+{
+    const auto check = std::make_shared<PartCheck>(context_, runner_);
+    const auto download = [this](Turn turn) {
+        fetch(std::make_unique<PageDownload>(context_, runner_, Handover::forbidden), turn);
+    };
+    if (!check->is_needed())
+        return download(Turn::awaited);
+    const auto take_end = [this, check, download](EngineRunEnd end) {
+        if (end != EngineRunEnd::succeeded && end != EngineRunEnd::failed)
+            return finish(runner_.judge(end));
+        const PartCheck::Answer answer = check->answer();
+        if (answer == PartCheck::Answer::is_web_page)
+            return refuse(web_page_failure());
+        if (answer == PartCheck::Answer::has_changed)
+            begin_anew();
+        else
+            download(Turn::kept);
+    };
+    run({.launch = [check] { return check->launch(); },
+         .take_line = [](const QByteArray &line) { return QStringList{QString::fromUtf8(line).trimmed()}; }},
+        Turn::awaited, {}, take_end);
 }
 
 void MediaWork::fetch(std::unique_ptr<MediaFetch> way, Turn turn)
@@ -79,10 +114,64 @@ void MediaWork::take_end(EngineRunEnd end)
         context_.log().AddLog(LK_INFO, u"yt-dlp is asked for the addresses of the stream."_s);
         return query_sources(Turn::kept);
     }
-    const StepResult result = way->judge(end);
+    if (way->must_begin_anew(end))
+        return begin_anew();
+    const FetchEnd fetched = way->judge(end);
+    if (fetched.file.isEmpty())
+        finish(fetched.result);
+    else
+        look_into(fetched.file);
+}
+
+// In the download's own turn, as a large file may lie on a slow disk.
+void MediaWork::look_into(const QString &file, bool with_end)
+{
+    const QString program = context_.surroundings.engines.probe();
+    const bool is_closing = context_.surroundings.download_queue.blocked();
+    if (program.isEmpty() || (is_closing && progress_.live_stream)) // then there is only the page's word
+        return take_file(file, {});
+    const auto output = std::make_shared<QByteArray>();
+    const auto take_output = [output](const QByteArray &line) {
+        *output += line;
+        return QStringList();
+    };
+    const auto take_end = [this, file, with_end, output](EngineRunEnd end) {
+        const bool was_cut_off = end != EngineRunEnd::succeeded && end != EngineRunEnd::failed;
+        const std::optional<MediaReading> reading = parse_probe(*output);
+        if (was_cut_off && progress_.live_stream) // at the end of the program
+            take_file(file, {});
+        else if (was_cut_off)
+            finish(runner_.judge(end));
+        else if (!reading && with_end)
+            look_into(file, false);
+        else
+            take_look(file, reading);
+    };
+    run({.launch = [=] { return EngineRun::Launch{QStringList{program} + probe_arguments(file, with_end)}; },
+         .source = source_ffmpeg,
+         .take_line = take_output,
+         .earlier_log = runner_.raw_log()},
+        Turn::kept, {}, take_end);
+}
+
+void MediaWork::take_look(const QString &file, const std::optional<MediaReading> &reading)
+{
+    const QByteArray start = TFile::ReadRawByteStringFile(file, telling_start).value_or(QByteArray());
+    const StepResult result = judge_media(reading, start, progress_);
     if (result.event == ItemEvent::run_succeeded)
-        remove_pieces_of(context_.record.id);
-    finish(result);
+        return take_file(file, *reading);
+    if (!progress_.live_stream)
+        TFile::Delete(file, 0); // nothing else: a new session goes on with the rest
+    refuse(result);
+}
+
+void MediaWork::take_file(const QString &file, const MediaReading &reading)
+{
+    remove_pieces_of(context_.record.id);
+    if (note_download(progress_, file, reading))
+        return finish({});
+    const ItemError error{translatable(u"The file \"%s\" can't be renamed."_s), {file}};
+    refuse({ItemEvent::run_failed, ydsr_io_error, error});
 }
 
 void MediaWork::query_sources(Turn turn)
@@ -112,8 +201,7 @@ void MediaWork::take_sources(EngineRunEnd end, const SourceQuery &query)
     if (progress_.request.origin == request_origin_radar) {
         const ItemError error{translatable(
             u"This stream can't be fetched without showing the browser's secrets to other programs."_s)};
-        context_.log().AddLog(LK_ERROR, error.english());
-        return finish({ItemEvent::run_failed, ydsr_unsupported, error});
+        return refuse({ItemEvent::run_failed, ydsr_unsupported, error});
     }
     if (is_live)
         fetch(std::make_unique<PageRecording>(context_, runner_, Handover::allowed), Turn::kept);
@@ -177,6 +265,12 @@ void MediaWork::remove_pieces_of(const QString &name)
     if (name.startsWith(context_.record.id))
         context_.surroundings.document_worker.start(
             [folder = context_.storage.working_folder, name] { remove_pieces(folder, name); });
+}
+
+void MediaWork::refuse(const StepResult &failure)
+{
+    context_.log().AddLog(LK_ERROR, failure.error.english());
+    finish(failure);
 }
 
 void MediaWork::finish(const StepResult &result)

@@ -22,9 +22,14 @@ signals:
 private:
     enum class Turn : quint8 { awaited, kept };
 
+    void begin_anew();
     void choose_way();
+    void check_part();
     void fetch(std::unique_ptr<MediaFetch> way, Turn turn);
     void take_end(EngineRunEnd end);
+    void look_into(const QString &file, bool with_end = true);
+    void take_look(const QString &file, const std::optional<MediaReading> &reading);
+    void take_file(const QString &file, const MediaReading &reading);
     void query_sources(Turn turn);
     void take_sources(EngineRunEnd end, const SourceQuery &query);
     void run(EngineRun::Job job, Turn turn, const std::function<bool()> &may_try_again,
@@ -33,6 +38,7 @@ private:
     QStringList take_line(const QByteArray &line);
     void take_ffmpeg_progress(const Tffmpeg_conversion_progress &status);
     void remove_pieces_of(const QString &name);
+    void refuse(const StepResult &failure); // and log it
     void finish(const StepResult &result);
 
     ItemContext &context_;

@@ -59,7 +59,7 @@ void StreamCopy::take_message(const QString &line)
     has_gap_ |= tells_of_lost_piece(line);
 }
 
-StepResult StreamCopy::judge(EngineRunEnd end)
+FetchEnd StreamCopy::judge(EngineRunEnd end)
 {
     StepResult result;
     if (const auto &failure = stream().failure()) { // ffmpeg knows only what the relay has answered
@@ -75,9 +75,9 @@ StepResult StreamCopy::judge(EngineRunEnd end)
         result = runner_.judge(end);
     }
     if (result.event == ItemEvent::run_succeeded)
-        return take_file(copy_path(progress_));
+        return {.file = copy_path(progress_)};
     discard_work_files(progress_);
-    return result;
+    return {result};
 }
 
 StreamRecording::StreamRecording(ItemContext &context, ItemRunner &runner, Origin origin,
@@ -103,15 +103,15 @@ bool StreamRecording::lacks_sources(EngineRunEnd end) const
            !QFileInfo::exists(progress_.workfile_path);
 }
 
-StepResult StreamRecording::judge(EngineRunEnd end)
+FetchEnd StreamRecording::judge(EngineRunEnd end)
 {
-    StepResult result = judge_recording(end, progress_.workfile_path, false);
-    if (result.event == ItemEvent::run_succeeded || result.reason == ydsr_disk_full)
-        return result;
+    const FetchEnd recorded = judge_recording(end, progress_.workfile_path, false);
+    if (recorded.result.event == ItemEvent::run_succeeded || recorded.result.reason == ydsr_disk_full)
+        return recorded;
     // ffmpeg knows only what the relay has answered.
     if (stream().failure() && stream().failure()->status == 0)
-        return {ItemEvent::run_failed, ydsr_net_error, {u"%s"_s, {stream().failure()->error}}};
+        return {{ItemEvent::run_failed, ydsr_net_error, {u"%s"_s, {stream().failure()->error}}}};
     if (progress_.work_files.broke_off)
-        return {ItemEvent::run_failed, ydsr_live_offline};
-    return result;
+        return {{ItemEvent::run_failed, ydsr_live_offline}};
+    return recorded;
 }

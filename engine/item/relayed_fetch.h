@@ -30,7 +30,7 @@ public:
                const QByteArray &cookies);
 
     void take_message(const QString &line) override;
-    StepResult judge(EngineRunEnd end) override;
+    FetchEnd judge(EngineRunEnd end) override;
 
 private:
     QStringList arguments(const QList<StreamSource> &inputs) const override;
@@ -46,7 +46,7 @@ public:
                     const QList<StreamSource> &sources, const QByteArray &cookies = {});
 
     bool lacks_sources(EngineRunEnd end) const override;
-    StepResult judge(EngineRunEnd end) override;
+    FetchEnd judge(EngineRunEnd end) override;
 
 private:
     QStringList arguments(const QList<StreamSource> &inputs) const override;

@@ -28,11 +28,12 @@ bool ends_as_sound(const TProgressBloc &progress)
 }
 
 // An address may end in anything, like "get.php".
-QString fitting_extension(const QString &path)
+QString extension_of(const QString &path, const MediaReading &reading)
 {
-    QString named = QFileInfo(path).suffix().toLower();
-    if (media_extension(named) == named && named != media_extension({}))
-        return named;
+    const QString named = QFileInfo(path).suffix().toLower();
+    const QString fitting = fitting_extension(reading, named);
+    if (media_extension(fitting) == fitting && fitting != media_extension({}))
+        return fitting;
     for (const QString &found : QMimeDatabase().mimeTypeForFile(path, QMimeDatabase::MatchContent).suffixes())
         if (media_extension(found) == found)
             return found;
@@ -130,11 +131,16 @@ QString sound_apart(const TProgressBloc &progress)
 
 bool give_up_other_streams(TProgressBloc &progress)
 {
-    QString &streams = progress.work_files.streams;
+    const QString &streams = progress.work_files.streams;
     if (streams.isEmpty() || streams == progress.stream_ids())
         return false;
-    streams = u"(given up)"_s;
+    give_up_streams(progress);
     return true;
+}
+
+void give_up_streams(TProgressBloc &progress)
+{
+    progress.work_files.streams = u"(given up)"_s;
 }
 
 bool discard_work_files(TProgressBloc &progress)
@@ -154,15 +160,25 @@ void note_download_begun(TProgressBloc &progress)
     forget_final_file(progress);
 }
 
-bool note_download(TProgressBloc &progress, const QString &path)
+bool is_recorded(const QString &path)
 {
-    // Only the name is taken, and only one of the download's own.
+    return QFileInfo(path).size() >= smallest_recording;
+}
+
+QString own_file(const TProgressBloc &progress, const QString &named)
+{
     const QFileInfo expected(progress.workfile_path);
-    const QFileInfo made(expected.path() + u'/' + QFileInfo(path).fileName());
-    if (!made.fileName().startsWith(expected.completeBaseName() + u'.') || !made.isFile() ||
-        made.size() < (progress.live_stream ? smallest_recording : 1))
+    const QFileInfo made(expected.path() + u'/' + QFileInfo(named).fileName());
+    const bool is_own = made.fileName().startsWith(expected.completeBaseName() + u'.');
+    return is_own && made.isFile() ? made.filePath() : QString();
+}
+
+bool note_download(TProgressBloc &progress, const QString &path, const MediaReading &reading)
+{
+    if (!QFileInfo(path).isFile())
         return false;
-    return take_as_workfile(progress, made.filePath(), fitting_extension(made.filePath()));
+    progress.work_files.reading = reading;
+    return take_as_workfile(progress, path, extension_of(path, reading));
 }
 
 bool note_cut_recording(TProgressBloc &progress)

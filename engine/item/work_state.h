@@ -23,11 +23,17 @@ bool discard_work_files(TProgressBloc &progress);
 // Where the working files are of other streams than the chosen, they are of none from now on: the next
 // run deletes them.
 bool give_up_other_streams(TProgressBloc &progress);
+void give_up_streams(TProgressBloc &progress);
 
 // A run begins. It goes on with what an unfinished one for the same streams has left, and with nothing else.
 void note_download_begun(TProgressBloc &progress);
+// Whether this file of a recording holds more than its head.
+bool is_recorded(const QString &path);
+// The path in the working folder of a file that an outside program has named; empty where it isn't the
+// download's own, or not there.
+QString own_file(const TProgressBloc &progress, const QString &named);
 // The run has ended well and made this file, which gets a safe and fitting extension. False without the file.
-bool note_download(TProgressBloc &progress, const QString &path);
+bool note_download(TProgressBloc &progress, const QString &path, const MediaReading &reading);
 // A recording has not ended well. False where it has left nothing worth keeping.
 bool note_cut_recording(TProgressBloc &progress);
 // All that decides what a conversion makes of the working file, for WorkFiles::conversion.

@@ -5,11 +5,26 @@
 #include "engine/diagnosis/stop_reason.h"
 #include "engine/item/stream_pieces.h"
 #include "engine/item/work_state.h"
+#include "engine/model/item_files.h"
 #include "engine/model/secret_address.h"
 
 #include <QFileInfo>
 
 using namespace Qt::StringLiterals;
+
+QString fresh_document(const ItemContext &context)
+{
+    const ItemRecord &record = context.record;
+    // A secret address has an enciphered document, which yt-dlp can't read.
+    if (record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch()) ||
+        has_secret_address(record.progress.request))
+        return {};
+    const QString path = context.storage.info_path(record.id);
+    // For a medium on a playlist's own page, the playlist has it.
+    if (!QFileInfo(path).isFile() && record.entry && record.progress.request.playlist_index > 0)
+        context.storage.save_document(record, record.entry->document);
+    return QFileInfo(path).isFile() ? path : QString();
+}
 
 YdlFetch::YdlFetch(ItemContext &context, ItemRunner &runner, Handover handover)
     : MediaFetch(context, runner), handover_(handover)
@@ -28,28 +43,14 @@ EngineRun::Launch YdlFetch::launch()
     const Engines &engines = context_.surroundings.engines;
     const YdlDownload options{.ffmpeg = engines.conversion_engine().fq_path(),
                               .limit_rate = context_.options.limit_rate,
-                              .info_json = information_file(),
-                              .name_file = name_file_->path()};
+                              .info_json = fresh_document(context_),
+                              .name_file = name_file_->path(),
+                              .goes_on = !progress_.live_stream && !list_temp_file(progress_).isEmpty()};
     const QStringList arguments = download_arguments(request->ydl, options, context_.record.information,
                                                      progress_, engines.abilities());
     return {.command = QStringList{engines.download_engine().fq_path()} + arguments,
             .private_files = request->files,
             .environment = {{u"FFREPORT"_s, u"level=16:file="_s + ffmpeg_errors_->path()}}};
-}
-
-// The page's document while it is of use, so that the site isn't asked again.
-QString YdlFetch::information_file() const
-{
-    const ItemRecord &record = context_.record;
-    // A secret address has an enciphered document, which yt-dlp can't read.
-    if (record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch()) ||
-        has_secret_address(progress_.request))
-        return {};
-    const QString path = context_.storage.info_path(record.id);
-    // For a medium on a playlist's own page, the playlist has it.
-    if (!QFileInfo(path).isFile() && record.entry && progress_.request.playlist_index > 0)
-        context_.storage.save_document(record, record.entry->document);
-    return QFileInfo(path).isFile() ? path : QString();
 }
 
 bool YdlFetch::lacks_sources(EngineRunEnd end) const
@@ -59,7 +60,7 @@ bool YdlFetch::lacks_sources(EngineRunEnd end) const
 
 QString YdlFetch::named_file() const
 {
-    return name_file_ ? QFile::decodeName(name_file_->content()).trimmed() : QString();
+    return name_file_ ? own_file(progress_, QFile::decodeName(name_file_->content()).trimmed()) : QString();
 }
 
 bool YdlFetch::has_run_out_of_room() const
@@ -78,10 +79,16 @@ EngineRun::Launch PageDownload::launch()
 
 bool PageDownload::may_try_again() const
 {
-    return !runner_.has_said(tells_of_handover);
+    return !runner_.has_said(tells_of_handover) && !runner_.has_said(tells_of_missing_format);
 }
 
-StepResult PageDownload::judge(EngineRunEnd end)
+bool PageDownload::must_begin_anew(EngineRunEnd end) const
+{
+    return end == EngineRunEnd::failed && runner_.has_said(tells_of_missing_format) &&
+           !list_temp_file(progress_).isEmpty();
+}
+
+FetchEnd PageDownload::judge(EngineRunEnd end)
 {
     const ObjectLog &log = context_.log();
     const QString file = named_file();
@@ -92,22 +99,30 @@ StepResult PageDownload::judge(EngineRunEnd end)
         const ItemError error{translatable(u"There is no room left in the working folder \"%s\"."_s),
                               {context_.storage.working_folder}};
         log.AddLog(LK_ERROR, error.english());
-        return {ItemEvent::run_failed, ydsr_disk_full, error};
+        return {{ItemEvent::run_failed, ydsr_disk_full, error}};
     }
 
     StepResult result = runner_.judge(end);
     if (result.event == ItemEvent::run_succeeded)
-        return take_file(file);
+        return file.isEmpty() ? miss_file() : FetchEnd{.file = file};
     forget_joined_pieces(context_.storage.working_folder, context_.record.id);
     // A stored document may be damaged in ways that only yt-dlp minds.
     if (result.reason == ydsr_generic_error && context_.is_from_cache) {
         log.AddLog(LK_WARNING, u"RETRY: Refreshing meta information as current one seems obsolete"_s);
-        return {ItemEvent::information_expired};
+        return {{ItemEvent::information_expired}};
     }
-    return result;
+    return {result};
 }
 
-StepResult PageRecording::judge(EngineRunEnd end)
+FetchEnd PageDownload::miss_file() const
+{
+    const ItemError error{translatable(u"Can't find the workfile \"%s\" in path"_s),
+                          {progress_.workfile_path}};
+    context_.log().AddLog(LK_ERROR, error.english());
+    return {{ItemEvent::run_failed, ydsr_generic_error, error}};
+}
+
+FetchEnd PageRecording::judge(EngineRunEnd end)
 {
     return judge_recording(end, named_file(), has_run_out_of_room());
 }

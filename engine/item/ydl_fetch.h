@@ -2,6 +2,9 @@
 
 #include "engine/item/media_fetch.h"
 
+// The page's document while it is of use, so that the site isn't asked again; else empty.
+QString fresh_document(const ItemContext &context);
+
 // yt-dlp fetches the chosen formats, and has ffmpeg merge them.
 class YdlFetch : public MediaFetch {
 public:
@@ -16,8 +19,6 @@ protected:
     bool has_run_out_of_room() const;
 
 private:
-    QString information_file() const;
-
     const Handover handover_;
     std::shared_ptr<PrivateFile> name_file_;     // where yt-dlp names the file that it made
     std::shared_ptr<PrivateFile> ffmpeg_errors_; // which yt-dlp keeps to itself
@@ -29,7 +30,11 @@ public:
 
     EngineRun::Launch launch() override;
     bool may_try_again() const override;
-    StepResult judge(EngineRunEnd end) override;
+    bool must_begin_anew(EngineRunEnd end) const override;
+    FetchEnd judge(EngineRunEnd end) override;
+
+private:
+    FetchEnd miss_file() const;
 };
 
 // Of a live stream that is none of the web.
@@ -37,5 +42,5 @@ class PageRecording : public YdlFetch {
 public:
     using YdlFetch::YdlFetch;
 
-    StepResult judge(EngineRunEnd end) override;
+    FetchEnd judge(EngineRunEnd end) override;
 };

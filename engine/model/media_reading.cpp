@@ -4,6 +4,9 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 
+#include <algorithm>
+#include <functional>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -30,6 +33,28 @@ bool has_hard_order(const QJsonObject &stream)
     const bool is_foreign =
         stream["codec_name"_L1] == "mpeg4"_L1 && stream["codec_tag_string"_L1] != "FMP4"_L1;
     return reordered > 1 || (reordered == 1 && is_foreign);
+}
+
+// The packets are the last ones that can be read. Only some containers state their length; for others it is
+// guessed from a rate.
+bool ends_early(const MediaReading &reading, const QJsonArray &packets, double start)
+{
+    const bool has_index = reading.container.startsWith("mov,"_L1);
+    if (packets.isEmpty())
+        return has_index;
+    double end = 0;
+    for (const auto &packet : packets)
+        end = std::max(end, packet["pts_time"_L1].toString().toDouble() +
+                                packet["duration_time"_L1].toString().toDouble());
+    const bool tells_length =
+        has_index || reading.container.startsWith("matroska,"_L1) || reading.container == "flac"_L1;
+    return tells_length && end - start < reading.duration * 0.99 - 1;
+}
+
+// One without these was guessed from the file's name.
+bool has_content(const MediaStream &stream)
+{
+    return stream.kind == "video"_L1 ? stream.width > 0 : stream.kind != "audio"_L1 || stream.channels > 0;
 }
 
 MediaStream read_stream(const QJsonObject &stream, bool is_avi)
@@ -78,10 +103,12 @@ const MediaStream *MediaReading::sound() const
     return first_of(streams, "audio"_L1);
 }
 
-QStringList probe_arguments(const QString &path)
+QStringList probe_arguments(const QString &path, bool with_end)
 {
-    return {u"-v"_s,           u"error"_s,         u"-of"_s,         u"json"_s,
-            u"-show_format"_s, u"-show_streams"_s, u"file:"_s + path};
+    QStringList arguments = u"-v error -of json -show_format -show_streams"_s.split(u' ');
+    if (with_end) // from the last place at which a player could begin
+        arguments += u"-read_intervals 9999999 -show_entries packet=pts_time,duration_time"_s.split(u' ');
+    return arguments << u"file:"_s + path;
 }
 
 std::optional<MediaReading> parse_probe(const QByteArray &output)
@@ -90,9 +117,49 @@ std::optional<MediaReading> parse_probe(const QByteArray &output)
     const QJsonObject format = document["format"_L1].toObject();
     MediaReading reading{.container = format["format_name"_L1].toString(),
                          .duration = format["duration"_L1].toString().toDouble()};
+    if (document.contains("packets"_L1))
+        reading.breaks_off = ends_early(reading, document["packets"_L1].toArray(),
+                                        format["start_time"_L1].toString().toDouble());
     for (const auto &stream : document["streams"_L1].toArray())
         reading.streams += read_stream(stream.toObject(), reading.container == "avi"_L1);
+    reading.streams.removeIf(std::not_fn(has_content));
     if (!reading.is_known() || reading.streams.isEmpty())
         return std::nullopt;
     return reading;
+}
+
+QString fitting_extension(const MediaReading &reading, const QString &extension)
+{
+    struct Kind {
+        QLatin1StringView container;
+        QLatin1StringView for_picture;
+        QLatin1StringView for_sound;
+        QList<QLatin1StringView> others = {};
+    };
+    static const Kind kinds[] = {
+        {"mov,"_L1, "mp4"_L1, "m4a"_L1, {"mov"_L1, "m4v"_L1, "m4b"_L1, "3gp"_L1, "f4v"_L1}},
+        {"matroska,"_L1, "mkv"_L1, "mka"_L1, {"webm"_L1, "weba"_L1}},
+        {"mpegts"_L1, "ts"_L1, "ts"_L1, {"mts"_L1, "m2ts"_L1}},
+        {"mpeg"_L1, "mpg"_L1, "mpg"_L1, {"mpeg"_L1, "vob"_L1}},
+        {"ogg"_L1, "ogv"_L1, "ogg"_L1, {"oga"_L1, "opus"_L1}},
+        {"asf"_L1, "wmv"_L1, "wma"_L1, {"asf"_L1}},
+        {"avi"_L1, "avi"_L1, "avi"_L1},
+        {"flv"_L1, "flv"_L1, "flv"_L1, {"f4v"_L1}},
+        {"mp3"_L1, "mp3"_L1, "mp3"_L1},
+        {"aac"_L1, "aac"_L1, "aac"_L1},
+        {"ac3"_L1, "ac3"_L1, "ac3"_L1},
+        {"flac"_L1, "flac"_L1, "flac"_L1},
+        {"wav"_L1, "wav"_L1, "wav"_L1},
+        {"aiff"_L1, "aiff"_L1, "aiff"_L1},
+        {"gif"_L1, "gif"_L1, "gif"_L1},
+        {"png_pipe"_L1, "png"_L1, "png"_L1},
+        {"jpeg_pipe"_L1, "jpg"_L1, "jpg"_L1, {"jpeg"_L1}},
+        {"webp_pipe"_L1, "webp"_L1, "webp"_L1},
+    };
+    const auto *kind = std::ranges::find_if(
+        kinds, [&](const Kind &known) { return reading.container.startsWith(known.container); });
+    if (kind == std::end(kinds) || extension == kind->for_picture || extension == kind->for_sound ||
+        kind->others.contains(extension))
+        return extension;
+    return reading.picture() ? kind->for_picture : kind->for_sound;
 }

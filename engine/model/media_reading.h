@@ -33,8 +33,9 @@ BOOST_DESCRIBE_STRUCT(MediaStream, (),
                        language, is_default, is_cover))
 
 struct MediaReading {
-    QString container = {}; // by ffmpeg's names for it: "mov,mp4,m4a,3gp,3g2,mj2"; empty without a look
-    double duration = 0;    // seconds; 0 where the file doesn't tell
+    QString container = {};  // by ffmpeg's names for it: "mov,mp4,m4a,3gp,3g2,mj2"; empty without a look
+    double duration = 0;     // seconds; 0 where the file doesn't tell
+    bool breaks_off = false; // it has less than it says
     QList<MediaStream> streams = {};
 
     bool is_known() const { return !container.isEmpty(); }
@@ -45,8 +46,12 @@ struct MediaReading {
 
     bool operator==(const MediaReading &) const = default;
 };
-BOOST_DESCRIBE_STRUCT(MediaReading, (), (container, duration, streams))
+BOOST_DESCRIBE_STRUCT(MediaReading, (), (container, duration, breaks_off, streams))
 
-// Arguments for ffprobe, and what it then prints. Nothing where the file is no media.
-QStringList probe_arguments(const QString &path);
+// Arguments for ffprobe, and what it then prints. Nothing where the file is no media. A file that can't be
+// searched, like some pictures, gives nothing either as long as its end is asked for.
+QStringList probe_arguments(const QString &path, bool with_end);
 std::optional<MediaReading> parse_probe(const QByteArray &output);
+
+// That of the file's kind. One that the kind can have stays: "m4b" for a book.
+QString fitting_extension(const MediaReading &reading, const QString &extension);

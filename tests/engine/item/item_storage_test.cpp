@@ -175,7 +175,7 @@ TEST_F(Storage, AMoveThatWasCutOffHasArrivedOrLeftNothing)
     storage.prepare(record, {});
     note_download_begun(record.progress);
     write(record.id + ".mp4"_L1, "whole");
-    ASSERT_TRUE(note_download(record.progress, record.progress.workfile_path));
+    ASSERT_TRUE(note_download(record.progress, record.progress.workfile_path, {}));
     record.progress.work_files.moving_to = record.progress.final_fqpath;
     record.progress.work_files.moving_size = 5;
     ASSERT_TRUE(storage.save_progress(record));

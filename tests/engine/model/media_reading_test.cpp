@@ -31,4 +31,49 @@ TEST(MediaReading, TakesWhatAPlayerWouldTake)
         EXPECT_FALSE(parse_probe(nothing)) << nothing;
 }
 
+// As ffprobe prints the last packets that it could read.
+QByteArray output(const QByteArray &container, double end)
+{
+    const QByteArray packets =
+        end > 0 ? R"({"pts_time": ")" + QByteArray::number(end - 1) + R"(", "duration_time": "1"})" : "";
+    return R"({"packets": [)" + packets + R"(], "streams": [{"codec_type": "video", "width": 8}],
+        "format": {"format_name": ")" +
+           container + R"(", "start_time": "0", "duration": "100"}})";
+}
+
+TEST(MediaReading, FindsOutThatAFileBreaksOff)
+{
+    struct Case {
+        const char *container;
+        double end; // 0 where nothing can be read there
+        bool breaks_off;
+    };
+    for (const auto &[container, end, breaks_off] : {
+             Case{"mov,mp4", 100, false},
+             {"mov,mp4", 99, false}, // some files promise a little more than they have
+             {"mov,mp4", 60, true},
+             {"mov,mp4", 0, true},
+             {"matroska,webm", 60, true},
+             {"matroska,webm", 0, false}, // it has no index to search in
+             {"mp3", 60, false},          // its length is guessed from its rate
+             {"wav", 0, false},
+         })
+        EXPECT_EQ(parse_probe(output(container, end))->breaks_off, breaks_off) << container << end;
+}
+
+TEST(MediaReading, AFileIsNamedAfterItsContent)
+{
+    const MediaStream picture{.kind = u"video"_s, .width = 8};
+    const MediaStream sound{.kind = u"audio"_s, .channels = 2};
+    const MediaReading film{.container = u"mov,mp4,m4a,3gp,3g2,mj2"_s, .streams = {picture, sound}};
+    const MediaReading song{.container = film.container, .streams = {sound}};
+    const MediaReading mkv{.container = u"matroska,webm"_s, .streams = {picture}};
+    EXPECT_EQ(fitting_extension(film, u"php"_s), u"mp4"_s);
+    EXPECT_EQ(fitting_extension(song, u"php"_s), u"m4a"_s);
+    EXPECT_EQ(fitting_extension(song, u"m4b"_s), u"m4b"_s);
+    EXPECT_EQ(fitting_extension(mkv, u"mp4"_s), u"mkv"_s);
+    EXPECT_EQ(fitting_extension(mkv, u"webm"_s), u"webm"_s);
+    EXPECT_EQ(fitting_extension({}, u"mp4"_s), u"mp4"_s);
+}
+
 } // namespace

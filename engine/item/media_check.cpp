@@ -1,0 +1,51 @@
+#include "engine/item/media_check.h"
+
+#include "core/locale/translation.h"
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+StepResult failure(eydl_download_stop_reason reason, const QString &text)
+{
+    return {ItemEvent::run_failed, reason, {text}};
+}
+
+} // namespace
+
+bool is_web_page(const QByteArray &start)
+{
+    const QByteArray text = start.trimmed().toLower();
+    return text.startsWith("<!doctype html") || text.startsWith("<html") || text.startsWith("<head") ||
+           (text.startsWith('<') && text.contains("<html")) || text.startsWith("{\"");
+}
+
+StepResult web_page_failure()
+{
+    return failure(ydsr_auth_error,
+                   translatable(u"The site has sent a web page in place of the media. Mostly that means "
+                                "that it wants a login, or that a session has run out."_s));
+}
+
+StepResult judge_media(const std::optional<MediaReading> &reading, const QByteArray &start,
+                       const TProgressBloc &progress)
+{
+    if (is_web_page(start))
+        return web_page_failure();
+    if (!reading || (!reading->picture() && !reading->sound()))
+        return failure(ydsr_no_av_content, translatable(u"What the site has sent is no video or audio."_s));
+    if (progress.live_stream) // it can't be had again
+        return {};
+    if (reading->breaks_off)
+        return failure(ydsr_incomplete, translatable(u"The file breaks off before its end."_s));
+    const auto is_chosen = [&](bool TStreamState::*has_it) {
+        return std::ranges::any_of(progress.streams, has_it);
+    };
+    if (is_chosen(&TStreamState::have_video) && !reading->picture())
+        return failure(ydsr_incomplete, translatable(u"The file has no picture, though one was chosen."_s));
+    if (is_chosen(&TStreamState::have_audio) && !reading->sound())
+        return failure(ydsr_incomplete, translatable(u"The file has no sound, though one was chosen."_s));
+    return {};
+}

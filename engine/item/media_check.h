@@ -1,0 +1,13 @@
+#pragma once
+
+#include "engine/item/item_context.h"
+
+// Whether what has come is the whole download: only here is that decided. `start` is that of the file, and
+// there is no reading of one that is no media.
+StepResult judge_media(const std::optional<MediaReading> &reading, const QByteArray &start,
+                       const TProgressBloc &progress);
+
+// What a site sends in place of media where it wants a login.
+bool is_web_page(const QByteArray &start);
+StepResult web_page_failure();
+inline constexpr qint64 telling_start = 1024;

@@ -1,0 +1,80 @@
+#include "engine/item/part_check.h"
+
+#include "core/paths/path_join.h"
+#include "engine/commands/ydl_command.h"
+#include "engine/item/media_check.h"
+#include "engine/item/ydl_fetch.h"
+#include "engine/model/item_files.h"
+
+#include <QFileInfo>
+
+#include <algorithm>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr auto unfinished = ".part"_L1;
+
+QByteArray read_at(const QString &path, qint64 position)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) && file.seek(position) ? file.read(sample_size) : QByteArray();
+}
+
+} // namespace
+
+PartCheck::PartCheck(ItemContext &context, const ItemRunner &runner)
+    : context_(context),
+      runner_(runner),
+      copy_(TPath::Combine(context.storage.working_folder, context.record.id + ".check"_L1))
+{
+    const TProgressBloc &progress = context.record.progress;
+    if (progress.work_files.streams != progress.stream_ids())
+        return;
+    const QList<Tydl_stream_spec> streams = wanted_streams(context.record.information, progress);
+    for (const TStreamState &state : progress.streams) {
+        const auto stream = std::ranges::find(streams, state.stream_id, &Tydl_stream_spec::format_id);
+        const QString file = download_file(state);
+        const bool is_plain = stream != streams.end() && stream->protocol.startsWith("http"_L1) &&
+                              !stream->protocol.contains("dash"_L1); // pieces are kept apart
+        if (is_plain && file.endsWith(unfinished) && QFileInfo(file).size() > 2 * sample_size) {
+            stream_ = *stream;
+            part_ = file;
+        }
+    }
+}
+
+PartCheck::~PartCheck()
+{
+    QFile::remove(copy_);
+    QFile::remove(copy_ + unfinished);
+}
+
+EngineRun::Launch PartCheck::launch()
+{
+    const std::optional<PrivateRequest> request = runner_.make_request();
+    QFile copy(copy_ + unfinished);
+    if (!request || !copy.open(QIODevice::WriteOnly) || !copy.resize(QFileInfo(part_).size() - sample_size))
+        return {};
+    const YdlDownload options{.info_json = fresh_document(context_)};
+    return {.command = QStringList{context_.surroundings.engines.download_engine().fq_path()} +
+                       sample_arguments(request->ydl, options, context_.record.information, stream_, copy_),
+            .private_files = request->files};
+}
+
+PartCheck::Answer PartCheck::answer() const
+{
+    const QString copy = QFileInfo::exists(copy_) ? copy_ : copy_ + unfinished;
+    if (is_web_page(read_at(copy, 0)))
+        return Answer::is_web_page;
+    const qint64 next = QFileInfo(part_).size() - sample_size;
+    const qint64 size = QFileInfo(copy).size();
+    if (size == next) // nothing has come, and yt-dlp itself will tell why
+        return Answer::goes_on;
+    // Where yt-dlp doesn't like the answer it begins a new file, with the beginning or with what it asked
+    // for.
+    const QByteArray sample = read_at(copy, size > next ? next : 0);
+    const bool is_same = read_at(part_, next).startsWith(sample) || read_at(part_, 0).startsWith(sample);
+    return is_same ? Answer::goes_on : Answer::has_changed;
+}

@@ -1,0 +1,141 @@
+#include "core/files/file_content.h"
+#include "tests/end_to_end/engine/site_test.h"
+
+namespace {
+
+// What a site has may be another thing than its page says, or than it had before.
+class OneLook : public SiteTest {
+protected:
+    OneLook()
+    {
+        serve(u"Clip"_s, {{u"formats"_s, formats({u"clip.mp4"_s})}});
+        repo.surroundings().ask_target = [this](Tvideo_downloader &, const TargetProblem &asked) {
+            problem = asked;
+        };
+    }
+
+    // Stopped half-way.
+    Tvideo_downloader &half_of_clip()
+    {
+        server.special["/clip.mp4"] = [this](const HttpRequest &request) {
+            const QByteArray whole = server.file(request).bytes;
+            return HttpAnswer{whole.first(whole.size() / 2), false};
+        };
+        Tvideo_downloader &item = analysed(u"Clip"_s);
+        item.start_download();
+        const auto size = [&] { return QFileInfo(item.progress().workfile_path + ".part"_L1).size(); };
+        EXPECT_TRUE(eventually([&] { return size() > 100'000; })) << story(item);
+        item.stop_async();
+        reaches(item, yst_download_stopped);
+        return item;
+    }
+    bool fails(const Tvideo_downloader &item) const
+    {
+        return eventually([&] { return in_error_state(item.state()) || item.state() == yst_done; }) &&
+               item.state() != yst_done && all_in(target()).isEmpty();
+    }
+
+    std::optional<TargetProblem> problem;
+};
+
+HttpAnswer login_page(const HttpRequest &)
+{
+    return http_answer("200 OK", "Content-Type: text/html\r\n",
+                       "<!DOCTYPE html><title>Log in</title><form>Who are you?</form>");
+}
+
+TEST_F(OneLook, AWebPageIsNoFilmAndLeavesWhatWasFetchedBefore)
+{
+    server.special["/clip.mp4"] = login_page;
+    Tvideo_downloader &fresh = analysed(u"Clip"_s);
+    fresh.start_download();
+    ASSERT_TRUE(fails(fresh));
+    EXPECT_EQ(fresh.download_stop_reason(), ydsr_auth_error);
+    fresh.delete_item(true, false);
+
+    Tvideo_downloader &item = half_of_clip();
+    server.special["/clip.mp4"] = login_page;
+    item.start_download();
+    ASSERT_TRUE(fails(item));
+    EXPECT_EQ(item.download_stop_reason(), ydsr_auth_error);
+
+    server.special.remove("/clip.mp4");
+    server.requests.clear();
+    item.reset_error_state(true);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_TRUE(is_same(item.final_path(), u"clip.mp4"_s));
+    EXPECT_TRUE(server.requests.last().headers.contains("range")) << "it went on";
+}
+
+TEST_F(OneLook, AFileThatHasChangedIsFetchedFromItsBeginning)
+{
+    run_ffmpeg(media(), u"-stream_loop 2 -i clip.mp4 -vf negate -b:v 3M changed.mp4"_s);
+    Tvideo_downloader &item = half_of_clip();
+    server.special["/clip.mp4"] = [this](HttpRequest request) {
+        request.path = "/changed.mp4";
+        return server.file(request);
+    };
+    item.start_download();
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_TRUE(is_same(item.final_path(), u"changed.mp4"_s));
+}
+
+TEST_F(OneLook, PiecesOfAVariantThatIsGoneJoinNoOther)
+{
+    run_ffmpeg(
+        media(),
+        u"-i small.mp4 -c copy -bsf:v h264_mp4toannexb -hls_time 1 -hls_playlist_type vod less.m3u8"_s);
+    serve(u"Clip"_s, {{u"formats"_s, formats({u"clip.m3u8"_s})}});
+    server.special["/clip2.ts"] = [](const HttpRequest &) { return HttpAnswer{{}, false}; };
+    Tvideo_downloader &item = analysed(u"Clip"_s);
+    item.start_download();
+    const QString piece = item.progress().workfile_path + ".part-Frag1"_L1;
+    ASSERT_TRUE(eventually([&] { return QFile::exists(piece); })) << story(item);
+    item.stop_async();
+    ASSERT_TRUE(reaches(item, yst_download_stopped));
+
+    serve(u"Clip"_s, {{u"formats"_s, formats({u"less.m3u8"_s})}});
+    item.start_download();
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(count_frames(item.final_path()), clip_frames);
+    EXPECT_EQ(probe(item.final_path())["streams"_L1][0]["height"_L1].toInt(), 120);
+}
+
+TEST_F(OneLook, TheFileIsNamedAfterItsContentAndOnlyThatNameIsAskedFor)
+{
+    server.special["/clip.mp4"] = [this](HttpRequest request) {
+        request.path = "/clip.webm";
+        return server.file(request);
+    };
+    ASSERT_TRUE(TFile::WriteBytes(target(u"Clip.mp4"_s), QByteArray(5000, 'x')));
+    Tvideo_downloader &item = analysed(u"Clip"_s);
+    item.start_download();
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_FALSE(problem.has_value());
+    EXPECT_EQ(QFileInfo(item.final_path()).suffix(), u"mkv"_s);
+    EXPECT_TRUE(is_same(item.final_path(), u"clip.webm"_s));
+}
+
+TEST_F(OneLook, LessThanWasChosenIsNotComplete)
+{
+    run_ffmpeg(media(), u"-stream_loop 4 -i clip.mp4 -c copy -movflags +faststart long.mp4"_s);
+    const auto cut = [](const HttpRequest &) {
+        const QByteArray whole = content(media() + "/long.mp4"_L1);
+        return http_ok(whole.first(whole.size() * 2 / 3));
+    };
+    const auto silent = [this](HttpRequest request) {
+        request.path = "/video.mp4";
+        return server.file(request);
+    };
+    for (const MediaServer::Answer &answer : {MediaServer::Answer(cut), MediaServer::Answer(silent)}) {
+        server.special["/clip.mp4"] = answer;
+        Tvideo_downloader &item = analysed(u"Clip"_s);
+        item.start_download();
+        ASSERT_TRUE(fails(item));
+        EXPECT_EQ(item.download_stop_reason(), ydsr_incomplete) << story(item);
+        item.delete_item(true, false);
+        QCoreApplication::processEvents();
+    }
+}
+
+} // namespace

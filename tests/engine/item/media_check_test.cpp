@@ -1,0 +1,51 @@
+#include "engine/item/media_check.h"
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+TEST(MediaCheck, OnlyWhatWasChosenIsComplete)
+{
+    const MediaStream picture{.kind = u"video"_s, .width = 8};
+    const MediaStream sound{.kind = u"audio"_s, .channels = 2};
+    const MediaStream cover{.kind = u"video"_s, .width = 8, .is_cover = true};
+    const MediaReading film{.container = u"mov"_s, .streams = {picture, sound}};
+    const MediaReading silent{.container = u"mov"_s, .streams = {picture}};
+    const MediaReading song{.container = u"mp3"_s, .streams = {cover, sound}};
+    const MediaReading cut{.container = u"mov"_s, .breaks_off = true, .streams = {picture, sound}};
+    const QByteArray data("\0\0\0 ftypisom", 12);
+    const TStreamState wants_both{{}, {.acodec = u"mp4a"_s, .vcodec = u"avc1"_s}};
+    const TStreamState wants_sound{{}, {.acodec = u"mp3"_s, .vcodec = u"none"_s}};
+    const TStreamState unknown;
+
+    struct Case {
+        const char *name;
+        std::optional<MediaReading> reading;
+        QByteArray start;
+        TStreamState chosen;
+        eydl_download_stop_reason reason;
+    };
+    const Case cases[] = {
+        {"a film", film, data, wants_both, ydsr_ended_without_error},
+        {"a song with a cover", song, data, wants_sound, ydsr_ended_without_error},
+        {"a silent film of which the page said nothing", silent, data, unknown, ydsr_ended_without_error},
+        {"no sound", silent, data, wants_both, ydsr_incomplete},
+        {"a cover in place of the picture", song, data, wants_both, ydsr_incomplete},
+        {"no end", cut, data, wants_both, ydsr_incomplete},
+        {"no media", std::nullopt, data, wants_both, ydsr_no_av_content},
+        {"a page", std::nullopt, "\n<!DOCTYPE html><title>Log in", wants_both, ydsr_auth_error},
+        {"a refusal for programs", std::nullopt, R"({"error": "login"})", wants_both, ydsr_auth_error},
+    };
+    for (const Case &test : cases) {
+        TProgressBloc progress;
+        progress.streams = {test.chosen};
+        EXPECT_EQ(judge_media(test.reading, test.start, progress).reason, test.reason) << test.name;
+    }
+    TProgressBloc recording;
+    recording.live_stream = true;
+    EXPECT_EQ(judge_media(cut, data, recording).reason, ydsr_ended_without_error) << "it can't be had again";
+}
+
+} // namespace
