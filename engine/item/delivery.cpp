@@ -54,7 +54,12 @@ void Delivery::start()
 
     goes_on_ = std::make_shared<std::atomic_bool>(true);
     auto *move = new QFutureWatcher<int>(this);
-    connect(move, &QFutureWatcherBase::progressValueChanged, this, &Delivery::progressed);
+    connect(move, &QFutureWatcherBase::progressValueChanged, this, [this](int percent) {
+        if (percent == 0) // also told of a move that copies nothing
+            return;
+        copied_percent_ = percent;
+        emit progressed(percent);
+    });
     connect(move, &QFutureWatcherBase::finished, this, [this, move, target = placement.target] {
         move->deleteLater();
         take_end(target, move->result());
@@ -77,6 +82,7 @@ void Delivery::cancel()
 void Delivery::take_end(const QString &target, int error)
 {
     TProgressBloc &progress = context_.record.progress;
+    copied_percent_.reset();
     if (error != 0) {
         error_ = error;
         progress.work_files.moving_to.clear();
@@ -98,7 +104,6 @@ void Delivery::take_end(const QString &target, int error)
         emit ended({}, 0);
     }
     is_users_try_ = false;
-    error_ = EEXIST;
 }
 
 std::optional<TargetProblem> Delivery::problem() const
@@ -106,7 +111,5 @@ std::optional<TargetProblem> Delivery::problem() const
     const TProgressBloc &progress = context_.record.progress;
     if (is_users_try_)
         return std::nullopt;
-    if (error_ == EEXIST)
-        context_.log().AddLog(LK_WARNING, u"The file \"%s\" is there already."_s, progress.final_fqpath);
     return TargetProblem{file_to_deliver(progress), progress.final_fqpath, error_};
 }

@@ -20,11 +20,14 @@ public:
     void start();
     void cancel(); // it ends with ECANCELED, unless it has arrived
 
+    // While the file is copied, as to another disk; else it takes no time.
+    std::optional<int> copied_percent() const { return copied_percent_; }
+
     // What to ask the user; nothing after a try at a place of their own, as they are still being asked.
     std::optional<TargetProblem> problem() const;
 
 signals:
-    void progressed(int percent);
+    void progressed(int percent); // of a copy
     void ended(const StepResult &result, int error);
 
 private:
@@ -33,6 +36,7 @@ private:
     ItemContext &context_;
     Place place_;
     std::shared_ptr<std::atomic_bool> goes_on_;
+    std::optional<int> copied_percent_;
     bool is_users_try_ = false;
-    int error_ = EEXIST;
+    int error_ = 0; // of the last try
 };

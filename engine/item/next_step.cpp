@@ -44,10 +44,6 @@ ItemStep want_finish(eydl_state state, const ItemFacts &facts)
             return {yst_done};
         return {yst_access_error, miss_workfile, ydsr_io_error, false};
     }
-    if (facts.is_target_taken && !facts.forced) {
-        const eydl_state waiting = facts.is_converted ? yst_postprocess_success : yst_download_success;
-        return {waiting, ask_target, ydsr_obstruction_error};
-    }
     return {yst_finishing, finish};
 }
 

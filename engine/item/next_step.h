@@ -47,7 +47,6 @@ struct ItemFacts {
     bool has_final_file = false; // of a playlist, those of all chosen titles
     bool has_workfile = false;   // whole, and of the chosen streams
     bool has_recording = false;  // that is not delivered
-    bool is_target_taken = false;
     bool needs_conversion = false;
     bool is_converted = false;   // as it is chosen now, and the file is there
     bool wants_download = false; // to be downloaded as soon as that is possible

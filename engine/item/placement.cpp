@@ -67,6 +67,8 @@ int place_file(const Placement &placement, const TCopyProgressCallback &progress
     if (TFile::Open(placement.source, {}).is_at(TPath::native_path_or_none(placement.target)))
         return 0;
 
+    if (!placement.overwrite && TPath::PathExists(placement.target)) // not only after hours of copying
+        return EEXIST;
     const int error = copy_file(placement, progress);
     clear_placement(placement);
     if (error == 0) {

@@ -76,6 +76,7 @@ void Tvideo_downloader::connect_parts()
     connect(side_files_.get(), &SideFiles::subtitles_started, this, &Item::OnYdlSubtitlesStart);
     connect(side_files_.get(), &SideFiles::subtitles_done, this, &Item::OnYdlSubtitlesDone);
     connect(delivery_.get(), &Delivery::progressed, this, &Item::delivery_progressed);
+    connect(delivery_.get(), &Delivery::progressed, this, &Item::OnYdlProgress);
     connect(delivery_.get(), &Delivery::ended, this, [this](const StepResult &result, int error) {
         take_result(result);
         emit delivery_ended(error);
@@ -104,6 +105,11 @@ TProgressBloc Tvideo_downloader::progress() const
 bool Tvideo_downloader::busy() const
 {
     return (in_temporary_state(state()) && state() != yst_finishing) || side_files_->busy();
+}
+
+std::optional<int> Tvideo_downloader::copied_percent() const
+{
+    return delivery_->copied_percent();
 }
 
 bool Tvideo_downloader::finished() const
@@ -221,7 +227,6 @@ ItemFacts Tvideo_downloader::facts(bool forced) const
         .has_final_file = is_playlist() ? playlist_->is_done() : have_final_file(progress),
         .has_workfile = !obtain_temp(progress).isEmpty(),
         .has_recording = holds_recording(progress),
-        .is_target_taken = TPath::PathExists(final_path()),
         .needs_conversion = needs_postprocess(),
         .is_converted = !converted_file(progress).isEmpty(),
         .wants_download = autostart_ || resumes_ || is_wanted_title,

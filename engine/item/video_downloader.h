@@ -32,8 +32,9 @@ public:
     // Where it stands.
     TProgressBloc progress() const; // that of a playlist counts its chosen titles
     bool busy() const;
-    bool finished() const;        // the final file is there; of a playlist, those of all titles
-    bool keeps_recording() const; // itself or in a title, so that removing it would lose one
+    std::optional<int> copied_percent() const; // of the finished file, on its way to another disk
+    bool finished() const;                     // the final file is there; of a playlist, those of all titles
+    bool keeps_recording() const;              // itself or in a title, so that removing it would lose one
     eydl_download_stop_reason download_stop_reason() const { return stop_reason_; }
     QString error() const { return error_.translated(); }
     // What yt-dlp or ffmpeg said in the present run, or in the last one.

@@ -76,7 +76,7 @@ TFrmTargetFileChoice::TFrmTargetFileChoice(Tvideo_downloader &item, const Target
       for_all_(new Switch(translate(u"Do the same with all other files that wait"_s)))
 {
     const QString &target = problem_.target;
-    const bool is_taken = TPath::FileExists(target);
+    const bool is_taken = problem.error_code == EEXIST;
     const QString heading =
         translate(is_taken ? u"Target file already exist"_s : u"Target file can't be written"_s);
     QBoxLayout *layout = frame_window(*this, heading, Frameless::Edges::fixed);
@@ -88,9 +88,10 @@ TFrmTargetFileChoice::TFrmTargetFileChoice(Tvideo_downloader &item, const Target
                   translate_fmt(u"Save to the default target path with the file name %s"_s,
                                 {quoted_name(free_path(target))}),
                   [this] { take_way(TargetWay::free_name); });
-    choices_->add(translate(u"Overwrite target"_s),
-                  translate_fmt(u"Overwrite the already existing file %s"_s, {quoted_name(target)}),
-                  [this] { take_way(TargetWay::overwrite); });
+    if (is_taken)
+        choices_->add(translate(u"Overwrite target"_s),
+                      translate_fmt(u"Overwrite the already existing file %s"_s, {quoted_name(target)}),
+                      [this] { take_way(TargetWay::overwrite); });
     choices_->add(
         translate(u"Let me choose the target folder and name"_s),
         translate(u"Open the file save dialog so you can manually choose target folder and file name"_s),

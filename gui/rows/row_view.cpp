@@ -61,6 +61,9 @@ constexpr ReasonText reason_texts[] = {
     {ydsr_disk_full,
      {translatable(u"The disk of the working folder is full. Make room, then retry."),
       {retry, open_settings}}},
+    {ydsr_incomplete,
+     {translatable(u"The site has sent less than was chosen. Retry, or choose another format."),
+      {retry, report}}},
     {ydsr_obstruction_error,
      {translatable(u"Target file already exist. Please delete it before retrying."), {retry}}},
     {ydsr_unsupported,
@@ -212,6 +215,8 @@ QString status_text(const RowFacts &facts, float percent)
     const bool awaits_place = facts.state == yst_download_success || facts.state == yst_postprocess_success;
     if (awaits_place && facts.stop_reason == ydsr_disk_full)
         return translate(u"The disk of the target folder is full."_s);
+    if (facts.copied_percent)
+        return translate_fmt(u"Copying to the target folder: %d %%"_s, {*facts.copied_percent});
     if (facts.state == yst_info_avail && facts.is_playlist && facts.wanted_count == 0)
         return translate(waiting_for_titles.toString());
     if (facts.state == yst_info_avail)
@@ -268,6 +273,8 @@ QLatin1StringView kind_icon(const RowFacts &facts)
 // A live stream has no end to compare with.
 float shown_percent(const RowFacts &facts)
 {
+    if (facts.copied_percent)
+        return float(*facts.copied_percent);
     const bool is_recording = facts.state == yst_downloading && facts.progress.live_stream;
     if (is_recording || facts.state >= yst_postprocess_success)
         return 100;
@@ -288,6 +295,7 @@ RowFacts row_facts(const Tvideo_downloader &item)
         .creation_timestamp = item.metainfo().creation_timestamp,
         .is_title = item.owner() != nullptr,
         .is_playlist = item.is_playlist(),
+        .copied_percent = item.copied_percent(),
         .has_recording = item.has_recording(),
         .lacks_subtitles = item.state() == yst_postprocess_failed && item.lacks_subtitles(),
         .broke_off = item.broke_off(),

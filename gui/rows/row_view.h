@@ -25,6 +25,8 @@ struct RowFacts {
     qsizetype finished_count = 0;
     qsizetype failed_count = 0;
 
+    std::optional<int> copied_percent = {}; // of the finished file, while it goes to another disk
+
     bool has_recording = false;                 // that is not delivered
     bool lacks_subtitles = false;               // that were chosen
     bool broke_off = false;                     // the stream that it recorded
