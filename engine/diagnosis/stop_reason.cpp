@@ -70,6 +70,7 @@ constexpr Phrase phrases[] = {
     {"did not get any data"_L1, ydsr_net_error},
     {"bytes, expected"_L1, ydsr_net_error},
     {"more expected"_L1, ydsr_net_error},
+    {"bytes read"_L1, ydsr_net_error},
 };
 
 eydl_download_stop_reason reason_of(const QString &message)

@@ -51,6 +51,8 @@ QString name_from_page(const Tydl_meta_information &information)
 {
     const qsizetype max_length = information.is_playlist() ? longest_playlist_name : longest_name;
     QStringList candidates{information.fulltitle, information.title, information.alt_title};
+    if (information.is_live) // only there does it have the time, which tells its recordings apart
+        candidates.move(1, 0);
     const auto query = QUrlQuery(QUrl(information.webpage_url)).queryItems(QUrl::FullyDecoded);
     for (const auto &item : query)
         candidates += item.second;

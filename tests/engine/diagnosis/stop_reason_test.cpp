@@ -56,6 +56,7 @@ constexpr Failure failures[] = {
     {"[download] Got error: Downloaded 124959 bytes, expected 249918 bytes. Retrying (1/10)...\n"
      "ERROR: Did not get any data blocks",
      ydsr_net_error, true},
+    {"ERROR: [download] Got error: 65536 bytes read. Giving up after 4 retries", ydsr_net_error, true},
 
     {"ERROR: unable to write data: [Errno 28] No space left on device\n"
      "ERROR: unable to download video data: [Errno 28] No space left on device",
