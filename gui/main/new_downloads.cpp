@@ -145,17 +145,25 @@ void NewDownloads::add_prepared(std::unique_ptr<Tvideo_downloader> prepared)
         return tell_known(item);
     name_log(*item, translate_fmt(u"Added manual download #%d"_s, {added_count_++}),
              translate_fmt(u"Credential \"%s\""_s, {item->request().credential.friendly_name}));
-    add_stored(*item);
+    add_row(*item);
     list_.show_item(*item);
     if (item->state() == yst_ready)
         item->start_get_infos();
 }
 
-void NewDownloads::add_stored(Tvideo_downloader &item)
+void NewDownloads::add_row(Tvideo_downloader &item)
 {
     connect(&item, &Tvideo_downloader::OnYdlOperation, this, [this, &item] { schedule_auto_delete(item); });
     list_.add(item);
     schedule_auto_delete(item);
+}
+
+void NewDownloads::add_stored(Tvideo_downloader &item)
+{
+    add_row(item);
+    // What had not been analysed is as good as new.
+    if (item.state() == yst_ready && repo_.active() && settings_.value(setting::autostart_download))
+        item.set_autostart(true);
 }
 
 // The row stays long enough to be read, and radar doesn't bring it again.
@@ -204,7 +212,7 @@ void NewDownloads::apply_defaults(Tvideo_downloader &item) const
 
 void NewDownloads::give_row(Tvideo_downloader &item)
 {
-    add_stored(item);
+    add_row(item);
     list_.show_item(item);
     tell_without_list(item);
     connect(&item, &Tvideo_downloader::OnYdlOperation, this, [this, &item] { tell_without_list(item); });

@@ -321,7 +321,7 @@ RowView row_view(const RowFacts &facts)
         .facts = facts_text(facts),
         .icon = kind_icon(facts),
         .percent = shown_percent(facts),
-        .can_remove = is_stable,
+        .can_remove = is_stable || in_info(facts.state), // an analysis may hang
     };
     if (in_error_state(facts.state)) {
         const ErrorText error = error_text(facts);
