@@ -9,6 +9,8 @@
 #include "engine/model/secret_address.h"
 
 #include <QJsonDocument>
+#include <QRegularExpression>
+#include <QTimer>
 
 #include <functional>
 
@@ -18,6 +20,9 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto longest_silence = 3min;
+// A file comes faster than one can listen to it, or ends.
+constexpr auto time_to_listen = 2s;
+constexpr qint64 most_heard = 2 << 20;
 
 ItemError log_nothing_found(const ItemContext &context, Tlog_kind kind = LK_ERROR)
 {
@@ -28,20 +33,26 @@ ItemError log_nothing_found(const ItemContext &context, Tlog_kind kind = LK_ERRO
     return error;
 }
 
-// On a site that it doesn't know, yt-dlp may have left the HLS playlist unread that tells whether it is live.
-QString unread_playlist(const Tydl_meta_information &page)
+// On a site that it doesn't know, yt-dlp doesn't look whether a stream is live.
+const Tydl_stream_spec *unread_stream(const Tydl_meta_information &page)
 {
     const bool is_generic = page.extractor_key == "Generic"_L1 || page.extractor_key == "HTML5MediaEmbed"_L1;
-    if (!is_generic || page.is_live || page.duration > 0 || page.is_playlist() || page.streams.isEmpty())
-        return {};
-    const Tydl_stream_spec &best = page.streams.last();
-    return best.protocol.startsWith("m3u8"_L1) ? best.url : QString();
+    const bool is_open =
+        is_generic && !page.is_live && page.duration <= 0 && !page.is_playlist() && !page.streams.isEmpty();
+    return is_open ? &page.streams.last() : nullptr;
 }
 
-bool is_live_playlist(const QByteArray &list)
+bool has_manifest(const Tydl_stream_spec &stream)
 {
-    return list.contains("#EXTINF") && !list.contains("#EXT-X-ENDLIST") &&
-           !list.contains("#EXT-X-PLAYLIST-TYPE:VOD");
+    return stream.protocol.startsWith("m3u8"_L1) || stream.protocol == "http_dash_segments"_L1;
+}
+
+bool is_live_manifest(const QByteArray &text)
+{
+    static const QRegularExpression dynamic(uR"(<MPD\b[^>]*\btype\s*=\s*["']dynamic["'])"_s);
+    return (text.contains("#EXTINF") && !text.contains("#EXT-X-ENDLIST") &&
+            !text.contains("#EXT-X-PLAYLIST-TYPE:VOD")) ||
+           QString::fromUtf8(text).contains(dynamic);
 }
 
 QByteArray marked_live(const QByteArray &document)
@@ -129,15 +140,20 @@ void PageFetch::read_document(const QByteArray &text)
         &context_.surroundings.document_worker);
 }
 
-// Else the few seconds that a live playlist lists would pass for the whole.
+// Else the few seconds that a live manifest lists would pass for the whole, and a radio station for a file
+// that never arrives.
 void PageFetch::look_whether_live(const QByteArray &text, const std::shared_ptr<PageDocument> &page)
 {
-    const QString address = page ? unread_playlist(page->information) : QString();
-    if (address.isEmpty())
+    const Tydl_stream_spec *stream = page ? unread_stream(page->information) : nullptr;
+    const bool is_manifest = stream && has_manifest(*stream);
+    if (!stream || (!is_manifest && (stream_has_video(*stream) || stream->filesize > 0)))
         return take_page(page);
+    const QString address =
+        is_manifest && !stream->manifest_url.isEmpty() ? stream->manifest_url : stream->url;
     auto *download = new TFileDownloader(context_.surroundings.network, this);
-    const auto go_on = runner_.unless_stopped([this, text, page, download] {
-        if (download->Success() && is_live_playlist(download->DataStream()))
+    const auto is_endless = std::make_shared<bool>(false);
+    const auto go_on = runner_.unless_stopped([this, text, page, download, is_endless] {
+        if (*is_endless || (download->Success() && is_live_manifest(download->DataStream())))
             read_document(marked_live(text));
         else
             take_page(page);
@@ -146,8 +162,21 @@ void PageFetch::look_whether_live(const QByteArray &text, const std::shared_ptr<
         download->deleteLater();
         go_on();
     };
+    const auto listen_in = [download, is_endless](qint64 length) {
+        if (length >= 0)
+            return void(QTimer::singleShot(0, download, &TFileDownloader::CancelDownload));
+        QTimer::singleShot(time_to_listen, download, [download, is_endless] {
+            *is_endless = true;
+            download->CancelDownload();
+        });
+    };
     connect(download, &TFileDownloader::OnDownloadEnd, this, end);
-    if (!download->DownloadToStream(QUrl(address), side_file_options(context_, address)))
+    DownloadOptions options = side_file_options(context_, address);
+    if (!is_manifest) {
+        options.size_limit = most_heard;
+        connect(download, &TFileDownloader::OnDownloadStart, this, listen_in);
+    }
+    if (!download->DownloadToStream(QUrl(address), options))
         end();
 }
 

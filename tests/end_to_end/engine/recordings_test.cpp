@@ -90,6 +90,49 @@ TEST_F(Recordings, ABarePlaylistIsRecordedWithTheCookiesThatItWasFoundWith)
     expect_recording(item.final_path(), 8);
 }
 
+TEST_F(Recordings, AStationThatNobodyCallsLiveIsRecordedWhenItIsStopped)
+{
+    run_ffmpeg(media(), u"-stream_loop 19 -i clip.mp4 -vn radio.mp3"_s);
+    const QByteArray sound = content(media() + "/radio.mp3"_L1);
+    const auto answer = [&](bool close) {
+        return [=](const HttpRequest &request) {
+            const QByteArray body = request.method == "HEAD" ? QByteArray() : sound;
+            return http_answer("200 OK", "Content-Type: audio/mpeg\r\n", body, close || body.isEmpty());
+        };
+    };
+    server.special["/radio.mp3"] = answer(false);
+    server.special["/script.mp3"] = answer(true);
+    Tvideo_downloader &station = add(u"radio.mp3"_s);
+    station.set_autostart(true);
+    ASSERT_TRUE(eventually([&] { return QFileInfo(station.progress().workfile_path).size() > 10'000; }))
+        << story(station);
+    EXPECT_TRUE(station.is_live());
+    station.set_autostart(false);
+    ASSERT_TRUE(reaches(station, yst_done));
+    EXPECT_GT(probe(station.final_path())["format"_L1]["duration"_L1].toString().toDouble(), 2);
+
+    Tvideo_downloader &file = add(u"script.mp3"_s);
+    file.start_get_infos();
+    ASSERT_TRUE(reaches(file, yst_info_avail));
+    EXPECT_FALSE(file.is_live()) << "it ends";
+}
+
+TEST_F(Recordings, ALiveManifestOfDashOnAPageIsLive)
+{
+    const QByteArray manifest = content(media() + "/clip.mpd"_L1);
+    server.special["/live.mpd"] = [manifest](const HttpRequest &) {
+        return http_ok(QByteArray(manifest).replace("type=\"static\"", "type=\"dynamic\""));
+    };
+    server.special["/show.html"] = [](const HttpRequest &) {
+        return http_answer("200 OK", "Content-Type: text/html\r\n",
+                           "<title>Show</title><video src='live.mpd'></video>");
+    };
+    Tvideo_downloader &item = add(u"show.html"_s);
+    item.start_get_infos();
+    ASSERT_TRUE(reaches(item, yst_info_avail));
+    EXPECT_TRUE(item.is_live());
+}
+
 struct End {
     const char *name;
     int signal;
