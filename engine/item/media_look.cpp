@@ -1,7 +1,5 @@
 #include "engine/item/media_look.h"
 
-#include <QStandardPaths>
-
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
@@ -9,20 +7,12 @@ namespace {
 
 constexpr auto longest_look = 60s;
 
-// It comes with ffmpeg.
-QString reader(const Engines &engines)
-{
-    const QString beside =
-        QStandardPaths::findExecutable(u"ffprobe"_s, {engines.conversion_engine().fq_dir()});
-    return beside.isEmpty() ? u"ffprobe"_s : beside;
-}
-
 } // namespace
 
 void look_into_file(const QString &path, const Engines &engines, QObject *owner,
                     const std::function<void(const std::optional<MediaReading> &reading)> &done)
 {
-    const auto run = new_runapp_from_args(QStringList{reader(engines)} + probe_arguments(path));
+    const auto run = new_runapp_from_args(QStringList{engines.probe()} + probe_arguments(path, false));
     run->set_stderr_to_stdout(false);
     QObject::connect(run.get(), &TRunApp::on_job_stopped, owner, [keep = run, done](TRunApp *ended) mutable {
         keep.reset(); // it stays until it has told everyone

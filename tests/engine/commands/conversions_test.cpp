@@ -92,7 +92,7 @@ struct Playing {
 };
 Playing play(const QString &path)
 {
-    const Output output = run(u"ffprobe"_s, QStringList{u"-show_frames"_s} + probe_arguments(path));
+    const Output output = run(u"ffprobe"_s, QStringList{u"-show_frames"_s} + probe_arguments(path, false));
     Playing playing{.reading = parse_probe(output.text).value_or(MediaReading()), .faults = output.messages};
     double last = -1;
     for (const auto &frame : QJsonDocument::fromJson(output.text)["frames"_L1].toArray()) {
