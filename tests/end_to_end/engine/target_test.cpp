@@ -123,7 +123,7 @@ TEST_F(TargetTest, WhoGivesUpHasAStoppedDownload)
     // It goes on from there.
     problem.reset();
     item.set_autostart(true);
-    ASSERT_TRUE(problem);
+    ASSERT_TRUE(eventually([&] { return problem.has_value(); }));
     EXPECT_TRUE(is_clip(problem->source));
     item.give_up_target();
     item.set_final_name(u"another"_s);
