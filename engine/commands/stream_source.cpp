@@ -1,8 +1,8 @@
 #include "engine/commands/stream_source.h"
 
 #include "core/log/secrets.h"
+#include "engine/commands/ydl_command.h"
 #include "engine/model/credential.h"
-#include "engine/model/format_selection.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -67,7 +67,7 @@ QList<StreamSource> with_clocks(QList<StreamSource> sources, const QStringList &
 
 LiveCheck check_live(const Tydl_meta_information &information, const TProgressBloc &progress)
 {
-    const QList<Tydl_stream_spec> streams = GetSelectedStreams(information, progress.user_format);
+    const QList<Tydl_stream_spec> streams = wanted_streams(information, progress);
     if (!information.is_live || streams.isEmpty())
         return {};
     if (!std::ranges::all_of(streams, is_for_ffmpeg))
@@ -86,7 +86,7 @@ QList<StreamSource> live_sources(const Tydl_meta_information &information, const
 {
     QList<StreamSource> sources;
     QStringList manifests;
-    for (const Tydl_stream_spec &stream : GetSelectedStreams(information, progress.user_format)) {
+    for (const Tydl_stream_spec &stream : wanted_streams(information, progress)) {
         sources += {stream.url, headers_of(stream)};
         manifests += stream.manifest_url;
     }

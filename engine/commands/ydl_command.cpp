@@ -174,12 +174,7 @@ bool can_use_document(const Tydl_meta_information &information, const QList<Tydl
 QList<Tydl_stream_spec> wanted_streams(const Tydl_meta_information &information,
                                        const TProgressBloc &progress)
 {
-    const QList<Tydl_stream_spec> chosen = GetSelectedStreams(information, progress.user_format);
-    const bool is_sound = chosen.size() == 1 && !stream_has_video(chosen.first());
-    if (progress.conversion.target_container == tgc_mp3 && !is_sound)
-        if (const Tydl_stream_spec audio = GetBestAudioStream(information); !audio.format_id.isEmpty())
-            return {audio};
-    return chosen;
+    return GetSelectedStreams(information, progress.user_format, progress.conversion.target_container);
 }
 
 QByteArray private_config(const YdlRequest &ydl, const EngineAbilities &abilities)

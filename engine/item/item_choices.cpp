@@ -12,14 +12,6 @@
 using namespace Qt::StringLiterals;
 using TPath::Dot;
 
-QString format_ids(const Tydl_meta_information &page, const QString &format_text)
-{
-    QStringList ids;
-    for (const Tydl_stream_spec &stream : GetSelectedStreams(page, format_text))
-        ids += stream.format_id;
-    return ids.size() > 2 ? QString() : ids.join(u'+');
-}
-
 bool choose_format_of_page(ItemContext &context, bool is_first_page)
 {
     const Tydl_meta_information &page = context.record.information;
@@ -28,7 +20,7 @@ bool choose_format_of_page(ItemContext &context, bool is_first_page)
     if (takes_preset)
         chosen = context.surroundings.preset_format;
     if ((is_first_page || takes_preset) && !chosen.isEmpty() && !page.is_playlist())
-        chosen = format_ids(page, chosen);
+        chosen = chosen_offer(page, chosen, context.record.progress.conversion.target_container).ids();
     context.prepare();
     return takes_preset;
 }

@@ -5,8 +5,6 @@
 // What a choice makes of a download's record: its streams, its subtitles, the name and place of its file.
 // Whether the choice is allowed now, and what follows from it, is the download's own business.
 
-// "137+140" for formats by id or by resolution. Empty where the page has nothing like it.
-QString format_ids(const Tydl_meta_information &page, const QString &format_text);
 // When a page has arrived. True where nobody had chosen, so that the preset holds.
 bool choose_format_of_page(ItemContext &context, bool is_first_page);
 

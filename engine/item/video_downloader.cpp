@@ -15,6 +15,7 @@
 #include "engine/item/side_files.h"
 #include "engine/item/title_records.h"
 #include "engine/item/work_state.h"
+#include "engine/model/format_selection.h"
 #include "engine/model/item_files.h"
 
 #include <QDir>
@@ -520,7 +521,8 @@ void Tvideo_downloader::take_choices(const TProgressBloc &playlist)
     const auto take = [&](TProgressBloc &choices) {
         hand_choices(playlist, choices);
         if (record_.has_information() && !choices.user_format.isEmpty())
-            choices.user_format = format_ids(metainfo(), choices.user_format);
+            choices.user_format =
+                chosen_offer(metainfo(), choices.user_format, choices.conversion.target_container).ids();
         return true;
     };
     choose(take, context_.storage.is_saved(record_.id));
@@ -528,7 +530,8 @@ void Tvideo_downloader::take_choices(const TProgressBloc &playlist)
 
 bool Tvideo_downloader::select_download_ids(const QString &format_text, bool auto_start_download)
 {
-    const QString chosen = is_playlist() ? format_text : format_ids(metainfo(), format_text);
+    const QString chosen =
+        is_playlist() ? format_text : chosen_offer(metainfo(), format_text, target_container()).ids();
     if (chosen.isEmpty())
         return false;
     const bool is_changed = chosen != record_.progress.user_format;
@@ -547,8 +550,16 @@ bool Tvideo_downloader::select_download_ids(const QString &format_text, bool aut
 
 void Tvideo_downloader::set_target_container(etarget_container value)
 {
-    if (in_stable_state(state()))
-        choose([value](TProgressBloc &choices) { return choices.conversion.set_target(value); });
+    if (!in_stable_state(state()))
+        return;
+    choose([&](TProgressBloc &choices) {
+        if (!choices.conversion.set_target(value))
+            return false;
+        if (!is_playlist())
+            choices.user_format = format_for_container(metainfo(), choices.user_format,
+                                                       context_.surroundings.preset_format, value);
+        return true;
+    });
 }
 
 void Tvideo_downloader::set_audio_normalize(bool value)

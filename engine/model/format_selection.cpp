@@ -1,8 +1,10 @@
 #include "engine/model/format_selection.h"
 
-#include "core/types/type_info.h"
+#include "core/types/enum_names.h"
 
 #include <algorithm>
+#include <ranges>
+#include <tuple>
 
 using namespace Qt::StringLiterals;
 
@@ -25,6 +27,8 @@ constexpr Size largest(eTargetResolution preset)
     }
 }
 
+using Sounds = QList<const Tydl_stream_spec *>;
+
 bool is_audio_only(const Tydl_stream_spec &stream)
 {
     return stream_has_audio(stream) && !stream_has_video(stream);
@@ -33,6 +37,70 @@ bool is_audio_only(const Tydl_stream_spec &stream)
 float audio_rate(const Tydl_stream_spec &stream)
 {
     return std::max(stream.tbr, float(stream.abr));
+}
+
+// Only to such a video does yt-dlp add a sound: any other may have its own.
+bool is_silent(const Tydl_stream_spec &video)
+{
+    return video.acodec == "none"_L1;
+}
+
+bool takes_all(etarget_container target)
+{
+    return target != tgc_mp4 && target != tgc_mov;
+}
+
+// How much the target holds as it is. The picture takes longest to encode.
+int fitness(const FormatOffer &offer, etarget_container target)
+{
+    if (takes_all(target) || !offer.video)
+        return 0;
+    const Tydl_stream_spec &sound = offer.sound ? *offer.sound : *offer.video;
+    return 2 * int(mp4_takes_video(offer.video->vcodec)) +
+           int(is_silent(sound) || mp4_takes_audio(sound.acodec));
+}
+
+// Only few players show the colours of the lowest.
+int range_rank(const QString &range)
+{
+    return range == "DV"_L1 ? -1 : int(!range.isEmpty() && range != "SDR"_L1);
+}
+
+qint64 sound_score(const Tydl_stream_spec &stream)
+{
+    int rate = std::max({int(stream.tbr), stream.abr, stream.vbr});
+    if (stream_has_video(stream)) {
+        const bool is_known = stream.vbr > 0 && stream.tbr > 0;
+        rate = std::max(int(is_known ? stream.tbr - float(stream.vbr) : stream.tbr / 16), stream.abr);
+    }
+    return (stream.asr + 1LL) * (rate + 1);
+}
+
+// What a user can tell apart, the better the greater: size, frame rate and colours of a video, or its name
+// where the page knows no size; then how much sound there is, or whether a video has any.
+using Quality = std::tuple<qint64, int, int, int, QString, qint64>;
+Quality quality(const FormatOffer &offer)
+{
+    if (!offer.video)
+        return {0, 0, 0, 0, {}, sound_score(*offer.sound)};
+    const Tydl_stream_spec &video = *offer.video;
+    const bool has_size = video.width > 0 || video.height > 0;
+    return {qint64(std::max(video.width, 1)) * std::max(video.height, 1),
+            video.width,
+            qRound(video.fps),
+            range_rank(video.dynamic_range),
+            has_size ? QString() : video.format_id,
+            offer.sound || !is_silent(video)};
+}
+
+// That of the sound which yt-dlp would choose. The formats of a page come from the worst to the best.
+QString own_language(const Tydl_meta_information &information)
+{
+    const Tydl_stream_spec *best = nullptr;
+    for (const Tydl_stream_spec &stream : information.streams)
+        if (stream_has_audio(stream) && (!best || stream.language_preference >= best->language_preference))
+            best = &stream;
+    return best ? stream_language(*best) : QString();
 }
 
 QList<Tydl_stream_spec> streams_by_id(const Tydl_meta_information &information, QStringView format_ids)
@@ -48,24 +116,85 @@ QList<Tydl_stream_spec> streams_by_id(const Tydl_meta_information &information, 
     return streams;
 }
 
-// The first whose bit rate is in proportion to the video's, else the best of the first language.
-const Tydl_stream_spec &sound_for(const Tydl_stream_spec &video, const QList<Tydl_localized_streams> &audios)
+// The first whose bit rate is in proportion to the video's, else the best.
+const Tydl_stream_spec *sound_for(const Tydl_stream_spec &video, Sounds sounds, etarget_container target)
 {
-    for (const Tydl_localized_streams &language : audios)
-        for (const Tydl_stream_spec &audio : language.streams)
-            if (audio.tbr < video.tbr / 10)
-                return audio;
-    return audios.first().streams.first();
+    const auto has_to_be_encoded = [](const Tydl_stream_spec *sound) {
+        return !mp4_takes_audio(sound->acodec);
+    };
+    if (!takes_all(target) && !std::ranges::all_of(sounds, has_to_be_encoded))
+        sounds.removeIf(has_to_be_encoded);
+    const auto found = std::ranges::find_if(
+        sounds, [&](const Tydl_stream_spec *sound) { return sound->tbr < video.tbr / 10; });
+    return found == sounds.end() ? sounds.first() : *found;
 }
 
-Tydl_stream_spec best_audio(const Tydl_meta_information &information,
-                            bool (*is_candidate)(const Tydl_stream_spec &))
+// A video that doesn't tell the language of its own sound has that of the page.
+QString language_of(const Tydl_stream_spec &stream, const QString &own)
 {
-    Tydl_stream_spec best;
-    for (const Tydl_stream_spec &stream : information.streams)
-        if (is_candidate(stream) && (stream.asr >= best.asr || audio_rate(stream) > audio_rate(best)))
-            best = stream;
-    return best;
+    const QString language = stream_language(stream);
+    return language.isEmpty() && !is_silent(stream) && stream_has_video(stream) ? own : language;
+}
+
+// Of a video, one for each language that it can have.
+QList<FormatOffer> video_offers(const Tydl_meta_information &information, const Tydl_stream_spec &video,
+                                etarget_container target, const QString &own)
+{
+    QList<FormatOffer> offers;
+    for (const auto &[language, sounds] : list_compatible_audios(information, video))
+        offers += {&video, sound_for(video, sounds, target), language};
+    return offers.isEmpty() ? QList<FormatOffer>{{&video, nullptr, language_of(video, own)}} : offers;
+}
+
+FormatOffer offer_of(const Tydl_meta_information &information, const QList<Tydl_stream_spec> &streams)
+{
+    FormatOffer offer;
+    for (const Tydl_stream_spec &stream : streams)
+        (stream_has_video(stream) ? offer.video : offer.sound) = stream_spec(information, stream.format_id);
+    if (const Tydl_stream_spec *heard = offer.sound ? offer.sound : offer.video)
+        offer.language = language_of(*heard, own_language(information));
+    return offer;
+}
+
+QList<Tydl_stream_spec> streams_of(const FormatOffer &offer)
+{
+    QList<Tydl_stream_spec> streams;
+    for (const Tydl_stream_spec *stream : {offer.video, offer.sound})
+        if (stream)
+            streams += *stream;
+    return streams;
+}
+
+// Of the same size and language, what the target holds as it is. The finer colours would be lost anyway.
+FormatOffer easiest_twin(const FormatOffer &offer, const QList<FormatOffer> &offers, etarget_container target)
+{
+    const auto is_twin = [&](const FormatOffer &other) {
+        return other.language == offer.language && other.video->width == offer.video->width &&
+               other.video->height == offer.video->height &&
+               qRound(other.video->fps) == qRound(offer.video->fps);
+    };
+    FormatOffer easiest = offer;
+    for (const FormatOffer &other : offers)
+        if (is_twin(other) && fitness(other, target) > fitness(easiest, target))
+            easiest = other;
+    return easiest;
+}
+
+// In that language, if there is a video in it.
+StreamPreset best_of_size(QList<FormatOffer> offers, eTargetResolution preset, etarget_container target,
+                          const QString &language)
+{
+    const auto is_foreign = [&](const FormatOffer &offer) { return offer.language != language; };
+    if (!std::ranges::all_of(offers, is_foreign))
+        offers.removeIf(is_foreign);
+    if (offers.isEmpty())
+        return {};
+    const auto fits = [limit = largest(preset)](const FormatOffer &offer) {
+        return offer.video->width <= limit.width && offer.video->height <= limit.height;
+    };
+    const auto found = std::ranges::find_if(offers, fits);
+    const FormatOffer &nearest = found == offers.end() ? offers.last() : *found;
+    return {streams_of(easiest_twin(nearest, offers, target)), found != offers.end()};
 }
 
 } // namespace
@@ -92,61 +221,114 @@ const Tydl_stream_spec *stream_spec(const Tydl_meta_information &information, QS
     return found == information.streams.end() ? nullptr : &*found;
 }
 
-QList<Tydl_stream_spec> GetSelectedStreams(const Tydl_meta_information &information, QStringView format_text)
+QList<Tydl_stream_spec> GetSelectedStreams(const Tydl_meta_information &information, QStringView format_text,
+                                           etarget_container target)
 {
     if (information.streams.size() == 1)
         return information.streams;
     format_text = format_text.trimmed();
     if (format_text.isEmpty())
         format_text = QStringView(information.preset_format_id).trimmed();
-    for (const EnumeratorInfo &preset : type_info<eTargetResolution>().enumerators)
-        if (format_text == preset.name)
-            return GetStreamPreset(information, eTargetResolution(preset.value)).streams;
-    return streams_by_id(information, format_text);
+    QList<Tydl_stream_spec> streams;
+    if (const auto preset = enum_name_to_value<eTargetResolution>(format_text))
+        streams = GetStreamPreset(information, *preset, target).streams;
+    if (streams.isEmpty())
+        streams = streams_by_id(information, format_text);
+
+    const FormatOffer chosen = offer_of(information, streams);
+    if (target == tgc_mp3 && chosen.video)
+        if (const auto sound = GetBestAudioStream(information, chosen.language); !sound.format_id.isEmpty())
+            return {sound};
+    return streams;
 }
 
-StreamPreset GetStreamPreset(const Tydl_meta_information &information, eTargetResolution preset)
+QString FormatOffer::ids() const
+{
+    QStringList ids;
+    for (const Tydl_stream_spec &stream : streams_of(*this))
+        ids += stream.format_id;
+    return ids.join(u'+');
+}
+
+bool FormatOffer::is_like(const FormatOffer &other) const
+{
+    return language == other.language && quality(*this) == quality(other);
+}
+
+FormatOffer chosen_offer(const Tydl_meta_information &information, QStringView format_text,
+                         etarget_container target)
+{
+    return offer_of(information, GetSelectedStreams(information, format_text, target));
+}
+
+QList<FormatOffer> format_offers(const Tydl_meta_information &information, etarget_container target)
+{
+    const QString own = own_language(information);
+    QList<FormatOffer> offers;
+    for (const Tydl_stream_spec &stream : information.streams | std::views::reverse) {
+        if (target != tgc_mp3 && stream_has_video(stream))
+            offers += video_offers(information, stream, target, own);
+        else if (target == tgc_mp3 && stream_has_audio(stream))
+            offers += {nullptr, &stream, language_of(stream, own)};
+    }
+    const auto worth = [target](const FormatOffer &offer) {
+        return std::pair(fitness(offer, target), offer.video ? offer.video->tbr : 0);
+    };
+    std::ranges::stable_sort(offers, [&](const FormatOffer &a, const FormatOffer &b) {
+        return std::tuple(quality(b), b.language == own, a.language, worth(b)) <
+               std::tuple(quality(a), a.language == own, b.language, worth(a));
+    });
+    const auto twins = std::ranges::unique(offers, &FormatOffer::is_like);
+    offers.erase(twins.begin(), twins.end());
+    return offers;
+}
+
+StreamPreset GetStreamPreset(const Tydl_meta_information &information, eTargetResolution preset,
+                             etarget_container target)
 {
     if (information.streams.size() == 1) {
         const Tydl_stream_spec &stream = information.streams.first();
         return {information.streams, stream_has_audio(stream) || stream_has_video(stream)};
     }
-    if (preset == eTargetResolution::video_best) {
-        const QList<Tydl_stream_spec> streams = streams_by_id(information, information.preset_format_id);
-        return {streams, !streams.isEmpty()};
-    }
-
-    const auto fits = [limit = largest(preset)](const Tydl_stream_spec &stream) {
-        return stream.width <= limit.width && stream.height <= limit.height;
-    };
-    const auto score = [&](const Tydl_stream_spec &stream) {
-        const double size =
-            (stream.tbr + 1.0) * (stream.fps + 1.0) * (stream.width + 1.0) * (stream.height + 1.0);
-        return fits(stream) ? size : -size; // the largest that fits, else the smallest that does not
-    };
-    QList<Tydl_stream_spec> videos;
-    std::ranges::copy_if(information.streams, std::back_inserter(videos), stream_has_video);
-    const auto best = std::ranges::max_element(videos, {}, score);
-    if (best == videos.end())
-        return {};
-
-    StreamPreset result{{*best}, fits(*best)};
-    if (const auto audios = list_compatible_audios(information, *best, true); !audios.isEmpty())
-        result.streams += sound_for(*best, audios);
-    return result;
+    const etarget_container holder = target == tgc_mp3 ? tgc_remux : target; // its sound is looked for later
+    const QList<FormatOffer> offers = format_offers(information, holder);
+    if (preset != eTargetResolution::video_best)
+        return best_of_size(offers, preset, holder, own_language(information));
+    const QList<Tydl_stream_spec> streams = streams_by_id(information, information.preset_format_id);
+    const FormatOffer chosen = offer_of(information, streams);
+    return {chosen.video ? streams_of(easiest_twin(chosen, offers, holder)) : streams, !streams.isEmpty()};
 }
 
-Tydl_stream_spec GetBestAudioStream(const Tydl_meta_information &information)
+QString format_for_container(const Tydl_meta_information &information, const QString &format_text,
+                             const QString &preset, etarget_container target)
+{
+    const FormatOffer chosen = chosen_offer(information, format_text, tgc_remux);
+    const QList<FormatOffer> offers = format_offers(information, target);
+    if (target == tgc_mp3 || offers.isEmpty())
+        return format_text;
+    if (chosen.video)
+        return easiest_twin(chosen, offers, target).ids();
+    const auto size = enum_name_to_value<eTargetResolution>(preset).value_or(eTargetResolution::video_best);
+    return offer_of(information, best_of_size(offers, size, target, chosen.language).streams).ids();
+}
+
+Tydl_stream_spec GetBestAudioStream(const Tydl_meta_information &information, const QString &language)
 {
     if (information.streams.size() == 1)
         return information.streams.first();
-    const Tydl_stream_spec best = best_audio(information, is_audio_only);
-    return best.acodec.isEmpty() ? best_audio(information, stream_has_audio) : best;
+    QList<FormatOffer> sounds = format_offers(information, tgc_mp3);
+    // The more that is true of it, the better.
+    const auto best = std::ranges::max_element(sounds, {}, [&](const FormatOffer &offer) {
+        return std::pair(is_audio_only(*offer.sound), offer.language == language);
+    });
+    return best == sounds.end() ? Tydl_stream_spec() : *best->sound;
 }
 
 QList<Tydl_localized_streams> list_compatible_audios(const Tydl_meta_information &information,
-                                                     const Tydl_stream_spec &video, bool sort)
+                                                     const Tydl_stream_spec &video)
 {
+    if (!is_silent(video))
+        return {};
     const bool is_dash = video.container.isEmpty() || video.container.endsWith("dash"_L1);
     const auto is_compatible = [&](const Tydl_stream_spec &audio) {
         return audio.container == video.container || (is_dash && audio.container.endsWith("dash"_L1)) ||
@@ -161,10 +343,10 @@ QList<Tydl_localized_streams> list_compatible_audios(const Tydl_meta_information
         auto group = std::ranges::find(languages, language, &Tydl_localized_streams::locale_id);
         if (group == languages.end())
             group = languages.insert(languages.end(), {language, {}});
-        group->streams += stream;
+        group->streams += &stream;
     }
-    if (sort)
-        for (Tydl_localized_streams &language : languages)
-            std::ranges::stable_sort(language.streams, std::greater(), audio_rate);
+    for (Tydl_localized_streams &language : languages)
+        std::ranges::stable_sort(language.streams, std::greater(),
+                                 [](const auto *sound) { return audio_rate(*sound); });
     return languages;
 }

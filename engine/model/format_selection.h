@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/settings/stored_types.h"
+#include "engine/model/conversion.h"
 #include "engine/model/media_information.h"
 
 // Which of a page's formats to download. A format text names them: "137+140", or a resolution like
@@ -27,22 +28,46 @@ StreamCounts count_streams(const Tydl_meta_information &information);
 const Tydl_stream_spec *stream_spec(const Tydl_meta_information &information, QStringView format_id);
 
 // One stream, or a video and its sound. An empty text stands for yt-dlp's choice, and an unknown one for the
-// last format, so only a page without formats gives nothing.
-QList<Tydl_stream_spec> GetSelectedStreams(const Tydl_meta_information &information, QStringView format_text);
+// last format, so only a page without formats gives nothing. For an MP3 it is the sound alone.
+QList<Tydl_stream_spec> GetSelectedStreams(const Tydl_meta_information &information, QStringView format_text,
+                                           etarget_container target);
+
+// One thing to choose: a video in a language, or a sound. The streams are the page's.
+struct FormatOffer {
+    const Tydl_stream_spec *video = nullptr; // null where only sound is wanted
+    const Tydl_stream_spec *sound = nullptr; // null where the video has its own, or none
+    QString language = {};                   // may be empty
+
+    QString ids() const; // "137+140"
+    // Whether a user sees and hears no difference.
+    bool is_like(const FormatOffer &other) const;
+};
+// The best comes first, and of each quality the language that yt-dlp would choose. Of those that are alike,
+// only the one is left that the target holds as it is: encoding a film takes hours.
+QList<FormatOffer> format_offers(const Tydl_meta_information &information, etarget_container target);
+// What a format text means.
+FormatOffer chosen_offer(const Tydl_meta_information &information, QStringView format_text,
+                         etarget_container target);
 
 struct StreamPreset {
     QList<Tydl_stream_spec> streams = {};
     bool fits = false; // else it is the nearest that there is
 };
-StreamPreset GetStreamPreset(const Tydl_meta_information &information, eTargetResolution preset);
+StreamPreset GetStreamPreset(const Tydl_meta_information &information, eTargetResolution preset,
+                             etarget_container target);
 
-// For a download that is to end as sound alone. An empty record where no format is known to have any.
-Tydl_stream_spec GetBestAudioStream(const Tydl_meta_information &information);
+// What keeps quality and language of a choice in another container. A sound gets a video of the preset.
+QString format_for_container(const Tydl_meta_information &information, const QString &format_text,
+                             const QString &preset, etarget_container target);
+
+// For a download that is to end as sound alone; in that language, if there is one. An empty record where no
+// format is known to have any.
+Tydl_stream_spec GetBestAudioStream(const Tydl_meta_information &information, const QString &language);
 
 struct Tydl_localized_streams {
     QString locale_id; // may be empty
-    QList<Tydl_stream_spec> streams;
+    QList<const Tydl_stream_spec *> streams;
 };
-// The sounds that can be merged with a video, by language; if `sort`, the highest bit rate comes first.
+// The sounds that can be merged with a video, by language; the highest bit rate comes first.
 QList<Tydl_localized_streams> list_compatible_audios(const Tydl_meta_information &information,
-                                                     const Tydl_stream_spec &video, bool sort);
+                                                     const Tydl_stream_spec &video);

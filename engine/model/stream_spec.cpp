@@ -84,8 +84,8 @@ bool stream_has_video(const Tydl_stream_spec &stream)
 
 bool stream_has_audio(const Tydl_stream_spec &stream)
 {
-    if (stream.acodec.isEmpty())
-        return stream.abr > 0 || stream.asr > 0;
+    if (stream.acodec.isEmpty()) // as that of the sounds in an HLS playlist
+        return stream.abr > 0 || stream.asr > 0 || stream.vcodec == "none"_L1;
     // Next to a video, an unknown codec stands for none.
     return stream.acodec != "none"_L1 && !(stream.acodec == "?"_L1 && stream_has_video(stream));
 }

@@ -2,7 +2,6 @@
 
 #include "core/locale/translation.h"
 #include "core/settings/fetchora_settings.h"
-#include "core/types/enum_names.h"
 #include "engine/item/video_downloader.h"
 #include "gui/controls/choice_box.h"
 #include "gui/controls/label.h"
@@ -106,11 +105,10 @@ ChoicePanel::ChoicePanel(Tvideo_downloader &item, const RowHost &host)
 void ChoicePanel::fill_formats()
 {
     if (!item_.is_playlist()) {
-        const RowChoices formats = format_choices(item_.metainfo(), item_.is_mp3());
+        const RowChoices formats = format_choices(item_.metainfo(), item_.format(), item_.target_container());
         fill(*formats_, formats);
-        const auto sound = item_.is_mp3() ? item_.selected_audio_stream() : std::nullopt;
         return formats_->setCurrentIndex(
-            chosen_format(formats, item_.metainfo(), sound ? sound->format_id : item_.format()));
+            chosen_format(formats, item_.metainfo(), item_.format(), item_.target_container()));
     }
     fill(*formats_, resolution_choices(host_.settings));
     const int chosen = formats_->findData(item_.format());
@@ -139,8 +137,5 @@ void ChoicePanel::choose_container(int index)
     containers_->setCurrentIndex(int(item_.target_container())); // it may refuse another one
     if (item_.target_container() == before)
         return;
-    if (!item_.is_mp3())
-        item_.select_download_ids(enum_value_to_name(host_.settings.value(setting::target_resolution)),
-                                  false);
     fill_formats();
 }

@@ -11,8 +11,6 @@
 #include <QFileInfo>
 
 #include <algorithm>
-#include <cmath>
-#include <map>
 
 using namespace Qt::StringLiterals;
 
@@ -36,82 +34,54 @@ int sound_rate(const Tydl_stream_spec &stream)
     return std::max(int(stream.tbr), stream.abr);
 }
 
-qint64 sound_score(const Tydl_stream_spec &stream)
-{
-    int rate = std::max({int(stream.tbr), stream.abr, stream.vbr});
-    if (stream_has_video(stream)) {
-        const bool is_known = stream.vbr > 0 && stream.tbr > 0;
-        rate = std::max(int(is_known ? stream.tbr - float(stream.vbr) : stream.tbr / 16), stream.abr);
-    }
-    return (stream.asr + 1LL) * (rate + 1);
-}
-
-qint64 video_score(const Tydl_stream_spec &stream)
-{
-    return (stream.width + 1LL) * (stream.height + 1) * qint64(stream.fps + 1);
-}
-
 RowChoice sound_choice(const Tydl_stream_spec &stream)
 {
     const QString codec = stream.acodec.left(4);
     const int rate = sound_rate(stream);
     if (stream_has_video(stream))
         return {
-            stream.format_id,
-            translate_fmt(u"%s %d kbps (AV)"_s, {codec, rate}),
+            stream.format_id, translate_fmt(u"%s %d kbps (AV)"_s, {codec, rate}),
             translate_fmt(
                 u"%s Audio with samplerate of %d Hz - %d kbps Total (contains also video to be discarded)"_s,
-                {stream.acodec, stream.asr, rate}),
-            {},
-            stream_language(stream)};
+                {stream.acodec, stream.asr, rate})};
     return {
-        stream.format_id,
-        translate_fmt(u"%s %d kbps"_s, {codec, rate}),
-        translate_fmt(u"%s Audio with samplerate of %d Hz - %d kbps"_s, {stream.acodec, stream.asr, rate}),
-        {},
-        stream_language(stream)};
+        stream.format_id, translate_fmt(u"%s %d kbps"_s, {codec, rate}),
+        translate_fmt(u"%s Audio with samplerate of %d Hz - %d kbps"_s, {stream.acodec, stream.asr, rate})};
 }
 
-// The sound may be part of the video's own format.
-RowChoice video_choice(const Tydl_stream_spec &video, const Tydl_stream_spec &audio, const QString &language)
+QString picture_text(const Tydl_stream_spec &video)
 {
+    if (video.width < 1 && video.height < 1) // the page has but names for them
+        return video.format_note.isEmpty() ? video.format_id : video.format_note;
     const bool has_rate = video.fps >= 0.001F;
-    RowChoice choice{video.format_id,
-                     has_rate ? translate_fmt(u"%dx%d @%.0ffps"_s, {video.width, video.height, video.fps})
-                              : translate_fmt(u"%dx%d"_s, {video.width, video.height})};
-    choice.language = stream_language(audio);
-    if (audio.format_id != video.format_id)
-        choice.value += u'+' + audio.format_id;
-    const TVarRecArray sound{audio.acodec, audio.asr, language, sound_rate(audio)};
-    choice.hint =
-        has_rate
+    const QString size = has_rate ? translate_fmt(u"%dx%d @%.0ffps"_s, {video.width, video.height, video.fps})
+                                  : translate_fmt(u"%dx%d"_s, {video.width, video.height});
+    const QString &range = video.dynamic_range;
+    return range.isEmpty() || range == "SDR"_L1 ? size : join_texts({size, range}, u" "_s);
+}
+
+RowChoice video_choice(const FormatOffer &offer)
+{
+    const Tydl_stream_spec &video = *offer.video;
+    const Tydl_stream_spec &audio = offer.sound ? *offer.sound : video;
+    const TVarRecArray sound{audio.acodec, audio.asr, language_text(offer.language), sound_rate(audio)};
+    const QString hint =
+        video.fps >= 0.001F
             ? translate_fmt(
                   u"%s Video with resolution of %dx%d @ %.0ffps - %.1f kbps, Audio %s %d Hz (%s) - %d kbps"_s,
                   TVarRecArray{video.vcodec, video.width, video.height, video.fps, video.tbr} + sound)
             : translate_fmt(u"%s Video with resolution of %dx%d - %.1f kbps, Audio %s %d Hz (%s) - %d kbps"_s,
                             TVarRecArray{video.vcodec, video.width, video.height, video.tbr} + sound);
-    return choice;
+    return {offer.ids(), picture_text(video), hint};
 }
 
-// One for each language that the video can have.
-RowChoices video_choices(const Tydl_meta_information &page, const Tydl_stream_spec &video)
+RowChoice format_choice(const FormatOffer &offer, bool tells_language)
 {
-    const QList<Tydl_localized_streams> languages = list_compatible_audios(page, video, true);
-    if (stream_has_audio(video) || languages.isEmpty())
-        return {video_choice(video, video, language_text(stream_language(video)))};
-    RowChoices choices;
-    for (const Tydl_localized_streams &group : languages) {
-        const auto fits = [&](const Tydl_stream_spec &audio) { return audio.tbr < video.tbr / 10; };
-        const auto audio = std::ranges::find_if(group.streams, fits);
-        const QString language = language_text(group.locale_id);
-        choices +=
-            video_choice(video, audio == group.streams.end() ? group.streams.last() : *audio, language);
-        if (languages.size() > 1)
-            choices.last().text = compose([size = choices.last().text, language] {
-                return retranslate(size) + u" · "_s + retranslate(language);
-            });
-    }
-    return choices;
+    RowChoice choice = offer.video ? video_choice(offer) : sound_choice(*offer.sound);
+    choice.language = offer.language;
+    if (tells_language)
+        choice.text = join_texts({choice.text, language_text(offer.language)}, u" · "_s);
+    return choice;
 }
 
 RowChoices setting_choices(const TAppSettings &settings, QLatin1StringView key, QString TOptionChoice::*title)
@@ -192,33 +162,24 @@ const TLocaleItem *find_language(const QString &code)
                                     {sc_lang_code, sc_iso639_1, sc_iso639_2, sc_lang_eng, sc_youtube});
 }
 
-RowChoices format_choices(const Tydl_meta_information &page, bool is_sound)
+RowChoices format_choices(const Tydl_meta_information &page, const QString &format, etarget_container target)
 {
-    // Of two that are as good, the page names the better one last.
-    std::map<qint64, const Tydl_stream_spec *, std::greater<>> streams;
-    for (const Tydl_stream_spec &stream : page.streams)
-        if (is_sound ? stream_has_audio(stream) : stream_has_video(stream))
-            streams[is_sound ? sound_score(stream) : video_score(stream)] = &stream;
+    const FormatOffer chosen = chosen_offer(page, format, target);
+    const QList<FormatOffer> offers = format_offers(page, target);
+    const bool has_languages = std::ranges::any_of(
+        offers, [&](const FormatOffer &offer) { return offer.language != offers.first().language; });
     RowChoices choices;
-    for (const auto &[score, stream] : streams)
-        choices += is_sound ? RowChoices{sound_choice(*stream)} : video_choices(page, *stream);
+    for (const FormatOffer &offer : offers)
+        choices += format_choice(offer.is_like(chosen) ? chosen : offer, has_languages);
     return choices;
 }
 
-int chosen_format(const RowChoices &choices, const Tydl_meta_information &page, const QString &format)
+int chosen_format(const RowChoices &choices, const Tydl_meta_information &page, const QString &format,
+                  etarget_container target)
 {
-    QStringList ids;
-    for (const Tydl_stream_spec &stream : GetSelectedStreams(page, format))
-        ids += stream.format_id;
-    const auto index_of = [&](const auto &fits) {
-        const auto found = std::ranges::find_if(choices, fits);
-        return found == choices.end() ? -1 : int(found - choices.begin());
-    };
-    const int same = index_of([&](const RowChoice &choice) { return choice.value == ids.join(u'+'); });
-    // Another sound for the same video will do, and so will the sound alone.
-    return same >= 0 ? same : index_of([&](const RowChoice &choice) {
-        return ids.contains(choice.value.section(u'+', 0, 0));
-    });
+    const auto found =
+        std::ranges::find(choices, chosen_offer(page, format, target).ids(), &RowChoice::value);
+    return found == choices.end() ? -1 : int(found - choices.begin());
 }
 
 RowChoices resolution_choices(const TAppSettings &settings)

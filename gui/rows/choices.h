@@ -20,10 +20,11 @@ using RowChoices = QList<RowChoice>;
 class TLocaleItem;
 const TLocaleItem *find_language(const QString &code); // as a page writes it
 
-// The formats of a page, the best first. Where only sound is wanted, those are of sound.
-RowChoices format_choices(const Tydl_meta_information &page, bool is_sound);
+// The formats of a page, the best first, for a download that has `format` now. For an MP3 those are of sound.
+RowChoices format_choices(const Tydl_meta_information &page, const QString &format, etarget_container target);
 // Which of them a format text means; -1 where there is none.
-int chosen_format(const RowChoices &choices, const Tydl_meta_information &page, const QString &format);
+int chosen_format(const RowChoices &choices, const Tydl_meta_information &page, const QString &format,
+                  etarget_container target);
 
 // The titles of a playlist take a resolution instead.
 RowChoices resolution_choices(const TAppSettings &settings);

@@ -126,7 +126,7 @@ TEST(DownloadArguments, NameTheStreamsAndWhatToTakeWhenTheyAreGone)
 
     TProgressBloc sound;
     sound.conversion.set_target(tgc_mp3);
-    EXPECT_THAT(download("dash.json", u"0+2"_s, sound), HasSubstr(R"(-f b*[format_id="3"]/ba/b --abort)"));
+    EXPECT_THAT(download("dash.json", u"0+2"_s, sound), HasSubstr(R"(-f b*[format_id="2"]/ba/b --abort)"));
 }
 
 TEST(DownloadArguments, MakeTheWorkingFile)

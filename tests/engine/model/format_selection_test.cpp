@@ -50,24 +50,24 @@ Tydl_meta_information page(const QList<Tydl_stream_spec> &streams)
 TEST(SelectedStreams, AreThoseThatTheTextNames)
 {
     const Tydl_meta_information dash = recorded_information("dash.json"); // sounds 2 and 3, videos 1 and 0
-    const auto selected = [&](const QString &text) { return ids(GetSelectedStreams(dash, text)); };
+    const auto selected = [&](const QString &text) { return ids(GetSelectedStreams(dash, text, tgc_remux)); };
     EXPECT_EQ(selected(u"1+2"_s), u"1+2"_s);
     EXPECT_EQ(selected(u" 2 + 1 "_s), u"1+2"_s) << "the video comes first";
     EXPECT_EQ(selected(u"2+999"_s), u"2"_s);
     EXPECT_EQ(selected(u"999"_s), u"0"_s) << "the last one";
     EXPECT_EQ(selected({}), u"0+3"_s) << "yt-dlp's choice";
     EXPECT_EQ(selected(u"video_best"_s), u"0+3"_s);
-    EXPECT_EQ(selected(u"video_sd"_s), u"0+2"_s);
+    EXPECT_EQ(selected(u"video_sd"_s), u"0+3"_s) << "in the same language";
 
-    EXPECT_EQ(ids(GetSelectedStreams(recorded_information("plain.json"), u"999"_s)), u"mp4"_s);
-    EXPECT_EQ(ids(GetSelectedStreams({}, u"1"_s)), QString());
+    EXPECT_EQ(ids(GetSelectedStreams(recorded_information("plain.json"), u"999"_s, tgc_remux)), u"mp4"_s);
+    EXPECT_EQ(ids(GetSelectedStreams({}, u"1"_s, tgc_remux)), QString());
 }
 
 TEST(SelectedStreams, APresetWordIsNoChoiceOfYtDlp)
 {
     Tydl_meta_information information = page({video(u"1"_s, 640, 360, 500), video(u"2"_s, 1920, 1080, 4000)});
     information.preset_format_id = u"video_best"_s;
-    EXPECT_EQ(ids(GetSelectedStreams(information, {})), u"2"_s);
+    EXPECT_EQ(ids(GetSelectedStreams(information, {}, tgc_remux)), u"2"_s);
 }
 
 TEST(StreamPreset, TakesTheLargestThatFitsElseTheSmallest)
@@ -91,7 +91,7 @@ TEST(StreamPreset, TakesTheLargestThatFitsElseTheSmallest)
         {{}, video_best, u"", false},
     };
     for (const auto &[streams, preset, chosen, fits] : cases) {
-        const StreamPreset result = GetStreamPreset(page(streams), preset);
+        const StreamPreset result = GetStreamPreset(page(streams), preset, tgc_remux);
         EXPECT_EQ(ids(result.streams), chosen.toString());
         EXPECT_EQ(result.fits, fits) << ids(streams).toStdString();
     }
@@ -102,7 +102,8 @@ TEST(StreamPreset, TheSoundIsInProportionToTheVideo)
     const QList<Tydl_stream_spec> sounds{audio(u"128"_s, 128), audio(u"256"_s, 256), audio(u"160"_s, 160)};
     const auto sound_for = [&](float video_rate) {
         return ids(
-            GetStreamPreset(page(sounds + QList{video(u"v"_s, 1280, 720, video_rate)}), video_hd).streams);
+            GetStreamPreset(page(sounds + QList{video(u"v"_s, 1280, 720, video_rate)}), video_hd, tgc_remux)
+                .streams);
     };
     EXPECT_EQ(sound_for(2000), u"v+160"_s);
     EXPECT_EQ(sound_for(4000), u"v+256"_s);
@@ -117,13 +118,16 @@ TEST(CompatibleAudios, FitTheContainerAndComeByLanguage)
     const auto sounds = [&](const QString &container) {
         QStringList groups;
         for (const auto &[language, streams] :
-             list_compatible_audios(information, video({}, 1, 1, 1, container), true))
-            groups += language + u':' + ids(streams);
+             list_compatible_audios(information, video({}, 1, 1, 1, container))) {
+            groups += language + u':';
+            for (const Tydl_stream_spec *stream : streams)
+                groups.last() += stream->format_id + u' ';
+        }
         return groups.join(u' ');
     };
-    EXPECT_EQ(sounds(u"mp4_dash"_s), u"en:best+m4a fr:webm"_s);
-    EXPECT_EQ(sounds(u"mp4"_s), u":mp4"_s);
-    EXPECT_EQ(sounds({}), u"en:best+m4a fr:webm"_s);
+    EXPECT_EQ(sounds(u"mp4_dash"_s), u"en:best m4a  fr:webm "_s);
+    EXPECT_EQ(sounds(u"mp4"_s), u":mp4 "_s);
+    EXPECT_EQ(sounds({}), u"en:best m4a  fr:webm "_s);
     EXPECT_EQ(sounds(u"flv"_s), QString());
 }
 
@@ -137,11 +141,102 @@ TEST(BestAudio, IsTheFinestSoundThatStandsAlone)
         .format_id = u"both"_s, .acodec = u"aac"_s, .vcodec = u"avc1"_s, .asr = 96000};
     const Tydl_stream_spec silent = video(u"v"_s, 640, 360, 500);
     const Tydl_stream_spec fine = with_rate(audio(u"fine"_s, 128), 48000);
-    EXPECT_EQ(GetBestAudioStream(page({both, fine, with_rate(audio(u"low"_s, 64), 44100), silent})).format_id,
-              u"fine"_s);
-    EXPECT_EQ(GetBestAudioStream(page({fine, with_rate(audio(u"rich"_s, 256), 44100)})).format_id, u"rich"_s);
-    EXPECT_EQ(GetBestAudioStream(page({silent, both})).format_id, u"both"_s);
-    EXPECT_EQ(GetBestAudioStream(page({silent, silent})).format_id, QString());
+    const auto best = [](const QList<Tydl_stream_spec> &streams) {
+        return GetBestAudioStream(page(streams), {}).format_id;
+    };
+    EXPECT_EQ(best({both, fine, with_rate(audio(u"low"_s, 64), 44100), silent}), u"fine"_s);
+    EXPECT_EQ(best({fine, with_rate(audio(u"rich"_s, 256), 44100)}), u"rich"_s);
+    EXPECT_EQ(best({with_rate(audio(u"rich"_s, 256), 48000), fine}), u"rich"_s);
+    EXPECT_EQ(best({silent, both}), u"both"_s);
+    EXPECT_EQ(best({silent, silent}), QString());
+}
+
+// As a large site has it: each size in three codecs, the sound in three languages, and two formats with both.
+class LargeSite : public testing::Test {
+protected:
+    LargeSite()
+    {
+        const auto sound = [](const QString &id, const QString &codec, const QString &language,
+                              int preference) {
+            Tydl_stream_spec stream = audio(id, codec == "opus"_L1 ? 140 : 128, {}, language);
+            stream.acodec = codec;
+            stream.language_preference = preference;
+            return stream;
+        };
+        const auto codec = [](Tydl_stream_spec stream, const QString &name, const QString &range = {}) {
+            stream.vcodec = name;
+            stream.dynamic_range = range;
+            return stream;
+        };
+        Tydl_stream_spec whole = video(u"18"_s, 640, 360, 700);
+        whole.acodec = u"mp4a.40.2"_s;
+        information = page(
+            {sound(u"140-ar"_s, u"mp4a.40.2"_s, u"ar"_s, -1), sound(u"251-ar"_s, u"opus"_s, u"ar"_s, -1),
+             sound(u"140-de"_s, u"mp4a.40.2"_s, u"de"_s, -1), sound(u"251-de"_s, u"opus"_s, u"de"_s, -1),
+             sound(u"140-en"_s, u"mp4a.40.2"_s, u"en"_s, 10), sound(u"251-en"_s, u"opus"_s, u"en"_s, 10),
+             whole, video(u"134"_s, 640, 360, 600), video(u"136"_s, 1280, 720, 2000),
+             codec(video(u"398"_s, 1280, 720, 3000), u"av01.0.05M.08"_s), video(u"137"_s, 1920, 1080, 2500),
+             codec(video(u"399"_s, 1920, 1080, 4000), u"av01.0.08M.08"_s),
+             codec(video(u"699"_s, 1920, 1080, 5000), u"av01.0.08M.10"_s, u"HDR10"_s),
+             codec(video(u"401"_s, 3840, 2160, 12000), u"av01.0.12M.08"_s)});
+        information.preset_format_id = u"401+251-en"_s;
+    }
+
+    Tydl_meta_information information;
+};
+
+TEST_F(LargeSite, APresetTakesTheLanguageOfYtDlpAndWhatTheTargetHolds)
+{
+    const struct {
+        QStringView text;
+        etarget_container target;
+        QStringView chosen;
+    } cases[] = {
+        {u"video_best", tgc_remux, u"401+251-en"},
+        {u"video_best", tgc_mp4, u"401+140-en"},
+        {u"video_fhd", tgc_mkv, u"699+251-en"},
+        {u"video_fhd", tgc_mp4, u"137+140-en"},
+        {u"video_hd", tgc_remux, u"398+251-en"},
+        {u"video_hd", tgc_mov, u"136+140-en"},
+        {u"video_sd", tgc_mp4, u"18"},
+        {u"video_hd", tgc_mp3, u"251-en"},
+        {u"136+140-de", tgc_mp3, u"251-de"},
+        {u"140-de", tgc_mp3, u"140-de"},
+    };
+    for (const auto &[text, target, chosen] : cases)
+        EXPECT_EQ(ids(GetSelectedStreams(information, text, target)), chosen.toString())
+            << text.toUtf8().data() << ' ' << int(target);
+}
+
+TEST_F(LargeSite, AnotherContainerKeepsQualityAndLanguage)
+{
+    const auto in_mp4 = [&](const QString &format) {
+        return format_for_container(information, format, u"video_hd"_s, tgc_mp4);
+    };
+    EXPECT_EQ(in_mp4(u"398+251-de"_s), u"136+140-de"_s);
+    EXPECT_EQ(in_mp4(u"136+140-de"_s), u"136+140-de"_s);
+    EXPECT_EQ(in_mp4(u"251-de"_s), u"136+140-de"_s) << "chosen as an MP3";
+    EXPECT_EQ(format_for_container(information, u"398+251-de"_s, {}, tgc_mp3), u"398+251-de"_s);
+}
+
+TEST_F(LargeSite, OffersEachQualityOnceInEachLanguage)
+{
+    const auto offered = [&](etarget_container target) {
+        QStringList all;
+        for (const FormatOffer &offer : format_offers(information, target))
+            all += offer.ids();
+        return all.join(u' ');
+    };
+    EXPECT_EQ(offered(tgc_mp4),
+              u"401+140-en 401+140-ar 401+140-de 699+140-en 699+140-ar 699+140-de 137+140-en 137+140-ar "
+              "137+140-de 136+140-en 136+140-ar 136+140-de 18 134+140-ar 134+140-de"_s);
+    EXPECT_EQ(offered(tgc_mp3), u"251-en 251-ar 251-de 140-en 140-ar 140-de 18"_s);
+}
+
+TEST(StreamPreset, APageWithSoundAloneGivesIt)
+{
+    const Tydl_meta_information podcast = page({audio(u"low"_s, 64), audio(u"high"_s, 128)});
+    EXPECT_EQ(ids(GetSelectedStreams(podcast, u"video_hd"_s, tgc_remux)), u"high"_s);
 }
 
 TEST(StreamCounts, TellTheKindsApart)

@@ -45,7 +45,8 @@ TStreamState stream(const QString &id, qint64 expected_size)
 TEST(Progress, FollowsARecordedDownloadToItsEnd)
 {
     TProgressBloc progress;
-    for (const Tydl_stream_spec &wanted : GetSelectedStreams(recorded_information("dash.json"), u"1+3"))
+    for (const Tydl_stream_spec &wanted :
+         GetSelectedStreams(recorded_information("dash.json"), u"1+3", tgc_remux))
         progress.streams += TStreamState({}, wanted);
 
     QStringList steps;

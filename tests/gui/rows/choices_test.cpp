@@ -47,49 +47,72 @@ QStringList texts(const RowChoices &choices)
     return texts;
 }
 
+RowChoices choices_of(const Tydl_meta_information &information, const QString &format = {},
+                      etarget_container target = tgc_remux)
+{
+    return format_choices(information, format, target);
+}
+
+// What the row shows as chosen.
+QString shown(const Tydl_meta_information &information, const QString &format, etarget_container target)
+{
+    const RowChoices choices = choices_of(information, format, target);
+    return texts(choices).value(chosen_format(choices, information, format, target));
+}
+
 TEST(FormatChoices, TheBestVideoComesFirst)
 {
     const auto information =
-        page({audio(u"a"_s, 128, 44100), video(u"hd30"_s, 1280, 720, 30), video(u"worse"_s, 1920, 1080, 30),
+        page({audio(u"a"_s, 128, 44100), video(u"hd30"_s, 1280, 720, 30), video(u"twin"_s, 1920, 1080, 30),
               video(u"hd60"_s, 1280, 720, 60), video(u"fhd"_s, 1920, 1080, 30)});
-    const RowChoices choices = format_choices(information, false);
-    EXPECT_THAT(texts(choices), ElementsAre(u"fhd+a: 1920x1080 @30fps"_s, u"hd60+a: 1280x720 @60fps"_s,
-                                            u"hd30+a: 1280x720 @30fps"_s));
-    EXPECT_EQ(chosen_format(choices, information, u"hd60+a"_s), 1);
-    EXPECT_EQ(chosen_format(choices, information, u"hd30"_s), 2) << "whatever its sound";
-    EXPECT_EQ(chosen_format(choices, information, u"worse"_s), -1);
-    EXPECT_EQ(chosen_format(format_choices(information, true), information, u"hd60+a"_s), 0) << "as an MP3";
+    EXPECT_THAT(texts(choices_of(information)),
+                ElementsAre(u"fhd+a: 1920x1080 @30fps"_s, u"hd60+a: 1280x720 @60fps"_s,
+                            u"hd30+a: 1280x720 @30fps"_s));
+    EXPECT_EQ(shown(information, u"hd60+a"_s, tgc_remux), u"hd60+a: 1280x720 @60fps"_s);
+    EXPECT_EQ(shown(information, u"twin+a"_s, tgc_remux), u"twin+a: 1920x1080 @30fps"_s);
+    EXPECT_EQ(shown(information, u"hd60+a"_s, tgc_mp3), u"a: mp4a 128 kbps"_s);
 }
 
-TEST(FormatChoices, AVideoComesInEveryLanguageThatItHasSoundIn)
+TEST(FormatChoices, ColoursAreToldAndFormatsWithoutASizeHaveTheirName)
 {
-    const auto information = page({audio(u"en"_s, 128, 44100, u"en"_s), audio(u"qad"_s, 64, 44100, u"qad"_s),
+    Tydl_stream_spec hdr = video(u"hdr"_s, 1280, 720, 25, u"mp4a"_s);
+    hdr.dynamic_range = u"HDR10"_s;
+    Tydl_stream_spec named = video(u"low"_s, 0, 0, 0, u"mp4a"_s);
+    named.format_note = u"Mobile"_s;
+    EXPECT_THAT(texts(choices_of(page({named, video(u"source"_s, 0, 0, 0, u"mp4a"_s), hdr,
+                                       video(u"sdr"_s, 1280, 720, 25, u"mp4a"_s)}))),
+                ElementsAre(u"hdr: 1280x720 @25fps HDR10"_s, u"sdr: 1280x720 @25fps"_s, u"source: source"_s,
+                            u"low: Mobile"_s));
+}
+
+TEST(FormatChoices, EachLanguageCanBeChosen)
+{
+    const auto information = page({audio(u"qad"_s, 128, 44100, u"qad"_s), audio(u"en"_s, 128, 44100, u"en"_s),
                                    video(u"v"_s, 640, 360, 0)});
-    const RowChoices choices = format_choices(information, false);
-    ASSERT_EQ(choices.size(), 2);
-    EXPECT_EQ(choices[0].value, "v+en"_L1);
-    EXPECT_EQ(texts(choices)[1], u"v+qad: 640x360 · audio description"_s);
-    EXPECT_EQ(chosen_format(choices, information, u"v+qad"_s), 1);
+    EXPECT_THAT(texts(choices_of(information)),
+                ElementsAre(u"v+en: 640x360 · English"_s, u"v+qad: 640x360 · audio description"_s));
+    EXPECT_EQ(shown(information, u"v+qad"_s, tgc_remux), u"v+qad: 640x360 · audio description"_s);
+    EXPECT_THAT(texts(choices_of(information, {}, tgc_mp3)),
+                ElementsAre(u"en: mp4a 128 kbps · English"_s, u"qad: mp4a 128 kbps · audio description"_s));
 }
 
 TEST(FormatChoices, AVideoWithItsOwnSoundNeedsNoOther)
 {
-    EXPECT_THAT(
-        texts(format_choices(
-            page({video(u"18"_s, 640, 360, 25, u"mp4a"_s), video(u"silent"_s, 320, 180, 25)}), false)),
-        ElementsAre(u"18: 640x360 @25fps"_s, u"silent: 320x180 @25fps"_s));
-    EXPECT_TRUE(format_choices(page({}), false).isEmpty());
+    const auto information = page({audio(u"a"_s, 128, 44100), video(u"18"_s, 640, 360, 25, u"mp4a"_s),
+                                   video(u"silent"_s, 320, 180, 25)});
+    EXPECT_THAT(texts(choices_of(information)),
+                ElementsAre(u"18: 640x360 @25fps"_s, u"silent+a: 320x180 @25fps"_s));
+    EXPECT_TRUE(choices_of(page({})).isEmpty());
     // More than 32 bits.
-    EXPECT_EQ(
-        format_choices(page({video(u"8k"_s, 7680, 4320, 120), video(u"small"_s, 64, 64, 1)}), false)[0].value,
-        "8k"_L1);
+    EXPECT_EQ(choices_of(page({video(u"8k"_s, 7680, 4320, 120), video(u"small"_s, 64, 64, 1)}))[0].value,
+              "8k"_L1);
 }
 
 TEST(FormatChoices, WhereSoundIsWantedTheBestSoundComesFirst)
 {
-    EXPECT_THAT(texts(format_choices(page({audio(u"fast"_s, 160, 48000), audio(u"rich"_s, 192, 44100),
-                                           video(u"mute"_s, 640, 360, 25)}),
-                                     true)),
+    EXPECT_THAT(texts(choices_of(page({audio(u"fast"_s, 160, 48000), audio(u"rich"_s, 192, 44100),
+                                       video(u"mute"_s, 640, 360, 25)}),
+                                 {}, tgc_mp3)),
                 ElementsAre(u"rich: mp4a 192 kbps"_s, u"fast: mp4a 160 kbps"_s));
 }
 
