@@ -345,8 +345,10 @@ QList<Tydl_localized_streams> list_compatible_audios(const Tydl_meta_information
             group = languages.insert(languages.end(), {language, {}});
         group->streams += &stream;
     }
-    for (Tydl_localized_streams &language : languages)
+    for (Tydl_localized_streams &language : languages) {
+        std::ranges::reverse(language.streams); // of two with one rate, the page names the better one last
         std::ranges::stable_sort(language.streams, std::greater(),
-                                 [](const auto *sound) { return audio_rate(*sound); });
+                                 [](const Tydl_stream_spec *sound) { return audio_rate(*sound); });
+    }
     return languages;
 }
