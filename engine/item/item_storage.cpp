@@ -312,20 +312,36 @@ QStringList ItemStorage::stored_ids() const
 }
 
 std::shared_ptr<PageDocument> ItemStorage::take_document(const ItemRecord &record, const QByteArray &text,
-                                                         const QSet<QString> &titles_in_use) const
+                                                         const QSet<QString> &titles_in_use,
+                                                         bool is_incomplete) const
 {
     QJsonObject json = QJsonDocument::fromJson(text).object();
     remove_secrets(json);
     name_without_query(json, record.progress.request);
     json["creation_timestamp"_L1] = QDateTime::currentSecsSinceEpoch();
+    json["is_incomplete"_L1] = is_incomplete;
     const auto page = std::make_shared<PageDocument>();
     page->information.json_read(json);
     if (page->information.id.isEmpty())
         return nullptr;
+    if (record.entry && page->information.is_playlist())
+        return page;
     page->titles = read_titles(*this, record, page->information, titles_in_use);
     if (!write_json(*this, record, info_file, json))
         TFile::Delete(info_path(record.id), 0); // an older one would pass for this
     return page;
+}
+
+QList<ItemRecordPtr> ItemStorage::nested_titles(const ItemRecord &playlist, const Tydl_playlist_entry &list,
+                                                Tydl_meta_information page, const QSet<QString> &in_use) const
+{
+    const QString prefix = (list.has_own_title ? list.title : list.title_prefix + page.title) + " - "_L1;
+    for (Tydl_playlist_entry &entry : page.entries) {
+        entry.title.prepend(prefix);
+        entry.title_prefix.prepend(prefix);
+        entry.listed_at = list.url;
+    }
+    return read_titles(*this, playlist, page, in_use);
 }
 
 std::optional<QList<Tydl_subtitle>> ItemStorage::take_captions(const ItemRecord &record,

@@ -32,9 +32,13 @@ struct ItemStorage {
     // Keeps in memory what is shown and the chosen subtitles, where the folder has the rest.
     void shorten(ItemRecord &record) const;
 
-    // Reads and keeps what yt-dlp printed for a download. Null where a page has nothing to download.
+    // Reads and keeps what yt-dlp printed for a download. Null where a page has nothing to download. A title
+    // that is a playlist itself gives its entries, which nested_titles() takes.
     std::shared_ptr<PageDocument> take_document(const ItemRecord &record, const QByteArray &text,
-                                                const QSet<QString> &titles_in_use = {}) const;
+                                                const QSet<QString> &titles_in_use = {},
+                                                bool is_incomplete = false) const;
+    QList<ItemRecordPtr> nested_titles(const ItemRecord &playlist, const Tydl_playlist_entry &list,
+                                       Tydl_meta_information page, const QSet<QString> &in_use) const;
     // Takes only the captions out of it.
     std::optional<QList<Tydl_subtitle>> take_captions(const ItemRecord &record, const QByteArray &text) const;
 

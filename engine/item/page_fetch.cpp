@@ -109,6 +109,7 @@ void PageFetch::take_end(EngineRunEnd end)
 {
     const QByteArray text = std::exchange(document_, {});
     const bool was_stopped = end == EngineRunEnd::stopped || end == EngineRunEnd::killed;
+    is_incomplete_ = end != EngineRunEnd::succeeded;
     const bool wants_captions = type_ == metainfo_autosub_infos; // the page is good without them
     if (was_stopped || (text.isEmpty() && !wants_captions)) {
         if (!was_stopped)
@@ -133,9 +134,8 @@ void PageFetch::read_document(const QByteArray &text)
 {
     run_on_worker(
         this,
-        [storage = context_.storage, record = context_.record, text, ids = context_.title_ids()] {
-            return storage.take_document(record, text, ids);
-        },
+        [storage = context_.storage, record = context_.record, text, ids = context_.title_ids(),
+         is_incomplete = is_incomplete_] { return storage.take_document(record, text, ids, is_incomplete); },
         runner_.unless_stopped(std::bind_front(&PageFetch::look_whether_live, this, text)),
         &context_.surroundings.document_worker);
 }
@@ -182,12 +182,11 @@ void PageFetch::look_whether_live(const QByteArray &text, const std::shared_ptr<
 
 void PageFetch::take_page(const std::shared_ptr<PageDocument> &page)
 {
+    if (!page)
+        return refuse();
+    if (context_.record.entry && page->information.is_playlist())
+        return emit list_arrived(page->information);
     const ObjectLog &log = context_.log();
-    if (!page || (context_.record.entry && page->information.is_playlist())) {
-        if (page)
-            log.AddLog(LK_WARNING, u"Download engine has returned a media as a playlist"_s);
-        return emit ended({ItemEvent::run_failed, ydsr_unsupported, log_nothing_found(context_)});
-    }
     log_page(*page);
     emit page_arrived(*page);
     if (context_.is_removed)
@@ -198,6 +197,11 @@ void PageFetch::take_page(const std::shared_ptr<PageDocument> &page)
         return start(metainfo_autosub_infos);
     }
     succeed();
+}
+
+void PageFetch::refuse()
+{
+    emit ended({ItemEvent::run_failed, ydsr_unsupported, log_nothing_found(context_)});
 }
 
 void PageFetch::take_captions(const std::optional<QList<Tydl_subtitle>> &captions)

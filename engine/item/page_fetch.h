@@ -10,9 +10,11 @@ public:
     PageFetch(ItemContext &context, ItemRunner &runner) : context_(context), runner_(runner) {}
 
     void start(eMetainfoType type);
+    void refuse(); // there is nothing to download
 
 signals:
     void page_arrived(const PageDocument &page); // its captions may follow
+    void list_arrived(const Tydl_meta_information &list); // in place of a title's page
     void ended(const StepResult &result);
 
 private:
@@ -30,5 +32,6 @@ private:
     ItemContext &context_;
     ItemRunner &runner_;
     eMetainfoType type_ = metainfo_download;
-    QByteArray document_; // as yt-dlp printed it
+    QByteArray document_;        // as yt-dlp printed it
+    bool is_incomplete_ = false; // it told of an error, too
 };

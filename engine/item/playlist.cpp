@@ -1,6 +1,7 @@
 #include "engine/item/playlist.h"
 
 #include "core/tasks/slices.h"
+#include "core/tasks/worker.h"
 #include "engine/item/video_downloader.h"
 
 #include <QUrlQuery>
@@ -9,8 +10,19 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+QString kind_of(const Tydl_playlist_entry &entry)
+{
+    return entry.ie_key + u' ' + entry.listed_at;
+}
+
+} // namespace
+
 void Playlist::take(const QList<ItemRecordPtr> &records)
 {
+    read_lists_.clear();
+    seen_kinds_.clear();
     const Titles old_titles = std::exchange(titles_, {});
     QHash<QString, Tvideo_downloader *> known;
     for (Tvideo_downloader *title : old_titles)
@@ -22,13 +34,98 @@ void Playlist::take(const QList<ItemRecordPtr> &records)
     for (Tvideo_downloader *title : old_titles) {
         if (!known.contains(title->download_id()))
             continue;
-        if (title->user_wanted() || title->has_recording()) {
+        if (title->user_wanted() || title->has_recording() ||
+            (title->entry() && !title->entry()->listed_at.isEmpty())) {
             titles_ += title;
             save_entries_soon();
         } else {
             title->delete_item(true, false);
         }
     }
+}
+
+// What has a duration is a medium.
+bool Playlist::may_be_list(const Tvideo_downloader &title) const
+{
+    const std::optional<Tydl_playlist_entry> &entry = title.entry();
+    return title.state() == yst_ready && entry && entry->duration <= 0 && entry->_type.startsWith("url"_L1);
+}
+
+void Playlist::look_for_lists()
+{
+    for (Tvideo_downloader *title : titles_) {
+        if (!may_be_list(*title))
+            continue;
+        const QString kind = kind_of(*title->entry());
+        if (list_kinds_.contains(kind) || !seen_kinds_.contains(kind))
+            to_look_into_ += title;
+        seen_kinds_ += kind;
+    }
+    look_soon();
+}
+
+void Playlist::go_on_with_lists()
+{
+    for (Tvideo_downloader *title : titles_)
+        if (title->entry() && title->entry()->is_list && may_be_list(*title)) {
+            list_kinds_ += kind_of(*title->entry());
+            to_look_into_ += title;
+        }
+    look_soon();
+}
+
+qsizetype Playlist::unread_lists() const
+{
+    return std::ranges::count_if(titles_, [this](const Tvideo_downloader *title) {
+        return title->state() < yst_info_avail && !in_error_state(title->state()) && title->entry() &&
+               list_kinds_.contains(kind_of(*title->entry()));
+    });
+}
+
+bool Playlist::open_list(Tvideo_downloader &list, const Tydl_meta_information &page)
+{
+    const TFullRequest &request = context_.record.progress.request;
+    const QSet<QString> around = read_lists_ + QSet{request.url, context_.record.information.webpage_url};
+    const bool is_circle = around.contains(list.url()) || around.contains(page.webpage_url);
+    if (page.entries.isEmpty() || (is_circle && titles_.size() == 1))
+        return false;
+    if (is_circle)
+        return list.delete_item(true, false);
+    read_lists_ += {list.url(), page.webpage_url};
+    context_.record.information.is_incomplete |= page.is_incomplete;
+    list_kinds_ += kind_of(*list.entry());
+    look_for_lists();
+    run_on_worker(
+        this,
+        [storage = context_.storage, playlist = context_.record, entry = *list.entry(), page,
+         in_use = ids()] { return storage.nested_titles(playlist, entry, page, in_use); },
+        [this, opened = QPointer(&list)](const QList<ItemRecordPtr> &records) {
+            if (opened)
+                add_titles(*opened, records);
+        },
+        &context_.surroundings.document_worker);
+    return true;
+}
+
+// They are as wanted as the list was.
+void Playlist::add_titles(Tvideo_downloader &list, const QList<ItemRecordPtr> &records)
+{
+    run_in_slices(&list, [this, &list, left = records, known = ids()]() mutable {
+        if (left.isEmpty()) {
+            list.delete_item(true, false);
+            look_for_lists();
+            return false;
+        }
+        const ItemRecordPtr record = left.takeFirst();
+        if (known.contains(record->id))
+            return true;
+        record->progress.user_wanted |= list.user_wanted();
+        auto *title = new Tvideo_downloader(context_.surroundings, record, &owner_);
+        titles_.insert(titles_.indexOf(&list), watch(title));
+        if (title->user_wanted() && owner_.state() == yst_downloading)
+            start_title(*title);
+        return true;
+    });
 }
 
 Tvideo_downloader *Playlist::watch(Tvideo_downloader *title)
@@ -103,8 +200,11 @@ QSet<QString> Playlist::ids() const
 QList<Tydl_playlist_entry> Playlist::entries() const
 {
     QList<Tydl_playlist_entry> entries;
-    for (const Tvideo_downloader *title : titles_)
-        entries += title->entry().value_or(Tydl_playlist_entry());
+    for (const Tvideo_downloader *title : titles_) {
+        Tydl_playlist_entry entry = title->entry().value_or(Tydl_playlist_entry());
+        entry.is_list = may_be_list(*title) && list_kinds_.contains(kind_of(entry));
+        entries += entry;
+    }
     return entries;
 }
 
@@ -174,6 +274,11 @@ void Playlist::feed_analyses()
     const int limit = context_.surroundings.info_queue.running_max();
     qsizetype room = 2 * (limit > 0 ? limit : usual_limit) -
                      std::ranges::count_if(titles_, &Tvideo_downloader::in_info_queue);
+    while (room > 0 && !to_look_into_.isEmpty()) {
+        const QPointer<Tvideo_downloader> title = to_look_into_.takeFirst();
+        if (title && title->state() == yst_ready && title->start_get_infos(false))
+            --room;
+    }
     while (room > 0 && !to_analyse_.isEmpty()) {
         const QPointer<Tvideo_downloader> title = to_analyse_.takeFirst();
         if (title && title->user_wanted() && title->state() < yst_info_queue && title->start_get_infos(false))
@@ -212,6 +317,7 @@ void Playlist::forget_waiting()
 {
     to_start_.clear();
     to_analyse_.clear();
+    to_look_into_.clear();
     look_soon();
 }
 

@@ -15,6 +15,16 @@ public:
     // Titles that are there already stay, and so do those that the user wanted and the page no longer names.
     void take(const QList<ItemRecordPtr> &records);
     void delete_titles(bool delete_workfiles, bool delete_final);
+
+    // A channel lists playlists, and those may do the same. Their titles take the place of the list, as deep
+    // as it goes. No entry tells that it is a list, but those of one extractor are mostly alike: the first in
+    // each list is looked into, and if it is one, so are the others.
+    void look_for_lists();
+    void go_on_with_lists(); // after a restart
+    // False where there is nothing new in it.
+    bool open_list(Tvideo_downloader &list, const Tydl_meta_information &page);
+    qsizetype unread_lists() const;
+
     // Takes a title out, and puts the other, if any, in its place. False where it is none of these.
     bool replace(Tvideo_downloader &title, Tvideo_downloader *other);
     void save_entries_soon();
@@ -47,12 +57,18 @@ private:
     void start_title(Tvideo_downloader &title);
     void look_soon();
     void feed_analyses();
+    bool may_be_list(const Tvideo_downloader &title) const;
+    void add_titles(Tvideo_downloader &list, const QList<ItemRecordPtr> &records);
 
     ItemContext &context_;
     Tvideo_downloader &owner_;
     Titles titles_;
     QList<QPointer<Tvideo_downloader>> to_start_;
     QList<QPointer<Tvideo_downloader>> to_analyse_;
+    QList<QPointer<Tvideo_downloader>> to_look_into_;
+    QSet<QString> read_lists_; // their addresses, so that no circle is followed
+    QSet<QString> seen_kinds_; // of entries
+    QSet<QString> list_kinds_; // those that are lists
     bool is_look_due_ = false;
     bool are_entries_due_ = false;
 };

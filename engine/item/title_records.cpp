@@ -38,6 +38,8 @@ ItemRecordPtr make_title(const QString &id, const Tydl_playlist_entry &entry, co
         progress.request.credential = playlist.progress.request.credential_for(entry.url);
         preset_from_playlist_item(title, entry, true);
     } else {
+        if (!entry.listed_at.isEmpty())
+            progress.request.url = entry.listed_at;
         progress.request.playlist_index = entry.document["playlist_index"_L1].toInt(entry.index + 1);
         title.information.json_read(entry.document);
         title.information.creation_timestamp = page.creation_timestamp;

@@ -68,6 +68,10 @@ void Tvideo_downloader::connect_parts()
     });
     connect(runner_.get(), &ItemRunner::interrupted, this, &Item::take_result);
     connect(page_.get(), &PageFetch::page_arrived, this, &Item::take_page);
+    connect(page_.get(), &PageFetch::list_arrived, this, [this](const Tydl_meta_information &list) {
+        if (!owner() || !owner()->playlist_->open_list(*this, list))
+            page_->refuse();
+    });
     connect(page_.get(), &PageFetch::ended, this, &Item::take_result);
     connect(runner_.get(), &ItemRunner::progressed, this, &Item::OnYdlProgress);
     connect(media_.get(), &MediaWork::ended, this, &Item::take_result);
@@ -163,6 +167,11 @@ QList<Tvideo_downloader *> Tvideo_downloader::list_wanted(bool wanted) const
 qsizetype Tvideo_downloader::entry_count() const
 {
     return playlist_->titles().size();
+}
+
+qsizetype Tvideo_downloader::unread_lists() const
+{
+    return playlist_->unread_lists();
 }
 
 qsizetype Tvideo_downloader::finished_count() const
@@ -325,6 +334,7 @@ void Tvideo_downloader::take_page(const PageDocument &page)
         avoid_taken_path(record_.progress,
                          [&](const QString &path) { return surroundings.is_taken(path, *this); });
     playlist_->take(page.titles);
+    playlist_->look_for_lists();
     if (takes_preset)
         playlist_->hand_on_choices();
 }
@@ -438,6 +448,7 @@ void Tvideo_downloader::resume()
         happen(ItemEvent::restored);
     for (Tvideo_downloader *title : list_children())
         title->resume();
+    playlist_->go_on_with_lists();
 }
 
 bool Tvideo_downloader::reset_error_state(bool restart, bool remove_subs)

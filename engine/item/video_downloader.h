@@ -108,6 +108,7 @@ public:
     QList<Tvideo_downloader *> list_wanted(bool wanted) const;
     qsizetype entry_count() const;
     qsizetype wanted_count() const { return list_wanted(true).size(); }
+    qsizetype unread_lists() const; // playlists in it, whose titles are still to come
     qsizetype finished_count() const;
     qsizetype failed_count() const;                       // of the chosen titles
     qsizetype find_entry_index(const QString &url) const; // of the title that an address names, or -1

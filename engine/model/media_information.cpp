@@ -41,6 +41,8 @@ void read_entry(QJsonObject json, const QString &title_prefix, QList<Tydl_playli
     entry.title.prepend(title_prefix);
     // A stored list is flat, and its titles have their prefix.
     entry.title_prefix = title_prefix + json.value("title_prefix"_L1).toString();
+    entry.listed_at = json.value("listed_at"_L1).toString();
+    entry.is_list = json.value("is_list"_L1).toBool();
 
     if (const QJsonValue nested = json.value("entries"_L1); nested.isArray()) {
         for (const auto &element : nested.toArray())
@@ -84,6 +86,8 @@ QJsonObject Tydl_playlist_entry::json_write() const
     write_fields(json, *this);
     json["title_prefix"_L1] = title_prefix;
     json["has_own_title"_L1] = has_own_title;
+    json["listed_at"_L1] = listed_at;
+    json["is_list"_L1] = is_list;
     return json;
 }
 
@@ -104,6 +108,8 @@ void Tydl_meta_information::json_read(const QJsonObject &document)
     for (const auto &element : elements)
         if (element.isObject())
             read_entry(element.toObject(), {}, entries);
+        else
+            is_incomplete = true;
     if (entries.size() == 1 && elements.first()["formats"_L1].isArray()) {
         if (!formats.isArray())
             formats = elements.first()["formats"_L1];

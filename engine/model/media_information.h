@@ -20,6 +20,8 @@ struct Tydl_playlist_entry {
     QString title = {};        // begins with the prefix; made of the id where it has none of its own
     QString title_prefix = {}; // the titles of the nested playlists around it: "outer - inner - "
     bool has_own_title = false;
+    QString listed_at = {}; // the page of the nested playlist that it stood in
+    bool is_list = false;   // that has not been read yet
     QString _type = {};
     QString ext = {};
     bool is_live = false;
@@ -124,6 +126,7 @@ struct Tydl_meta_information : Tydl_work_details {
     QList<Tydl_playlist_entry> entries = {}; // those of nested playlists too
     QList<Tydl_stream_spec> streams = {};
     qint64 creation_timestamp = 0; // Unix time; the engine adds it when the document arrives
+    bool is_incomplete = false;    // some of its entries could not be read
     qint64 expiration = 0;         // of the first address to end, where shorten() has dropped them
     bool is_short = false;
 
@@ -150,7 +153,7 @@ BOOST_DESCRIBE_STRUCT(Tydl_meta_information, (Tydl_work_details),
                        description, extractor_key, start_time, webpage_url, alt_title, playlist, vbr,
                        extractor, fulltitle, ext, resolution, id, fps, thumbnail, vcodec,
                        webpage_url_basename, abr, end_time, _format_sort_fields, audio_channels, language,
-                       playable_in_embed, thumbnails, chapters, creation_timestamp))
+                       playable_in_embed, thumbnails, chapters, creation_timestamp, is_incomplete))
 
 // The subtitles that a page has in the languages of a text like "fr auto-en", or "all". Their files will lie
 // in the folder and begin with the item's id.

@@ -11,6 +11,8 @@ namespace {
 void retry(Tvideo_downloader &item)
 {
     const eydl_state state = item.state();
+    if (!in_error_state(state)) // a playlist of which some titles are missing
+        return void(item.start_get_infos(true));
     const bool goes_on = item.autostart();
     const bool is_wanted = goes_on || (item.owner() && item.owner()->in_download_queue());
     const bool was_under_way =

@@ -1,6 +1,7 @@
 #include "gui/rows/row_view.h"
 
 #include "core/locale/international.h"
+#include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
 #include "engine/item/video_downloader.h"
 #include "engine/model/credential.h"
@@ -217,6 +218,8 @@ QString status_text(const RowFacts &facts, float percent)
         return translate(u"The disk of the target folder is full."_s);
     if (facts.copied_percent)
         return translate_fmt(u"Copying to the target folder: %d %%"_s, {*facts.copied_percent});
+    if (facts.state == yst_info_avail && facts.is_incomplete)
+        return translate(u"Some titles could not be read"_s);
     if (facts.state == yst_info_avail && facts.is_playlist && facts.wanted_count == 0)
         return translate(waiting_for_titles.toString());
     if (facts.state == yst_info_avail)
@@ -234,9 +237,14 @@ QString status_text(const RowFacts &facts, float percent)
 
 QString facts_text(const RowFacts &facts)
 {
-    if (facts.is_playlist)
-        return translate_fmt(u"Playlist: %d title(s), %d selected"_s,
-                             {facts.title_count, facts.wanted_count});
+    if (facts.is_playlist) {
+        const QString titles = translate_fmt(u"Playlist: %d title(s), %d selected"_s,
+                                             {facts.title_count - facts.unread_lists, facts.wanted_count});
+        return facts.unread_lists == 0
+                   ? titles
+                   : join_texts({titles, translate_fmt(u"%d more list(s) to read"_s, {facts.unread_lists})},
+                                u" · "_s);
+    }
     if (facts.progress.live_stream) {
         const QDateTime start = QDateTime::fromSecsSinceEpoch(facts.creation_timestamp);
         return translate_fmt(u"live started from %s"_s, {QLocale().toString(start, QLocale::ShortFormat)});
@@ -308,6 +316,8 @@ RowFacts row_facts(const Tvideo_downloader &item)
         facts.wanted_count = item.wanted_count();
         facts.finished_count = item.finished_count();
         facts.failed_count = item.failed_count();
+        facts.unread_lists = item.unread_lists();
+        facts.is_incomplete = item.metainfo().is_incomplete;
     }
     return facts;
 }
@@ -344,5 +354,7 @@ RowView row_view(const RowFacts &facts)
     view.is_done = facts.state == yst_done;
     view.can_choose = is_stable && facts.state >= yst_info_avail;
     view.has_file = view.is_done || facts.finished_count > 0;
+    if (facts.state == yst_info_avail && facts.is_incomplete)
+        view.help.insert(retry);
     return view;
 }

@@ -24,6 +24,8 @@ struct RowFacts {
     qsizetype wanted_count = 0;
     qsizetype finished_count = 0;
     qsizetype failed_count = 0;
+    qsizetype unread_lists = 0;
+    bool is_incomplete = false; // some titles could not be read
 
     std::optional<int> copied_percent = {}; // of the finished file, while it goes to another disk
 

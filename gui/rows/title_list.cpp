@@ -128,7 +128,7 @@ TitleList::TitleList(TitleModel &model) : model_(model)
 
     glow_time_.setSingleShot(true);
     glow_time_.callOnTimeout(viewport(), qOverload<>(&QWidget::update));
-    connect(&model, &QAbstractItemModel::modelReset, this, &TitleList::follow_titles);
+    connect(&model, &QAbstractItemModel::rowsInserted, this, &TitleList::follow_titles);
     follow_titles();
 }
 

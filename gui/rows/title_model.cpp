@@ -23,12 +23,25 @@ RowView TitleModel::view(const QModelIndex &index) const
 
 void TitleModel::refresh()
 {
+    // Only what differs is told, as the user may be choosing while more titles come.
     const QList<Tvideo_downloader *> titles = playlist_.list_children();
-    if (std::equal(titles.begin(), titles.end(), titles_.begin(), titles_.end()))
-        return;
-    beginResetModel();
-    titles_ = {titles.begin(), titles.end()};
-    endResetModel();
+    const qsizetype shared = std::min(titles.size(), titles_.size());
+    qsizetype row = 0;
+    while (row < shared && titles_[row] == titles[row])
+        ++row;
+    qsizetype after = 0;
+    while (after < shared - row && titles_[titles_.size() - 1 - after] == titles[titles.size() - 1 - after])
+        ++after;
+    if (const qsizetype removed = titles_.size() - row - after; removed > 0) {
+        beginRemoveRows({}, int(row), int(row + removed - 1));
+        titles_.remove(row, removed);
+        endRemoveRows();
+    }
+    if (const qsizetype added = titles.size() - row - after; added > 0) {
+        beginInsertRows({}, int(row), int(row + added - 1));
+        titles_ = {titles.begin(), titles.end()};
+        endInsertRows();
+    }
 }
 
 int TitleModel::rowCount(const QModelIndex &parent) const

@@ -5,6 +5,19 @@ namespace {
 
 class Playlists : public SiteTest {
 protected:
+    void serve_list(const QString &name, const QStringList &pages, const QJsonObject &more = {})
+    {
+        QJsonArray entries;
+        for (const QString &page : pages) {
+            QJsonObject entry = more;
+            entry["_type"_L1] = u"url"_s;
+            entry["url"_L1] = address(u"pages/"_s + page);
+            entry["title"_L1] = page;
+            entries += entry;
+        }
+        serve(name, {{u"_type"_s, u"playlist"_s}, {u"entries"_s, entries}});
+    }
+
     // Its entries tell nothing but the address. Every title is chosen.
     Tvideo_downloader &playlist_of(const QString &name, const QStringList &pages)
     {
@@ -130,6 +143,60 @@ TEST_F(Playlists, ANewAddressDoesNotWaitForAllTitles)
     ASSERT_TRUE(reaches(playlist, yst_download_stopped));
     EXPECT_FALSE(repo.busy());
     EXPECT_EQ(playlist.failed_count(), 0) << "a stop is no failure";
+}
+
+TEST_F(Playlists, AChannelGivesTheTitlesOfItsLists)
+{
+    for (const QString &page : {u"Waves"_s, u"Sound"_s, u"Cat"_s})
+        serve(page, {{u"formats"_s, formats({u"small.mp4"_s})}});
+    serve_list(u"channel"_s, {u"Videos"_s, u"Shorts"_s});
+    serve_list(u"Videos"_s, {u"Waves"_s, u"Sound"_s}, {{u"duration"_s, 3}});
+    serve_list(u"Shorts"_s, {u"Pets"_s, u"channel"_s});
+    serve_list(u"Pets"_s, {u"Cat"_s});
+    Tvideo_downloader &channel = analysed(u"channel"_s);
+    const auto titles = [&] {
+        QStringList names;
+        for (const Tvideo_downloader *title : channel.list_children())
+            names += title->entry()->title;
+        return names;
+    };
+    const auto is_read = [&] {
+        return channel.unread_lists() == 0 && channel.list_children(true).size() == 1;
+    };
+    EXPECT_TRUE(eventually(is_read)) << titles().join(u'\n').toStdString();
+    EXPECT_EQ(titles(), (QStringList{u"Videos - Waves"_s, u"Videos - Sound"_s, u"Shorts - Pets - Cat"_s}));
+
+    for (Tvideo_downloader *title : channel.list_children())
+        title->set_user_wanted(true);
+    channel.set_autostart(true);
+    EXPECT_TRUE(reaches(channel, yst_done));
+    EXPECT_EQ(all_in(target(u"channel"_s)),
+              (QStringList{u"Shorts - Pets - Cat.mp4"_s, u"Videos - Sound.mp4"_s, u"Videos - Waves.mp4"_s}));
+    const ItemRecordPtr stored = repo.surroundings().storage.load(channel.download_id());
+    ASSERT_TRUE(stored);
+    EXPECT_EQ(stored->titles.size(), 3);
+    EXPECT_EQ(stored->state, yst_done);
+}
+
+TEST_F(Playlists, WhereTitlesAreMissingTheRestCanBeHadAndTheyAreAskedForAgain)
+{
+    const QJsonObject whole{
+        {u"id"_s, u"whole"_s}, {u"formats"_s, formats({u"small.mp4"_s})}, {u"title"_s, u"a"_s}};
+    const QJsonObject broken{{u"id"_s, u"broken"_s}, {u"title"_s, u"b"_s}};
+    const auto serve_both = [&](const QJsonObject &second) {
+        serve(u"list"_s, {{u"_type"_s, u"playlist"_s}, {u"entries"_s, QJsonArray{whole, second}}});
+    };
+    serve_both(broken);
+    Tvideo_downloader &playlist = analysed(u"list"_s);
+    EXPECT_TRUE(playlist.metainfo().is_incomplete);
+    EXPECT_EQ(playlist.entry_count(), 1);
+
+    QJsonObject mended = whole;
+    mended["id"_L1] = u"broken"_s;
+    serve_both(mended);
+    playlist.start_get_infos(true);
+    EXPECT_TRUE(eventually([&] { return playlist.entry_count() == 2; }));
+    EXPECT_FALSE(playlist.metainfo().is_incomplete);
 }
 
 } // namespace
