@@ -65,7 +65,8 @@ QList<StreamSource> with_clocks(QList<StreamSource> sources, const QStringList &
 
 } // namespace
 
-LiveCheck check_live(const Tydl_meta_information &information, const TProgressBloc &progress)
+LiveCheck check_live(const Tydl_meta_information &information, const TProgressBloc &progress,
+                     const TCredential &credential)
 {
     const QList<Tydl_stream_spec> streams = wanted_streams(information, progress);
     if (!information.is_live || streams.isEmpty())
@@ -73,7 +74,7 @@ LiveCheck check_live(const Tydl_meta_information &information, const TProgressBl
     if (!std::ranges::all_of(streams, is_for_ffmpeg))
         return {.is_live = true};
     // The document keeps no secrets, and no numbers of tracks.
-    const bool has_secrets = have_auth(progress.request.credential) || has_secret(progress.request.headers);
+    const bool has_secrets = have_auth(credential) || has_secret(progress.request.headers);
     const bool tells_all = std::ranges::none_of(streams, [](const Tydl_stream_spec &stream) {
         return stream.protocol == dash || has_secret(headers_of(stream));
     });

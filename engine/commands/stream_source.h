@@ -9,7 +9,8 @@ struct LiveCheck {
     bool by_ffmpeg = false;     // else yt-dlp does it: it is no stream of the web
     bool direct_ffmpeg = false; // else yt-dlp is asked first, for addresses and cookies that hold now
 };
-LiveCheck check_live(const Tydl_meta_information &information, const TProgressBloc &progress);
+LiveCheck check_live(const Tydl_meta_information &information, const TProgressBloc &progress,
+                     const TCredential &credential);
 
 // In it ffmpeg tells the number of the input that it asks for, as the tracks of DASH share one address.
 inline constexpr char dash_input_field[] = "relay-input";

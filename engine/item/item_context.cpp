@@ -2,6 +2,7 @@
 
 #include "core/locale/translation.h"
 #include "core/text/format.h"
+#include "engine/model/credential.h"
 
 #include <QUrl>
 
@@ -46,6 +47,30 @@ ItemContext::~ItemContext()
 {
     if (is_save_due_ && !is_removed)
         storage.save_progress(record);
+}
+
+TCredential ItemContext::credential() const
+{
+    const TFullRequest &request = record.progress.request;
+    return request.has_own_credential() ? request.credential : shared_credential();
+}
+
+TCredential ItemContext::shared_credential() const
+{
+    const auto find = [this](const QString &address) {
+        return surroundings.find_credential ? surroundings.find_credential(address) : TCredential();
+    };
+    const QString &address = record.progress.request.url;
+    const TFullRequest *playlist = playlist_request ? playlist_request() : nullptr;
+    if (playlist && playlist->has_own_credential())
+        return playlist->credential_for(address);
+    const TCredential found = find(address);
+    if (!playlist || !found.friendly_name.isEmpty())
+        return found;
+    TFullRequest list = *playlist; // whose cookies may be meant for its titles too
+    list.credential = find(list.url);
+    const TCredential shared = list.credential_for(address);
+    return have_auth(shared) ? shared : found;
 }
 
 void ItemContext::prepare()

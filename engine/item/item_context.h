@@ -39,12 +39,15 @@ public:
     ItemStorage storage; // its files stay where they are when the settings change
     ItemRecord record;
     RunOptions options;
-    std::function<QString()> playlist_title;  // of the playlist that it is a title of
-    std::function<QSet<QString>()> title_ids; // of a playlist
-    bool is_from_cache = false;               // nothing was fetched since it was loaded
+    std::function<QString()> playlist_title;                // of the playlist that it is a title of
+    std::function<QSet<QString>()> title_ids;               // of a playlist
+    std::function<const TFullRequest *()> playlist_request; // null where it is no title
+    bool is_from_cache = false;                             // nothing was fetched since it was loaded
     bool is_removed = false;
 
     bool is_listed() const { return item_.parent(); }
+    TCredential credential() const;        // with which its page is asked for
+    TCredential shared_credential() const; // unless it has one of its own
     void prepare();
     void save();
     void save_soon(); // at most twice a second

@@ -80,11 +80,16 @@ std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
 {
     const TProgressBloc &progress = context_.record.progress;
     const RunOptions &options = context_.options;
-    const YdlRequest plain{.request = progress.request,
+    TFullRequest with_credential = progress.request;
+    with_credential.credential = context_.credential();
+    const YdlRequest plain{.request = with_credential,
                            .referer = options.referer,
                            .user_agent = options.user_agent,
                            .extra_params = progress.extra_params,
-                           .handover = handover};
+                           .handover = handover,
+                           .puts_login_into_address =
+                               progress.asks_for_basic && with_credential.credential.credential_type ==
+                                                              ECredentialType::ct_username_password};
     auto request = private_request(plain, options.browser_cookies.value_or(QByteArray()),
                                    context_.storage.decrypt, context_.surroundings.engines.abilities());
     if (!request)

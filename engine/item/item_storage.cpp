@@ -19,6 +19,7 @@
 #include <QHash>
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QRegularExpression>
 #include <QUrl>
 
 #include <algorithm>
@@ -128,6 +129,14 @@ bool read_files(const ItemStorage &storage, ItemRecord &record)
 {
     const bool has_choices = load_progress(storage, record);
     return load_metainfos(storage, record) || has_choices;
+}
+
+// yt-dlp repeats the login of an address in many members, also in those with the host alone.
+QByteArray without_login_to(const QString &address, const QByteArray &text)
+{
+    const QRegularExpression login(
+        uR"([^\s/"]+@(?=%1))"_s.arg(QRegularExpression::escape(QUrl(address).host())));
+    return QString::fromUtf8(text).remove(login).toUtf8();
 }
 
 // yt-dlp tells how far it is only when it goes on.
@@ -254,8 +263,11 @@ try {
             TFile::Delete(path(*this, id, progress_file), 0);
             return nullptr;
         }
-        if (record->progress.request.url.isEmpty()) // else it is analysed anew
+        // Else it is analysed anew. A site may count the logins that it refuses.
+        if (record->progress.request.url.isEmpty())
             record->state = yst_info_none;
+        else if (record->progress.awaits_login)
+            record->state = yst_info_failed;
     }
     if (record->information.is_playlist())
         record->titles = read_titles(*this, *record, record->information);
@@ -315,9 +327,12 @@ std::shared_ptr<PageDocument> ItemStorage::take_document(const ItemRecord &recor
                                                          const QSet<QString> &titles_in_use,
                                                          bool is_incomplete) const
 {
-    QJsonObject json = QJsonDocument::fromJson(text).object();
+    const TFullRequest &request = record.progress.request;
+    QJsonObject json =
+        QJsonDocument::fromJson(record.progress.asks_for_basic ? without_login_to(request.url, text) : text)
+            .object();
     remove_secrets(json);
-    name_without_query(json, record.progress.request);
+    name_without_query(json, request);
     json["creation_timestamp"_L1] = QDateTime::currentSecsSinceEpoch();
     json["is_incomplete"_L1] = is_incomplete;
     const auto page = std::make_shared<PageDocument>();

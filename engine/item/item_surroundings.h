@@ -35,6 +35,8 @@ struct ItemSurroundings {
     QThreadPool document_worker;
     ItemTrash trash{document_worker};
 
+    // What the settings have for an address at this moment.
+    std::function<TCredential(const QString &address)> find_credential;
     std::function<bool(const QString &download_id)> is_listed;
     // Whether another download of the list has, or will have, its final file there.
     std::function<bool(const QString &path, const Tvideo_downloader &item)> is_taken;

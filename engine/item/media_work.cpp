@@ -60,7 +60,8 @@ void MediaWork::begin_anew()
 void MediaWork::choose_way()
 {
     const bool has_ffmpeg = context_.surroundings.engines.conversion_engine().available();
-    const LiveCheck live = has_ffmpeg ? check_live(context_.record.information, progress_) : LiveCheck();
+    const LiveCheck live =
+        has_ffmpeg ? check_live(context_.record.information, progress_, context_.credential()) : LiveCheck();
     if (live.direct_ffmpeg)
         fetch(std::make_unique<StreamRecording>(context_, runner_, StreamRecording::Origin::document,
                                                 live_sources(context_.record.information, progress_)),

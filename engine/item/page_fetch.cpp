@@ -12,6 +12,7 @@
 #include <QRegularExpression>
 #include <QTimer>
 
+#include <algorithm>
 #include <functional>
 
 using namespace Qt::StringLiterals;
@@ -115,7 +116,7 @@ void PageFetch::take_end(EngineRunEnd end)
         if (!was_stopped)
             log_nothing_found(context_, LK_WARNING); // the reason follows, which is the error
         const StepResult failure = runner_.judge(end == EngineRunEnd::succeeded ? EngineRunEnd::failed : end);
-        if (!ask_browser(failure))
+        if (!ask_browser(failure) && !try_basic(failure))
             emit ended(failure);
         return;
     }
@@ -221,16 +222,33 @@ void PageFetch::succeed()
 bool PageFetch::ask_browser(const StepResult &refusal)
 {
     const TFullRequest &request = context_.record.progress.request;
+    const TCredential credential = context_.credential();
     const auto &ask = context_.surroundings.ask_browser;
     if (refusal.reason != ydsr_auth_error || !ask || context_.options.browser_cookies ||
-        request.credential.credential_type != ECredentialType::ct_cookies_from_browser ||
+        credential.credential_type != ECredentialType::ct_cookies_from_browser ||
         request.origin != request_origin_user)
         return false;
-    ask(request.credential.cookies_browser, QUrl(request.url),
+    ask(credential.cookies_browser, QUrl(request.url),
         runner_.unless_stopped([this, refusal](const QByteArray &cookies) {
             context_.options.browser_cookies = cookies;
             emit ended(cookies.isEmpty() ? refusal : StepResult{ItemEvent::information_expired});
         }));
+    return true;
+}
+
+// yt-dlp uses a login only where it knows the site's own way to log in.
+bool PageFetch::try_basic(const StepResult &refusal)
+{
+    const auto asks_for_it = [](const TrawLogEntry &entry) {
+        return entry.txt.contains("[generic]"_L1) && entry.txt.contains("HTTP Error 401"_L1);
+    };
+    bool &asks_for_basic = context_.record.progress.asks_for_basic;
+    if (refusal.reason != ydsr_auth_error || asks_for_basic ||
+        context_.credential().credential_type != ECredentialType::ct_username_password ||
+        std::ranges::none_of(runner_.raw_log(), asks_for_it))
+        return false;
+    asks_for_basic = true;
+    emit ended({ItemEvent::information_expired});
     return true;
 }
 

@@ -13,7 +13,7 @@ public:
     void refuse(); // there is nothing to download
 
 signals:
-    void page_arrived(const PageDocument &page); // its captions may follow
+    void page_arrived(const PageDocument &page);          // its captions may follow
     void list_arrived(const Tydl_meta_information &list); // in place of a title's page
     void ended(const StepResult &result);
 
@@ -27,6 +27,7 @@ private:
     void take_captions(const std::optional<QList<Tydl_subtitle>> &captions);
     void succeed();
     bool ask_browser(const StepResult &refusal);
+    bool try_basic(const StepResult &refusal);
     void log_page(const PageDocument &page) const;
 
     ItemContext &context_;

@@ -9,6 +9,7 @@
 
 #include <QFile>
 #include <QFileInfo>
+#include <QUrl>
 
 #include <sys/mman.h>
 #include <sys/stat.h>
@@ -35,6 +36,15 @@ bool uses_cookies(const TCredential &credential)
 {
     return credential.credential_type == ECredentialType::ct_cookies_from_browser ||
            credential.credential_type == ECredentialType::ct_cookies_from_file;
+}
+
+void put_login_into_address(TFullRequest &request)
+{
+    QUrl address(request.url);
+    address.setUserName(request.credential.username, QUrl::DecodedMode);
+    address.setPassword(request.credential.password, QUrl::DecodedMode);
+    request.url = address.toString(QUrl::FullyEncoded);
+    request.credential = {};
 }
 
 // The path of the new file, or an empty text.
@@ -76,6 +86,8 @@ std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &
     PrivateRequest result{std::move(ydl)};
     TCredential &credential = result.ydl.request.credential;
     decipher(credential, decrypt);
+    if (result.ydl.puts_login_into_address)
+        put_login_into_address(result.ydl.request);
 
     const QString users_own = uses_cookies(credential) ? credential.cookies_file : QString();
     QByteArray text =

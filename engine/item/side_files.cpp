@@ -1,5 +1,6 @@
 #include "engine/item/side_files.h"
 
+#include "core/files/file_content.h"
 #include "core/files/file_operations.h"
 #include "core/net/file_downloader.h"
 #include "core/paths/path_join.h"
@@ -41,6 +42,15 @@ QString side_headers(const ItemContext &context, const QString &address)
         lines += u"Referer:"_s + context.options.referer;
     if (!context.options.user_agent.isEmpty())
         lines += u"User-Agent:"_s + context.options.user_agent;
+    const TProgressBloc &progress = context.record.progress;
+    const TCredential login = context.credential();
+    if (progress.asks_for_basic && login.credential_type == ECredentialType::ct_username_password &&
+        QUrl(address).host() == QUrl(progress.request.url).host()) {
+        const auto &decrypt = context.storage.decrypt;
+        const QString password = decrypt ? decrypt(login.password).value_or(QString()) : QString();
+        lines += u"Authorization:Basic "_s +
+                 QString::fromLatin1((login.username + u':' + password).toUtf8().toBase64());
+    }
     return lines.join("\r\n"_L1);
 }
 
@@ -68,6 +78,9 @@ DownloadOptions side_file_options(const ItemContext &context, const QString &add
 
 void SideFiles::fetch(const QString &address, const QString &path, const Done &done)
 {
+    if (address.startsWith(data_address))
+        return done(TFile::WriteBytes(
+            path, QByteArray::fromPercentEncoding(address.sliced(data_address.size()).toLatin1())));
     auto *download = new TFileDownloader(context_.surroundings.network, this);
     connect(download, &TFileDownloader::OnDownloadEnd, this, [download, done](bool success) {
         download->deleteLater();

@@ -4,6 +4,7 @@
 #include "core/paths/path_parts.h"
 #include "engine/item/item_choices.h"
 #include "engine/item/work_state.h"
+#include "engine/model/credential.h"
 #include "engine/model/format_selection.h"
 #include "engine/model/item_files.h"
 
@@ -43,6 +44,17 @@ std::optional<Tydl_stream_spec> StoredItem::selected_stream(bool TStreamState::*
     const Tydl_stream_spec *stream =
         chosen == streams.end() ? nullptr : stream_spec(metainfo(), chosen->stream_id);
     return stream ? std::optional(*stream) : std::nullopt;
+}
+
+qint64 StoredItem::expected_size() const
+{
+    qint64 size = 0;
+    for (const TStreamState &stream : record_.progress.streams) {
+        if (stream.expected_size <= 0)
+            return 0;
+        size += stream.expected_size;
+    }
+    return size;
 }
 
 QString StoredItem::metainfo_path() const
@@ -126,9 +138,15 @@ bool StoredItem::set_user_agent(const QString &value)
 
 bool StoredItem::update_credentials(const TCredential &value)
 {
-    if (state() != yst_ready && state() != yst_done && !in_error_state(state()))
+    const bool has_waiting_titles = is_playlist() && in_stable_state(state());
+    if (state() != yst_ready && state() != yst_done && !in_error_state(state()) && !has_waiting_titles)
         return false;
-    record_.progress.request.credential = value;
+    TFullRequest &request = record_.progress.request;
+    const bool is_shared = same_as(value, context_.shared_credential(), true);
+    request.credential = is_shared ? TCredential() : value;
+    request.credential.friendly_name.clear();
+    request.credential.match_string.clear();
+    request.is_anonymous = !is_shared && !have_auth(value);
     save();
     return true;
 }

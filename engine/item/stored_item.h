@@ -12,7 +12,7 @@ public:
     const TFullRequest &request() const { return record_.progress.request; }
     const QString &url() const { return request().url; }
     const QString &headers() const { return request().headers; }
-    const TCredential &credential() const { return request().credential; }
+    TCredential credential() const { return context_.credential(); } // its own, or what the settings have now
     const std::optional<Tydl_playlist_entry> &entry() const { return record_.entry; } // of a title
 
     // What its page has said.
@@ -35,6 +35,7 @@ public:
     {
         return selected_stream(&TStreamState::have_audio);
     }
+    qint64 expected_size() const; // 0 where the page doesn't tell that of each stream
     const TConvertBloc &conversion() const { return record_.progress.conversion; }
     etarget_container target_container() const { return conversion().target_container; }
     bool is_mp3() const { return target_container() == tgc_mp3; }

@@ -32,10 +32,11 @@ ItemRecordPtr make_title(const QString &id, const Tydl_playlist_entry &entry, co
     ItemRecord &title = *record;
     TProgressBloc &progress = title.progress;
     progress.request = playlist.progress.request;
+    progress.request.credential = {}; // it takes that of the playlist when it needs one
+    progress.request.is_anonymous = false;
     hand_choices(playlist.progress, progress);
     if (is_address(entry)) {
         progress.request.headers = playlist.progress.request.headers_for(entry.url);
-        progress.request.credential = playlist.progress.request.credential_for(entry.url);
         preset_from_playlist_item(title, entry, true);
     } else {
         if (!entry.listed_at.isEmpty())

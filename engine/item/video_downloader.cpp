@@ -50,10 +50,13 @@ Tvideo_downloader::Tvideo_downloader(ItemSurroundings &surroundings, const ItemR
 {
     context_.playlist_title = [this] { return owner() ? owner()->title() : QString(); };
     context_.title_ids = [this] { return playlist_->ids(); };
+    context_.playlist_request = [this] { return owner() ? &owner()->request() : nullptr; };
     if (owner()) // a title is read together with its playlist
         context_.storage = owner()->context_.storage;
     connect_parts();
     playlist_->take(std::exchange(record_.titles, {}));
+    if (state() == yst_info_failed)
+        stop_reason_ = ydsr_auth_error;
 }
 
 Tvideo_downloader::~Tvideo_downloader() = default;
@@ -307,6 +310,9 @@ void Tvideo_downloader::take_result(const StepResult &result)
     if (is_success && !resumes_) // new addresses may work no better than the old
         runner_->forget_restarts();
     error_ = result.error;
+    if (was_analysis)
+        record_.progress.awaits_login =
+            result.reason == ydsr_auth_error || result.reason == ydsr_private_content;
     ItemFacts now = facts();
     now.failure = result.reason;
     happen(result.event, now);

@@ -11,7 +11,10 @@ bool TCredentialHandler::update_regex(const QString &pattern)
 {
     // Only where it is repeated does a dot stand for any sign: "www.site.com" is not for www-site.com.
     static const QRegularExpression plain_dot(uR"((?<!\\)\.(?![*+?{]))"_s);
-    const QString wanted = QString(pattern).replace(plain_dot, uR"(\.)"_s);
+    // "*.site.com", as one writes it for a site with all its hosts.
+    static const QRegularExpression any_host(uR"(^([\w+.-]+://)?\*\.)"_s);
+    const QString wanted =
+        QString(pattern).replace(any_host, uR"(\1(?:[\w-]+\.)*)"_s).replace(plain_dot, uR"(\.)"_s);
     // An empty match is none, and no pattern may keep the program busy. None begins within a name, as that of
     // "site.com" in notsite.com would.
     regex = QRegularExpression(uR"((*NOTEMPTY)(*LIMIT_MATCH=1000000)(?!(?<=[^./])\w)(?:)"_s + wanted + u')',
@@ -22,13 +25,14 @@ bool TCredentialHandler::update_regex(const QString &pattern)
 
 bool TCredentialHandler::matches(const QString &address) const
 {
-    // Scheme, host and the rest, without a login.
-    static const QRegularExpression parts(uR"(^([\w+.-]+://)?(?:[^/?#]*@)?([^/?#:]*)(.*))"_s,
+    // Scheme, host, port and the rest, without a login.
+    static const QRegularExpression parts(uR"(^([\w+.-]+://)?(?:[^/?#]*@)?([^/?#:]*)(:\d*)?(.*))"_s,
                                           QRegularExpression::DotMatchesEverythingOption);
     if (!regex_is_valid())
         return false;
     const QRegularExpressionMatch found = parts.match(address);
-    const QString host = found.captured(2);
+    const QString host = found.captured(2).toLower();
+    const QString path = found.captured(4);
     const auto fits = [&](const QString &name, const QString &rest) {
         return regex.match(found.captured(1) + name + rest).hasMatch();
     };
@@ -39,5 +43,5 @@ bool TCredentialHandler::matches(const QString &address) const
     };
     // "site" is for site.com and site.org, and ".*" for all. No domain ends in "zzz".
     const bool is_for_any_end = fits(host, u"/"_s) && fits(host.section(u'.', -2, -2), u".zzz/"_s);
-    return is_for_any_end || needs_host(u"/"_s) || needs_host(found.captured(3));
+    return is_for_any_end || needs_host(u"/"_s) || needs_host(path) || needs_host(found.captured(3) + path);
 }

@@ -10,6 +10,24 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+bool starts_with_any(QStringView codec, std::initializer_list<QLatin1StringView> prefixes)
+{
+    return std::ranges::any_of(
+        prefixes, [&](QLatin1StringView prefix) { return codec.startsWith(prefix, Qt::CaseInsensitive); });
+}
+
+// As far as the page tells. What has come is looked into.
+bool mp4_takes_video(QStringView codec)
+{
+    return starts_with_any(
+        codec, {"avc"_L1, "mp4"_L1, "h264"_L1, "x264"_L1, "hevc"_L1, "hvc1"_L1, "hev1"_L1, "h265"_L1});
+}
+
+bool mp4_takes_audio(QStringView codec)
+{
+    return starts_with_any(codec, {"mp4"_L1, "m4a"_L1, "aac"_L1});
+}
+
 struct Size {
     int width;
     int height;

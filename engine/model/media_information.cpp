@@ -24,8 +24,12 @@ QList<Tydl_subtitle> read_subtitles(const QJsonObject &languages)
     for (auto language = languages.begin(); language != languages.end(); ++language) {
         Tydl_subtitle &subtitle = subtitles.emplace_back();
         subtitle.lang = language.key();
-        for (const auto &file : language->toArray())
-            read_fields(file.toObject(), subtitle.urls.emplace_back());
+        for (const auto &file : language->toArray()) {
+            Tydl_subtitle_download &download = subtitle.urls.emplace_back();
+            read_fields(file.toObject(), download);
+            if (const QString text = file["data"_L1].toString(); download.url.isEmpty() && !text.isEmpty())
+                download.url = data_address + QString::fromLatin1(text.toUtf8().toPercentEncoding());
+        }
     }
     return subtitles;
 }

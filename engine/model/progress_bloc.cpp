@@ -117,6 +117,7 @@ QJsonObject TProgressBloc::json_write(const TextCipher &encrypt) const
     json["received"_L1] = received;
     json["playlist_index"_L1] = request.playlist_index;
     write_credential(json, request.credential);
+    json["anonymous"_L1] = request.is_anonymous;
     json["start_time"_L1] = to_day_number(start_time);
     json["timestamp"_L1] = to_day_number(timestamp);
     ydl_progress.json_write(json);
@@ -145,6 +146,9 @@ void TProgressBloc::json_read(const QJsonObject &json, const TextCipher &decrypt
         request.received += quint64(mark.toInteger());
     request.playlist_index = json["playlist_index"_L1].toInt();
     request.credential = read_credential(json);
+    if (!request.credential.friendly_name.isEmpty()) // an older version's copy of one in the settings
+        request.credential = {};
+    request.is_anonymous = json["anonymous"_L1].toBool();
     start_time = from_day_number(json["start_time"_L1].toDouble());
     timestamp = from_day_number(json["timestamp"_L1].toDouble());
     if (with_report)

@@ -28,6 +28,8 @@ struct TProgressBloc {
     QDateTime timestamp = {};  // when it last ended
     bool live_stream = false;
     bool user_wanted = false;
+    bool awaits_login = false;    // the site has refused the last one, or that there was none
+    bool asks_for_basic = false;  // the site, as HTTP has it
     bool prefer_playlist = false; // where the address names a playlist and one video of it
     QString user_format = {};     // a format text
     TYdlProgressParser ydl_progress = {};
@@ -78,8 +80,8 @@ struct TProgressBloc {
 // What json_write takes as it stands.
 BOOST_DESCRIBE_STRUCT(TProgressBloc, (),
                       (extra_params, final_name, final_folder, final_fqpath, thumbnail_fqpath, audio_type,
-                       video_type, live_stream, user_wanted, prefer_playlist, user_format, live_iteration,
-                       workfile_path, work_files, subtitles_wanted, creatorPID))
+                       video_type, live_stream, user_wanted, awaits_login, asks_for_basic, prefer_playlist,
+                       user_format, live_iteration, workfile_path, work_files, subtitles_wanted, creatorPID))
 
 // What the engine adds to yt-dlp's arguments when a site takes it for a robot.
 inline constexpr auto antibot_parameter = QLatin1StringView("--extractor-args=youtube:player_client=all");

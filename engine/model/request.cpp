@@ -34,6 +34,11 @@ QString TFullRequest::build_url_hash() const
     return sha1_text_hex(QString(url + headers + entry + build_auth_hash(credential)));
 }
 
+bool TFullRequest::has_own_credential() const
+{
+    return is_anonymous || have_auth(credential);
+}
+
 bool TFullRequest::has_login() const
 {
     return !QUrl(url).userInfo().isEmpty();

@@ -15,8 +15,9 @@ QString request_origin_text(erequest_origin origin); // "radar"
 // What a download is asked for.
 struct TFullRequest {
     QString url = {};
-    QString headers = {}; // "Name:value" lines, each ended by CR LF
-    TCredential credential = {};
+    QString headers = {};        // "Name:value" lines, each ended by CR LF
+    TCredential credential = {}; // for this download alone; without one, the settings say what there is
+    bool is_anonymous = false;   // nor shall it take one of those
     erequest_origin origin = request_origin_user;
     int playlist_index = 0; // above 0 for an entry of a playlist
     // What the browser got there, where radar has found it: marks by which it is known under other addresses.
@@ -24,6 +25,7 @@ struct TFullRequest {
 
     // The identity of the download, which names its files. Empty without an address.
     QString build_url_hash() const;
+    bool has_own_credential() const;
     bool has_login() const; // "https://user:password@host/"
     // What goes along to an address that the page names: secrets only to the page's own host.
     QString headers_for(const QString &address) const;

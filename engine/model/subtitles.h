@@ -8,6 +8,9 @@
 
 #include <optional>
 
+// The address of a subtitle whose text stands in the page's document, before that text.
+inline constexpr auto data_address = QLatin1StringView("data:,");
+
 // One file of a subtitle language.
 struct Tydl_subtitle_download {
     QString ext = {}; // "vtt", "srt", "ttml"

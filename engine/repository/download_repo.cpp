@@ -20,6 +20,9 @@ TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const 
     surroundings_.storage.working_folder = TPath::Combine(Tknown_folder::KF_USER_APPDATA, u"FETCHORA");
     surroundings_.storage.encrypt = encrypt;
     surroundings_.storage.decrypt = decrypt;
+    surroundings_.find_credential = [this](const QString &address) {
+        return credentials_.match_credential(address).credential;
+    };
     surroundings_.is_listed = [this](const QString &id) { return by_id_.contains(id); };
     surroundings_.is_taken = [this](const QString &path, const Tvideo_downloader &item) {
         return std::ranges::any_of(getlist(true), [&](const Tvideo_downloader *other) {

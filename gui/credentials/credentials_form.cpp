@@ -38,7 +38,7 @@ void edit_credentials(TDownloadRepo &repo, Tvideo_downloader &item,
                       const std::function<void(bool is_changed)> &done, QWidget *parent)
 {
     auto *form = new TCredentialsForm(repo, parent);
-    form->editor.start_item_editor(item.request().credential);
+    form->editor.start_item_editor(item.credential());
     QObject::connect(&form->editor, &Tframe_credential_edit::apply_clicked, &item, [form, &item] {
         if (form->editor.finish_item_editor(item))
             form->accept();

@@ -265,7 +265,7 @@ void TInfosForm::show_file(const QString &path)
 QWidget *TInfosForm::make_credential()
 {
     credential_ = new Tframe_credential_edit(repo_, Tframe_credential_edit::Place::tab);
-    credential_->start_item_editor(item_.request().credential);
+    credential_->start_item_editor(item_.credential());
     connect(credential_, &Tframe_credential_edit::apply_clicked, this,
             [this] { credential_->finish_item_editor(item_); });
     connect(credential_, &Tframe_credential_edit::edit_as_setting_clicked, this,
@@ -279,7 +279,7 @@ void TInfosForm::edit_as_setting()
     const QString address = without_login(item_.url());
     GlobalCredential edited{.list = settings_.value(setting::auth_credentials),
                             .test_address = discreet(address),
-                            .draft = item_.request().credential};
+                            .draft = item_.credential()};
     QString &name = edited.draft.friendly_name;
     edited.index = name.isEmpty() ? edited.list.size() : credential_index(edited.list, name);
     if (edited.index == edited.list.size()) {
@@ -297,7 +297,7 @@ void TInfosForm::edit_as_setting()
         settings_.commit_value(setting::auth_credentials, list);
         if (!item_.update_credentials(credential))
             message_->tell_refusal();
-        credential_->start_item_editor(item_.request().credential);
+        credential_->start_item_editor(item_.credential());
     };
     edit_global(repo_, edited, apply, this);
 }

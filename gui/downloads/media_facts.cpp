@@ -33,13 +33,11 @@ QString size_text(qint64 bytes)
     return bytes < 1 ? QString() : translate_fmt(u"%f Mo"_s, {double(bytes) / (1 << 20)});
 }
 
-// As the page tells, or else as the file has arrived.
+// As the file has arrived, or else as the page tells.
 qint64 media_size(const Tvideo_downloader &item)
 {
-    for (const auto &stream : {item.selected_video_stream(), item.selected_audio_stream()})
-        if (stream && stream->filesize > 0)
-            return stream->filesize;
-    return item.state() == yst_done ? qint64(TPath::GetFileSize(item.final_path()).value_or(0)) : 0;
+    const bool has_arrived = item.state() == yst_done;
+    return has_arrived ? qint64(TPath::GetFileSize(item.final_path()).value_or(0)) : item.expected_size();
 }
 
 QString audio_bitrate(const Tydl_stream_spec &audio)

@@ -81,7 +81,7 @@ QString generate_report_question(const Tvideo_downloader *download)
         {"state"_L1, ydl_state_name(download->state())},
         {"link"_L1, cell(without_overheard(request.url, request))},
         {"headers"_L1, headers_cell(request)},
-        {"credentials"_L1, credentials_cell(request.credential)},
+        {"credentials"_L1, credentials_cell(download->credential())},
         {"origin"_L1, request_origin_text(request.origin)},
         {"error"_L1, cell(error_of(*download))},
     };

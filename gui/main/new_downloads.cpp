@@ -30,7 +30,7 @@ void name_log(Tvideo_downloader &item, const QString &name, const QString &crede
     const QString address = without_overheard(item.url(), item.request());
     item.set_log(ObjectLog(untranslated(name), join_texts({name, address}, u" · "_s)));
     TLogEvent event(LK_INFO, credential_text);
-    event.AddLogTextArray({}, generate_report(item.request().credential));
+    event.AddLogTextArray({}, generate_report(item.credential()));
     item.log().AddLog(event);
 }
 
@@ -86,10 +86,9 @@ NewDownloads::NewDownloads(TAppSettings &settings, TDownloadRepo &repo, Tnotific
     connect(&radar_finds_, &RadarFinds::shown, this, &NewDownloads::show_found);
 }
 
-TDownloadRepo::Added NewDownloads::create(TFullRequest request)
+TDownloadRepo::Added NewDownloads::create(const TFullRequest &request)
 {
     const CredentialList::Match match = repo_.credentials().match_credential(request.url);
-    request.credential = match.credential;
     const TDownloadRepo::Added added = repo_.create_downloader(request);
     if (!added.is_new)
         return added;
@@ -144,7 +143,7 @@ void NewDownloads::add_prepared(std::unique_ptr<Tvideo_downloader> prepared)
     if (!is_new)
         return tell_known(item);
     name_log(*item, translate_fmt(u"Added manual download #%d"_s, {added_count_++}),
-             translate_fmt(u"Credential \"%s\""_s, {item->request().credential.friendly_name}));
+             translate_fmt(u"Credential \"%s\""_s, {item->credential().friendly_name}));
     add_row(*item);
     list_.show_item(*item);
     if (item->state() == yst_ready)

@@ -26,7 +26,7 @@ public:
     void resume_all(); // what was stopped, now or before, and what has failed on its way
 
 private:
-    TDownloadRepo::Added create(TFullRequest request);
+    TDownloadRepo::Added create(const TFullRequest &request);
     void add_row(Tvideo_downloader &item);
     void apply_defaults(Tvideo_downloader &item) const;
     void ask_playlist(Tvideo_downloader &item);

@@ -9,6 +9,7 @@
 #include "gui/downloads/media_facts.h"
 
 #include <QLocale>
+#include <QRegularExpression>
 
 #include <algorithm>
 
@@ -117,6 +118,14 @@ ErrorText error_text(const RowFacts &facts)
         const auto found = std::ranges::find(reason_texts, facts.stop_reason, &ReasonText::reason);
         return found == std::end(reason_texts) ? reason_texts[0].error : found->error;
     }
+}
+
+// A stream that has not begun: the site says when it will.
+QString announcement(const RowFacts &facts)
+{
+    static const QRegularExpression time(
+        uR"(\b(?:Premieres|This live event will begin|Starts|Live) in .+)"_s);
+    return facts.stop_reason == ydsr_live_offline ? time.match(facts.error).captured() : QString();
 }
 
 QString rough_time(double seconds)
@@ -249,7 +258,14 @@ QString facts_text(const RowFacts &facts)
         const QDateTime start = QDateTime::fromSecsSinceEpoch(facts.creation_timestamp);
         return translate_fmt(u"live started from %s"_s, {QLocale().toString(start, QLocale::ShortFormat)});
     }
-    return clock_time(facts.duration);
+    QStringList texts;
+    if (const QString duration = clock_time(facts.duration); !duration.isEmpty())
+        texts += duration;
+    if (!facts.resolution.isEmpty())
+        texts += facts.resolution;
+    if (facts.expected_size > 0)
+        texts += translate_fmt(u"%.1f Mb"_s, {megabytes(facts.expected_size)});
+    return join_texts(texts, u" · "_s);
 }
 
 QLatin1StringView kind_icon(const RowFacts &facts)
@@ -289,6 +305,12 @@ float shown_percent(const RowFacts &facts)
     return qBound(0.0F, global_progress_percent(facts.progress), 100.0F);
 }
 
+QString resolution_of(const Tvideo_downloader &item)
+{
+    const std::optional<Tydl_stream_spec> video = item.selected_video_stream();
+    return video && video->width > 0 ? u"%1x%2"_s.arg(video->width).arg(video->height) : QString();
+}
+
 } // namespace
 
 RowFacts row_facts(const Tvideo_downloader &item)
@@ -300,6 +322,8 @@ RowFacts row_facts(const Tvideo_downloader &item)
         .title = shown_title(item),
         .extension = item.metainfo().ext,
         .duration = item.metainfo().duration,
+        .resolution = resolution_of(item),
+        .expected_size = item.expected_size(),
         .creation_timestamp = item.metainfo().creation_timestamp,
         .is_title = item.owner() != nullptr,
         .is_playlist = item.is_playlist(),
@@ -311,6 +335,10 @@ RowFacts row_facts(const Tvideo_downloader &item)
                            (item.omits_subtitles() ||
                             std::ranges::any_of(item.list_wanted(true), &StoredItem::omits_subtitles)),
     };
+    if (in_error_state(facts.state)) {
+        facts.error = item.error();
+        facts.progress.request.credential = item.credential();
+    }
     if (facts.is_playlist) {
         facts.title_count = item.entry_count();
         facts.wanted_count = item.wanted_count();
@@ -335,7 +363,8 @@ RowView row_view(const RowFacts &facts)
     };
     if (in_error_state(facts.state)) {
         const ErrorText error = error_text(facts);
-        view.status = translate(error.text.toString());
+        const QString when = announcement(facts);
+        view.status = when.isEmpty() ? translate(error.text.toString()) : when;
         view.is_error = true;
         view.help = error.help;
         // It may be one piece that the site has lost or refused; the download goes on from what it has.

@@ -13,9 +13,12 @@ struct RowFacts {
     eydl_download_stop_reason stop_reason = ydsr_not_started;
     TProgressBloc progress = {};
     QString title = {};
+    QString error = {}; // in the words of the site
 
     QString extension = {};
-    double duration = 0;           // seconds
+    double duration = 0;     // seconds
+    QString resolution = {}; // "1280x720"
+    qint64 expected_size = 0;
     qint64 creation_timestamp = 0; // Unix time
 
     bool is_title = false; // of a playlist

@@ -100,6 +100,19 @@ TEST_F(Choices, AnotherContainerKeepsWhatWasChosenAndEncodesNothingThatThePageHa
     EXPECT_EQ(arrived(item), u"h264 360 aac 32000"_s);
 }
 
+TEST_F(Choices, ASubtitleMayStandInThePageItself)
+{
+    const QJsonObject text{{u"ext"_s, u"vtt"_s},
+                           {u"data"_s, QString::fromUtf8(content(media() + "/en.vtt"_L1))}};
+    serve(u"spoken"_s, {{u"formats"_s, formats({u"small.mp4"_s})},
+                        {u"subtitles"_s, QJsonObject{{u"en"_s, QJsonArray{text}}}}});
+    Tvideo_downloader &item = analysed(u"spoken"_s);
+    item.set_subtitle_languages(u"en"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(probe(item.final_path())["streams"_L1][2]["codec_name"_L1].toString(), u"mov_text"_s);
+}
+
 TEST_F(Choices, MusicComesInTheChosenLanguage)
 {
     Tvideo_downloader &item = large_page();

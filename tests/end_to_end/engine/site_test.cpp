@@ -8,7 +8,9 @@ constexpr auto plugin = R"(from yt_dlp.extractor.common import InfoExtractor
 class TestSiteIE(InfoExtractor):
     _VALID_URL = r'http://127\.0\.0\.1:\d+/pages/(?P<id>\w+)'
     def _real_extract(self, url):
-        return self._download_json(url, self._match_id(url))
+        user, password = self._get_login_info()
+        return self._download_json(url, self._match_id(url),
+                                   headers={'X-Login': f'{user}:{password}'} if user else {})
 )";
 
 void add_media(const QString &folder)

@@ -17,14 +17,14 @@ Tydl_meta_information live_page()
 
 bool is_direct(const Tydl_meta_information &page, const TProgressBloc &progress = {})
 {
-    const LiveCheck live = check_live(page, progress);
+    const LiveCheck live = check_live(page, progress, progress.request.credential);
     EXPECT_TRUE(live.is_live);
     return live.direct_ffmpeg;
 }
 
 TEST(CheckLive, OnlyAPublicWebStreamGoesToFfmpegDirectly)
 {
-    EXPECT_FALSE(check_live(recorded_information("hls.json"), {}).is_live);
+    EXPECT_FALSE(check_live(recorded_information("hls.json"), {}, {}).is_live);
     EXPECT_TRUE(is_direct(live_page()));
 
     Tydl_meta_information page = live_page();

@@ -269,7 +269,7 @@ TEST_F(Storage, ALoginGoesToNoTitleOfAnotherSite)
         {"_type": "url", "id": "z", "url": "https://other.example/z"}])");
     QList<bool> have_login;
     for (const ItemRecordPtr &title : page.titles)
-        have_login += have_auth(title->progress.request.credential);
+        have_login += have_auth(request.credential_for(title->progress.request.url));
     EXPECT_EQ(have_login, (QList{true, true, false}));
 }
 
