@@ -94,8 +94,7 @@ TProgressBloc full_record()
     TProgressBloc progress;
     progress.request = {.url = u"https://example.com/watch?v=1"_s,
                         .headers = u"Referer:https://example.com/\r\n"_s,
-                        .credential = {.friendly_name = u"mine"_s,
-                                       .credential_type = ECredentialType::ct_username_password,
+                        .credential = {.credential_type = ECredentialType::ct_username_password,
                                        .username = u"jo"_s,
                                        .password = *encrypt(u"opensesame"_s)},
                         .origin = request_origin_clipboard,
@@ -127,6 +126,10 @@ TEST(ProgressFile, GivesTheRecordBack)
     EXPECT_EQ(progress.timestamp, noon.addMSecs(1500));
     EXPECT_EQ(progress.request.build_url_hash(), full_record().request.build_url_hash());
     EXPECT_FALSE(read(json, decrypt, false).ydl_progress.is_valid);
+
+    QJsonObject older = json; // which copied the login of the settings
+    older["friendly_name"_L1] = u"mine"_s;
+    EXPECT_FALSE(read(older).request.has_own_credential());
 }
 
 TEST(ProgressFile, HoldsNoSecretInClear)
