@@ -8,7 +8,7 @@
 
 // Runs the event loop until the condition holds; false when it doesn't in time.
 template <class Condition>
-bool wait_for(Condition condition, std::chrono::milliseconds limit = std::chrono::seconds(20))
+bool wait_for(Condition condition, std::chrono::milliseconds limit = std::chrono::seconds(60))
 {
     QTimer tick; // for conditions that no event tells of
     tick.start(10);

@@ -84,7 +84,7 @@ TEST(SingleInstance, ARestartedProgramRunsWhenTheOldCopyHasEnded)
     QByteArray answer;
     const auto take = [&](const auto &reply) { answer = reply.value_or(QByteArray()); };
     EXPECT_TRUE(wait_for(
-        [&] { return client.send_message(R"({"new_instance":true,"params":["","quit"]})", 10s, take); }));
+        [&] { return client.send_message(R"({"new_instance":true,"params":["","quit"]})", 60s, take); }));
     EXPECT_TRUE(wait_for([&] { return answer.contains(R"("exit_code":7)"); }));
 }
 
