@@ -46,7 +46,7 @@ protected:
 TEST_F(DownloadQuestions, AFileWhoseNameIsTakenFindsAnother)
 {
     Tvideo_downloader &item = add_item(yst_download_success);
-    EXPECT_FALSE(item.start_finish());
+    EXPECT_TRUE(item.start_finish()); // the worker that moves it finds the place taken
     click(*window<TFrmTargetFileChoice>(), u"Save as given name"_s);
     EXPECT_TRUE(wait_for([&] { return item.state() == yst_done; }));
     EXPECT_EQ(item.final_path(), folder_.filePath(u"target/clip(1).mkv"_s));
