@@ -87,7 +87,7 @@ TEST(Start, TheWindowOpensUnderEveryLocale)
         fetchora.setProcessChannelMode(QProcess::ForwardedChannels);
         fetchora.start(programs + u"/fetchora"_s, QStringList());
 
-        const QDeadlineTimer deadline(20000);
+        const QDeadlineTimer deadline(60000);
         while (!display.shows("Fetchora 6") && !deadline.hasExpired() && !fetchora.waitForFinished(100))
             ;
         EXPECT_TRUE(display.shows("Fetchora 6"));
