@@ -49,15 +49,14 @@ std::optional<TValue> converted(const TValue &value, const TypeInfo &type)
 {
     if (value.type() == &type)
         return value;
-    if (value.is_empty() || !is_number(*value.type()) || !is_number(type))
+    const std::optional<long double> number = number_of(value);
+    if (!number || !is_number(type))
         return std::nullopt;
 
-    const long double number = value.kind() == TTypeKind::tkFloat ? value.type()->real(value.data())
-                                                                  : value.type()->ordinal(value.data());
     TValue result(type, nullptr);
     if (type.kind == TTypeKind::tkFloat)
-        type.set_real(result.data(), number);
-    else if (!type.set_ordinal(result.data(), std::llrint(number)))
+        type.set_real(result.data(), *number);
+    else if (!(std::abs(*number) < 0x1p63L) || !type.set_ordinal(result.data(), std::llrint(*number)))
         return std::nullopt;
     return result;
 }

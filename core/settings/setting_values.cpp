@@ -16,19 +16,6 @@ bool is_text(const TValue &value)
     return value.get<QString>() || value.get<QByteArray>();
 }
 
-// Wide enough for every 64-bit number, with or without a sign.
-std::optional<long double> number_of(const TValue &value)
-{
-    if (value.kind() == tkFloat)
-        return value.type()->real(value.data());
-    if (value.is_empty() || !value.type()->is_ordinal())
-        return std::nullopt;
-    const qint64 ordinal = value.type()->ordinal(value.data());
-    if (value.type()->is_signed)
-        return ordinal;
-    return quint64(ordinal);
-}
-
 template <class Whole>
 std::optional<Whole> whole_number(const TValue &value)
 {
@@ -55,6 +42,18 @@ EAppSettingValueSetResult check_element(const TValue &list, const TValue &elemen
 }
 
 } // namespace
+
+std::optional<long double> number_of(const TValue &value)
+{
+    if (value.kind() == tkFloat)
+        return value.type()->real(value.data());
+    if (value.is_empty() || !value.type()->is_ordinal())
+        return std::nullopt;
+    const qint64 ordinal = value.type()->ordinal(value.data());
+    if (value.type()->is_signed)
+        return ordinal;
+    return quint64(ordinal);
+}
 
 QList<TValue> tvalue_list(const TValue &value)
 {

@@ -10,6 +10,8 @@
 
 QList<TValue> tvalue_list(const TValue &value); // the elements of an array, or else the value itself
 
+// Wide enough for every 64-bit number, with or without a sign. Of a text it gives nothing.
+std::optional<long double> number_of(const TValue &value);
 std::optional<bool> value_boolean(const TValue &value); // a text has to be a number, "true" or "false"
 bool as_boolean(const TValue &value);                   // any text but "0", "false" and the empty one is true
 std::optional<qint64> as_integer(const TValue &value);  // a fraction is cut off
