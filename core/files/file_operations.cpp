@@ -55,8 +55,28 @@ void copy_content(int source, qint64 size, Replacement &target, const TCopyProgr
     }
 }
 
-int copy(QStringView source_name, QStringView target_name, const TFile::CopyOptions &options,
-         Replacement::Until until)
+} // namespace
+
+int TFile::Delete_err(QStringView path, quint32 timeout_ms)
+{
+    if (path.isEmpty())
+        return 0;
+    const QByteArray name = TPath::native_path_or_none(path);
+    if (name.isEmpty())
+        return EINVAL; // no system call takes it, so nobody knows whether it is gone
+    const std::chrono::milliseconds pause(timeout_ms >= 40 ? timeout_ms / 8 : 5);
+    const THRTimeout timeout(timeout_ms);
+    for (;;) {
+        if (::unlink(name) == 0 || (errno == ENOENT && timeout_ms > 0))
+            return 0;
+        const int error = errno;
+        if ((error != EACCES && error != EBUSY) || timeout.Expired())
+            return error;
+        std::this_thread::sleep_for(pause);
+    }
+}
+
+int TFile::Copy_err(QStringView source_name, QStringView target_name, const CopyOptions &options)
 {
     if (TPath::PathAttributes(source_name) == ESimplePathAttribute::spaOther)
         return EINVAL; // opening a pipe would wait for its other end
@@ -82,33 +102,7 @@ int copy(QStringView source_name, QStringView target_name, const TFile::CopyOpti
         const std::array times{status.st_atim, status.st_mtim};
         ::futimens(target.descriptor(), times.data()); // as far as the disk can keep them
     }
-    return target.commit(until);
-}
-
-} // namespace
-
-int TFile::Delete_err(QStringView path, quint32 timeout_ms)
-{
-    if (path.isEmpty())
-        return 0;
-    const QByteArray name = TPath::native_path_or_none(path);
-    if (name.isEmpty())
-        return EINVAL; // no system call takes it, so nobody knows whether it is gone
-    const std::chrono::milliseconds pause(timeout_ms >= 40 ? timeout_ms / 8 : 5);
-    const THRTimeout timeout(timeout_ms);
-    for (;;) {
-        if (::unlink(name) == 0 || (errno == ENOENT && timeout_ms > 0))
-            return 0;
-        const int error = errno;
-        if ((error != EACCES && error != EBUSY) || timeout.Expired())
-            return error;
-        std::this_thread::sleep_for(pause);
-    }
-}
-
-int TFile::Copy_err(QStringView source, QStringView target, const CopyOptions &options)
-{
-    return copy(source, target, options, Replacement::Until::Renamed);
+    return target.commit(options.on_disk ? Replacement::Until::OnDisk : Replacement::Until::Renamed);
 }
 
 int TFile::Rename_err(QStringView old_name, QStringView new_name, const TCopyProgressCallback &progress)
@@ -122,7 +116,7 @@ int TFile::Rename_err(QStringView old_name, QStringView new_name, const TCopyPro
     // A link or a second mount may give one file two names. It stays, as it does where rename() finds that.
     if (Open(old_name, {}).is_at(target))
         return 0;
-    if (const int error = copy(old_name, new_name, {.progress = progress}, Replacement::Until::OnDisk))
+    if (const int error = Copy_err(old_name, new_name, {.on_disk = true, .progress = progress}))
         return error;
     return ::unlink(source) == 0 ? 0 : errno;
 }

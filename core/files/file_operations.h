@@ -22,6 +22,7 @@ struct CopyOptions {
     bool fail_if_exist = false;
     bool preserve_time = true;
     bool preserve_attr = true;
+    bool on_disk = false;                // waits until not even a power failure takes the copy back
     TCopyProgressCallback progress = {}; // may keep the copy waiting; false cancels it: ECANCELED
 };
 

@@ -86,7 +86,8 @@ void Replacement::write(QByteArrayView bytes)
 
 int Replacement::commit(Until until)
 {
-    if (error_ == 0 && until == Until::OnDisk && ::fsync(file_.get()) != 0)
+    if (error_ == 0 && until == Until::OnDisk && ::fsync(file_.get()) != 0 &&
+        errno != EINVAL) // some file systems have nothing to wait for
         fail(errno);
     if (error_ == 0 && ::close(file_.release()) != 0)
         fail(errno);
@@ -96,9 +97,13 @@ int Replacement::commit(Until until)
         return error_;
 
     name_.clear();
-    if (until == Until::OnDisk) {
-        const Descriptor folder(::open(place_.left(place_.lastIndexOf('/') + 1), O_RDONLY | O_CLOEXEC));
-        ::fsync(folder.get());
-    }
+    if (until == Until::OnDisk)
+        write_name_to_disk(place_);
     return 0;
+}
+
+void write_name_to_disk(const QByteArray &path)
+{
+    const Descriptor folder(::open(path.left(path.lastIndexOf('/') + 1), O_RDONLY | O_CLOEXEC));
+    ::fsync(folder.get());
 }

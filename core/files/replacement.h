@@ -42,3 +42,6 @@ private:
     QByteArray name_; // until it is in its place
     int error_ = 0;
 };
+
+// Waits until the disk knows a new or changed name in the folder of this file.
+void write_name_to_disk(const QByteArray &path);

@@ -2,6 +2,7 @@
 
 #include "core/files/file_operations.h"
 #include "core/files/open.h"
+#include "core/files/replacement.h"
 #include "core/paths/file_system.h"
 #include "core/paths/native_path.h"
 
@@ -38,19 +39,10 @@ int rename_file(const QString &from, const Placement &placement)
     return ::rename(source, target) == 0 ? 0 : errno;
 }
 
-// The source is deleted next, so not even a power failure may take the copy back.
-int write_to_disk(const QString &path)
-{
-    const Descriptor file(::open(TPath::native_path_or_none(path), O_RDONLY | O_CLOEXEC));
-    return file && (::fsync(file.get()) == 0 || errno == EINVAL) ? 0 : errno;
-}
-
 int copy_file(const Placement &placement, const TCopyProgressCallback &progress)
 {
     const QString copy = copy_folder(placement) + "/copy"_L1;
-    if (const int error = TFile::Copy_err(placement.source, copy, {.progress = progress}))
-        return error;
-    if (const int error = write_to_disk(copy))
+    if (const int error = TFile::Copy_err(placement.source, copy, {.on_disk = true, .progress = progress}))
         return error;
     return rename_file(copy, placement);
 }
@@ -72,7 +64,7 @@ int place_file(const Placement &placement, const TCopyProgressCallback &progress
     const int error = copy_file(placement, progress);
     clear_placement(placement);
     if (error == 0) {
-        write_to_disk(QFileInfo(placement.target).path());
+        write_name_to_disk(TPath::native_path_or_none(placement.target)); // before the source goes
         TFile::Delete(placement.source, 0);
     }
     return error;
