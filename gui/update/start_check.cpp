@@ -2,8 +2,8 @@
 
 #include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
+#include "core/tasks/while_alive.h"
 #include "gui/update/update_question.h"
-#include "update/bundle/while_alive.h"
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;

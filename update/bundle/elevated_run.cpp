@@ -1,8 +1,8 @@
 #include "update/bundle/elevated_run.h"
 
+#include "core/tasks/while_alive.h"
 #include "core/types/enum_names.h"
 #include "update/bundle/update_offer.h"
-#include "update/bundle/while_alive.h"
 
 #include <QFutureWatcher>
 

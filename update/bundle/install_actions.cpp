@@ -5,9 +5,9 @@
 #include "core/os/process/install_package.h"
 #include "core/paths/environment.h"
 #include "core/paths/path_parts.h"
+#include "core/tasks/while_alive.h"
 #include "core/tasks/worker.h"
 #include "update/bundle/unpack.h"
-#include "update/bundle/while_alive.h"
 
 #include <QCoreApplication>
 

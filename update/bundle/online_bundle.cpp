@@ -1,11 +1,11 @@
 #include "update/bundle/online_bundle.h"
 
 #include "core/locale/translation.h"
+#include "core/tasks/while_alive.h"
 #include "core/tasks/worker.h"
 #include "update/bundle/check_record.h"
 #include "update/bundle/elevated_run.h"
 #include "update/bundle/plain_run.h"
-#include "update/bundle/while_alive.h"
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;

@@ -52,25 +52,20 @@ QByteArray TPostParam::Encode() const
     return Key + "=[bin+" + length + ']' + RawValue;
 }
 
-QByteArray TpostParams::folded(const QByteArray &key) const
-{
-    return keys_ == Qt::CaseSensitive ? key : key.toLower();
-}
-
 const TPostParam *TpostParams::find(const QString &key) const
 {
-    const auto found = params_.find(folded(key.toUtf8()));
+    const auto found = params_.find(key.toUtf8());
     return found == params_.end() ? nullptr : &found->second;
 }
 
 bool TpostParams::AddOrSetParam(const TPostParam &param)
 {
-    return params_.insert_or_assign(folded(param.Key), param).second;
+    return params_.insert_or_assign(param.Key, param).second;
 }
 
 void TpostParams::RemoveParam(const QString &key)
 {
-    params_.erase(folded(key.toUtf8()));
+    params_.erase(key.toUtf8());
 }
 
 std::optional<QString> TpostParams::ReadStrParam(const QString &key) const

@@ -33,8 +33,6 @@ struct TPostParam {
 // One value for each key, in the order of the keys' bytes.
 class TpostParams {
 public:
-    explicit TpostParams(Qt::CaseSensitivity keys = Qt::CaseSensitive) : keys_(keys) {}
-
     bool AddOrSetParam(const TPostParam &param); // true when the key is new
     void RemoveParam(const QString &key);
 
@@ -51,9 +49,7 @@ public:
     quint32 KVHash() const; // of those that are a CacheKey
 
 private:
-    QByteArray folded(const QByteArray &key) const;
     const TPostParam *find(const QString &key) const;
 
-    Qt::CaseSensitivity keys_;
     std::map<QByteArray, TPostParam> params_;
 };

@@ -2,6 +2,8 @@
 
 #include <QPointer>
 
+#include <utility>
+
 // A function to hand to somebody who may call it when its owner is gone: then it does nothing.
 template <class Function>
 auto while_alive(QObject *owner, Function function)
