@@ -23,6 +23,11 @@ quint32 cpu_xgetbv(quint32 index);
 quint64 cpu_rdtsc();
 quint32 cpu_rdtsc32(); // its halves, folded into one
 
+constexpr quint32 always_one() // the probe that every processor answers alike
+{
+    return 1;
+}
+
 // Empties the x87 registers where one is in use or an error is pending, and tells whether it had to.
 bool fpu_reset_if_dirty();
 quint16 fpu_status_word();
