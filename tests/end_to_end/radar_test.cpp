@@ -141,10 +141,13 @@ protected:
         return wait_for([&] { return gnome_setting() == users_setting_ && tarnel() == 0; }, patience);
     }
 
-    // The one of this home; others may run on the machine.
+    // The one of this home; others may run on the machine. After a crash one more may run for a moment, only
+    // to restore the desktop's setting.
     pid_t tarnel() const
     {
         for (const RunningProcess &process : find_processes(QStringLiteral(PROGRAM_DIR "/tarnel"))) {
+            if (process.args.contains("-restore"_L1))
+                continue;
             QFile environment(u"/proc/%1/environ"_s.arg(process.pid));
             if (environment.open(QIODevice::ReadOnly) && environment.readAll().contains(path(".").toUtf8()))
                 return process.pid;
