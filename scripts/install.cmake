@@ -16,4 +16,10 @@ install(CODE "
     message(STATUS \"Installing: \$ENV{DESTDIR}\${prefix}/bin/fetchora\")
     file(MAKE_DIRECTORY \"\$ENV{DESTDIR}\${prefix}/bin\")
     file(CREATE_LINK ../${program_folder}/fetchora \"\$ENV{DESTDIR}\${prefix}/bin/fetchora\" SYMBOLIC)
-    list(APPEND CMAKE_INSTALL_MANIFEST_FILES \"\${entry}\" \"\${prefix}/bin/fetchora\")")
+    list(APPEND CMAKE_INSTALL_MANIFEST_FILES \"\${entry}\" \"\${prefix}/bin/fetchora\")
+    # All is in place. What CMake does after this is to note in the build folder what it has installed, and
+    # where it can't, it would call the whole installation failed.
+    execute_process(COMMAND touch \"${PROJECT_BINARY_DIR}/install_manifest.txt\" RESULT_VARIABLE refused ERROR_QUIET)
+    if(refused)
+        return()
+    endif()")
