@@ -63,6 +63,9 @@ bool TitlePanel::eventFilter(QObject *, QEvent *event)
 // Without the pointer, the title that the keys act on has the buttons.
 void TitlePanel::follow_keys()
 {
+    if (list_->viewport()
+            ->underMouse()) // a click that brings the window to the front may be meant for a button
+        return;
     if (list_->hasFocus())
         show_actions(list_->currentIndex());
     else if (!list_->isAncestorOf(QApplication::focusWidget())) // else it is in a button, or in a new name

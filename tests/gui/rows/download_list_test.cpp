@@ -278,6 +278,20 @@ TEST_F(DownloadListTest, TheTitleThatTheKeysActOnHasTheButtonsUntilTheFocusLeave
     EXPECT_FALSE(has_buttons());
 }
 
+TEST_F(DownloadListTest, TheTitleUnderThePointerKeepsItsButtonsWhenTheFocusMoves)
+{
+    add(playlist(3));
+    TitleList &titles = open_titles();
+    QEnterEvent enter({}, {}, {});
+    QCoreApplication::sendEvent(titles.viewport(), &enter);
+    emit titles.entered(titles.model()->index(1, 0));
+    auto *rename = button<QToolButton>(titles, u"Rename"_s);
+    titles.setFocus(); // as a click from another window does
+    list_.setFocus();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_EQ(button<QToolButton>(titles, u"Rename"_s), rename);
+}
+
 TEST_F(DownloadListTest, TheFocusGoesOnToWhatTakesThePlaceOfTheSwitch)
 {
     ItemRecord done = record(u"a"_s);
