@@ -185,6 +185,7 @@ void TFrmTargetFileChoice::take_result(int error)
         return accept();
     if (target.isEmpty()) // not this window's try
         return;
+    way_.reset(); // what has failed here is nothing for the others
     if (error == ECANCELED)
         return QDialog::reject();
     progress_->hide();

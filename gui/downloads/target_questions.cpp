@@ -31,10 +31,8 @@ void TargetQuestions::ask(Tvideo_downloader &item, const TargetProblem &problem)
         },
         .completed =
             [this, item = QPointer(&item)](const TAnswer &given) {
-                if (window_)
-                    way_for_all_ = window_->way_for_all();
-                if (--waiting_count_ == 0)
-                    way_for_all_.reset();
+                --waiting_count_;
+                take_way(std::exchange(window_, nullptr));
                 if (item && given.modal_result == answer::Cancel)
                     item->give_up_target();
             },
@@ -42,9 +40,19 @@ void TargetQuestions::ask(Tvideo_downloader &item, const TargetProblem &problem)
     });
 }
 
+void TargetQuestions::take_way(const TFrmTargetFileChoice *answered)
+{
+    if (answered) {
+        way_for_all_ = answered->way_for_all();
+        covered_count_ = waiting_count_;
+    } else if (covered_count_ > 0) {
+        --covered_count_;
+    }
+}
+
 QDialog *TargetQuestions::make_window(Tvideo_downloader &item, const TargetProblem &problem, QWidget *parent)
 {
-    if (way_for_all_) {
+    if (way_for_all_ && covered_count_ > 0) {
         carry_out(item, *way_for_all_);
         return nullptr;
     }

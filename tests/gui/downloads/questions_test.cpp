@@ -38,6 +38,13 @@ protected:
         return add(record);
     }
 
+    // The question comes when the file has found its place taken.
+    static void ask_for_place(Tvideo_downloader &item)
+    {
+        EXPECT_TRUE(item.start_finish());
+        EXPECT_TRUE(wait_for([&] { return item.state() != yst_finishing; }));
+    }
+
     TargetQuestions target_questions_{questions_};
     QString target_;
     QString source_;
@@ -46,7 +53,7 @@ protected:
 TEST_F(DownloadQuestions, AFileWhoseNameIsTakenFindsAnother)
 {
     Tvideo_downloader &item = add_item(yst_download_success);
-    EXPECT_TRUE(item.start_finish()); // the worker that moves it finds the place taken
+    ask_for_place(item);
     click(*window<TFrmTargetFileChoice>(), u"Save as given name"_s);
     EXPECT_TRUE(wait_for([&] { return item.state() == yst_done; }));
     EXPECT_EQ(item.final_path(), folder_.filePath(u"target/clip(1).mkv"_s));
@@ -59,7 +66,7 @@ TEST_F(DownloadQuestions, OneAnswerCanBeForAllThatWait)
     QList<Tvideo_downloader *> items;
     for (const QString &name : {u"a"_s, u"b"_s, u"c"_s}) {
         items += &add_item(yst_download_success, name);
-        items.last()->start_finish();
+        ask_for_place(*items.last());
     }
     const QPointer question(window<TFrmTargetFileChoice>());
     ASSERT_TRUE(question);
@@ -71,15 +78,33 @@ TEST_F(DownloadQuestions, OneAnswerCanBeForAllThatWait)
         EXPECT_EQ(read(folder_.filePath("target/"_L1 + item->download_id().sliced(6) + ".mkv"_L1)), old_file);
     }
 
-    add_item(yst_download_success).start_finish();
+    ask_for_place(add_item(yst_download_success));
     EXPECT_TRUE(wait_for([&] { return !question; }));
     EXPECT_TRUE(window<TFrmTargetFileChoice>()) << "it was for those that waited";
+}
+
+TEST_F(DownloadQuestions, AWayThatHasFailedIsNotTakenForTheOthers)
+{
+    Tvideo_downloader &first = add_item(yst_download_success, u"a"_s);
+    ask_for_place(first);
+    QFile::remove(target_);
+    QDir().mkpath(target_ + u"/in the way"_s);
+    ask_for_place(add_item(yst_download_success, u"b"_s));
+    const QPointer question(window<TFrmTargetFileChoice>());
+    ASSERT_TRUE(question);
+    child<Switch>(*question, &Switch::isVisible)->setChecked(true);
+    click(*question, u"Overwrite target"_s);
+    ASSERT_TRUE(wait_for([&] { return first.state() != yst_finishing; }));
+    question->close();
+    ASSERT_TRUE(wait_for([&] { return !question; }));
+    EXPECT_TRUE(window<TFrmTargetFileChoice>()) << "the other is asked about";
+    EXPECT_EQ(read(target_), old_file);
 }
 
 TEST_F(DownloadQuestions, ANameThatWasTypedGetsTheExtension)
 {
     Tvideo_downloader &item = add_item(yst_download_success);
-    item.start_finish();
+    ask_for_place(item);
     auto *question = window<TFrmTargetFileChoice>();
     click(*question, u"Let me choose the target folder and name"_s);
     auto *dialog = question->findChild<QFileDialog *>();
@@ -99,7 +124,7 @@ TEST_F(DownloadQuestions, ANameThatWasTypedGetsTheExtension)
 TEST_F(DownloadQuestions, AFileMayReplaceTheOther)
 {
     Tvideo_downloader &item = add_item(yst_download_success);
-    item.start_finish();
+    ask_for_place(item);
     click(*window<TFrmTargetFileChoice>(), u"Overwrite target"_s);
     EXPECT_TRUE(wait_for([&] { return item.state() == yst_done; }));
     EXPECT_EQ(read(target_), new_file);
@@ -108,7 +133,7 @@ TEST_F(DownloadQuestions, AFileMayReplaceTheOther)
 TEST_F(DownloadQuestions, AFailedTryLeavesTheQuestionOpen)
 {
     Tvideo_downloader &item = add_item(yst_download_success);
-    item.start_finish();
+    ask_for_place(item);
     auto *dialog = window<TFrmTargetFileChoice>();
     QFile::remove(target_);
     QDir().mkpath(target_ + u"/in the way"_s);
@@ -127,7 +152,7 @@ TEST_F(DownloadQuestions, AFailedTryLeavesTheQuestionOpen)
 TEST_F(DownloadQuestions, AQuestionGoesWithItsDownload)
 {
     Tvideo_downloader &item = add_item(yst_download_success);
-    item.start_finish();
+    ask_for_place(item);
     const QPointer dialog(window<TFrmTargetFileChoice>());
     item.delete_item(false, false);
     EXPECT_TRUE(wait_for([&] { return !dialog; }));
