@@ -23,6 +23,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <utility>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -613,7 +614,14 @@ int Tvideo_downloader::set_final_name(const QString &value)
         return 0;
     if (const int error = state() == yst_done ? rename_delivered(record_.progress, value) : 0)
         return error;
-    choose(replacing(&TProgressBloc::final_name, value));
+    choose([&](TProgressBloc &choices) {
+        if (std::exchange(choices.final_name, value) == value)
+            return false;
+        // A run keeps its plan, but the file isn't there yet.
+        if (in_temporary_state(state()) && !choices.final_fqpath.isEmpty())
+            choices.final_fqpath = path_with_name(choices.final_fqpath, value);
+        return true;
+    });
     return 0;
 }
 

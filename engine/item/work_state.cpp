@@ -234,11 +234,16 @@ void note_delivery(TProgressBloc &progress, const QString &path)
     files.is_cut = files.has_sound_apart = false;
 }
 
+QString path_with_name(const QString &path, const QString &name)
+{
+    return TPath::media_file_path(TPath::ExtractDirectory(path), name,
+                                  TPath::ExtractExtension(path, Dot::Last).mid(1));
+}
+
 int rename_delivered(TProgressBloc &progress, const QString &name)
 {
     const QString &path = progress.final_fqpath;
-    const QString renamed = TPath::media_file_path(TPath::ExtractDirectory(path), name,
-                                                   TPath::ExtractExtension(path, Dot::Last).mid(1));
+    const QString renamed = path_with_name(path, name);
     if (renamed == path || !have_final_file(progress))
         return 0;
     if (const int error = place_file({.source = path, .target = renamed}))

@@ -43,6 +43,7 @@ QString conversion_choices(const TProgressBloc &progress);
 void note_final_file(TProgressBloc &progress);
 // The finished file has arrived at this path.
 void note_delivery(TProgressBloc &progress, const QString &path);
+QString path_with_name(const QString &path, const QString &name); // in the same folder, of the same kind
 // Gives a delivered file that name. An error of the system, or 0: then the record follows it.
 int rename_delivered(TProgressBloc &progress, const QString &name);
 // After an end of the program during the move: it has either arrived or left no trace.

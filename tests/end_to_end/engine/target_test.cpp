@@ -132,6 +132,23 @@ TEST_F(TargetTest, WhoGivesUpHasAStoppedDownload)
     EXPECT_TRUE(is_clip(folder.filePath(u"target/another.mp4"_s)));
 }
 
+TEST_F(TargetTest, ANameThatIsTypedDuringTheRunIsTheFiles)
+{
+    const QHash<eydl_state, QString> names{{yst_downloading, u"first"_s}, {yst_finishing, u"second"_s}};
+    for (const auto &[state, name] : names.asKeyValueRange()) {
+        Tvideo_downloader &item = add(u"clip.mp4"_s);
+        QObject::connect(&item, &Tvideo_downloader::OnYdlOperation, &context, [&](eydl_state now) {
+            if (now == state)
+                item.set_final_name(name);
+        });
+        item.set_autostart(true);
+        ASSERT_TRUE(reaches(item, yst_done)) << story(item);
+        EXPECT_TRUE(is_clip(folder.filePath("target/"_L1 + name + ".mp4"_L1)))
+            << qPrintable(item.final_path());
+        item.delete_item(true, false);
+    }
+}
+
 TEST_F(TargetTest, ARecordingOutlivesAnotherChoiceOfContainer)
 {
     const TFullRequest request{.url = address(u"clip.m3u8"_s)};
