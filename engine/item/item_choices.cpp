@@ -12,15 +12,23 @@
 using namespace Qt::StringLiterals;
 using TPath::Dot;
 
-bool choose_format_of_page(ItemContext &context, bool is_first_page)
+bool choose_format_of_page(ItemContext &context, const Tydl_meta_information *earlier)
 {
     const Tydl_meta_information &page = context.record.information;
-    QString &chosen = context.record.progress.user_format;
+    TProgressBloc &progress = context.record.progress;
+    QString &chosen = progress.user_format;
+    if (earlier && !chosen.isEmpty() && !page.is_playlist()) {
+        QStringList ids;
+        for (const Tydl_stream_spec &stream :
+             nearest_streams(page, GetSelectedStreams(*earlier, chosen, tgc_remux)))
+            ids += stream.format_id;
+        chosen = ids.join(u'+');
+    }
     const bool takes_preset = chosen.isEmpty();
     if (takes_preset)
         chosen = context.surroundings.preset_format;
-    if ((is_first_page || takes_preset) && !chosen.isEmpty() && !page.is_playlist())
-        chosen = chosen_offer(page, chosen, context.record.progress.conversion.target_container).ids();
+    if ((!earlier || takes_preset) && !chosen.isEmpty() && !page.is_playlist())
+        chosen = chosen_offer(page, chosen, progress.conversion.target_container).ids();
     context.prepare();
     return takes_preset;
 }

@@ -5,8 +5,9 @@
 // What a choice makes of a download's record: its streams, its subtitles, the name and place of its file.
 // Whether the choice is allowed now, and what follows from it, is the download's own business.
 
-// When a page has arrived. True where nobody had chosen, so that the preset holds.
-bool choose_format_of_page(ItemContext &context, bool is_first_page);
+// When a page has arrived, perhaps in place of an earlier one. True where nobody had chosen, so that the
+// preset holds.
+bool choose_format_of_page(ItemContext &context, const Tydl_meta_information *earlier);
 
 void choose_subtitles(ItemContext &context); // those of the wanted languages
 QString fetched_languages(const TProgressBloc &progress);

@@ -20,8 +20,8 @@ public:
     virtual bool may_try_again() const { return false; }
     // It has failed for want of what SourceQuery finds out.
     virtual bool lacks_sources(EngineRunEnd) const { return false; }
-    // What the download has so far is of something that the site no longer has.
-    virtual bool must_begin_anew(EngineRunEnd) const { return false; }
+    // What the download has so far is of a format that the site no longer has.
+    virtual bool misses_format(EngineRunEnd) const { return false; }
     virtual FetchEnd judge(EngineRunEnd end) = 0;
 
 protected:

@@ -50,11 +50,10 @@ void MediaWork::download()
         runner_.unless_stopped([this](bool) { choose_way(); }), &context_.surroundings.document_worker);
 }
 
-void MediaWork::begin_anew()
+void MediaWork::give_up_part()
 {
     context_.log().AddLog(LK_WARNING, u"The site has something else now, so the download begins anew."_s);
     give_up_streams(progress_);
-    download();
 }
 
 void MediaWork::choose_way()
@@ -88,10 +87,10 @@ void MediaWork::check_part()
         const PartCheck::Answer answer = check->answer();
         if (answer == PartCheck::Answer::is_web_page)
             return refuse(web_page_failure());
-        if (answer == PartCheck::Answer::has_changed)
-            begin_anew();
-        else
-            download(Turn::kept);
+        if (answer != PartCheck::Answer::has_changed)
+            return download(Turn::kept);
+        give_up_part();
+        this->download();
     };
     run({.launch = [check] { return check->launch(); },
          .take_line = [](const QByteArray &line) { return QStringList{QString::fromUtf8(line).trimmed()}; }},
@@ -115,8 +114,10 @@ void MediaWork::take_end(EngineRunEnd end)
         context_.log().AddLog(LK_INFO, u"yt-dlp is asked for the addresses of the stream."_s);
         return query_sources(Turn::kept);
     }
-    if (way->must_begin_anew(end))
-        return begin_anew();
+    if (way->misses_format(end)) { // so the page is read again, for a choice among those that it has
+        give_up_part();
+        return finish({ItemEvent::information_expired});
+    }
     const FetchEnd fetched = way->judge(end);
     if (fetched.file.isEmpty())
         finish(fetched.result);

@@ -22,7 +22,7 @@ signals:
 private:
     enum class Turn : quint8 { awaited, kept };
 
-    void begin_anew();
+    void give_up_part();
     void choose_way();
     void check_part();
     void fetch(std::unique_ptr<MediaFetch> way, Turn turn);

@@ -329,14 +329,14 @@ void Tvideo_downloader::take_page(const PageDocument &page)
 {
     const ItemSurroundings &surroundings = context_.surroundings;
     const bool is_first = !record_.has_information();
-    record_.information = page.information;
+    const Tydl_meta_information earlier = std::exchange(record_.information, page.information);
     context_.is_from_cache = false;
     if (is_first && !has_recording())
         emit identified();
     if (context_.is_removed)
         return;
 
-    const bool takes_preset = choose_format_of_page(context_, is_first);
+    const bool takes_preset = choose_format_of_page(context_, is_first ? nullptr : &earlier);
     if (!is_playlist() && surroundings.is_taken)
         avoid_taken_path(record_.progress,
                          [&](const QString &path) { return surroundings.is_taken(path, *this); });

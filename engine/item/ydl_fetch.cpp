@@ -82,7 +82,7 @@ bool PageDownload::may_try_again() const
     return !runner_.has_said(tells_of_handover) && !runner_.has_said(tells_of_missing_format);
 }
 
-bool PageDownload::must_begin_anew(EngineRunEnd end) const
+bool PageDownload::misses_format(EngineRunEnd end) const
 {
     return end == EngineRunEnd::failed && runner_.has_said(tells_of_missing_format) &&
            !list_temp_file(progress_).isEmpty();

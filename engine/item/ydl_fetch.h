@@ -30,7 +30,7 @@ public:
 
     EngineRun::Launch launch() override;
     bool may_try_again() const override;
-    bool must_begin_anew(EngineRunEnd end) const override;
+    bool misses_format(EngineRunEnd end) const override;
     FetchEnd judge(EngineRunEnd end) override;
 
 private:

@@ -301,6 +301,29 @@ QList<FormatOffer> format_offers(const Tydl_meta_information &information, etarg
     return offers;
 }
 
+QList<Tydl_stream_spec> nearest_streams(const Tydl_meta_information &information,
+                                        const QList<Tydl_stream_spec> &chosen)
+{
+    QList<Tydl_stream_spec> result;
+    for (const Tydl_stream_spec &stream : chosen) {
+        const auto distance = [&](const Tydl_stream_spec &other) {
+            const bool are_heights_known = stream.height > 0 && other.height > 0;
+            return std::tuple(are_heights_known ? std::abs(other.height - stream.height) : 0,
+                              stream_language(other) != stream_language(stream),
+                              other.format_id != stream.format_id, std::abs(other.tbr - stream.tbr));
+        };
+        QList<Tydl_stream_spec> same_kind = information.streams;
+        same_kind.removeIf([&](const Tydl_stream_spec &other) {
+            return stream_has_video(other) != stream_has_video(stream) ||
+                   stream_has_audio(other) != stream_has_audio(stream);
+        });
+        if (same_kind.isEmpty())
+            return {};
+        result += *std::ranges::min_element(same_kind, {}, distance);
+    }
+    return result;
+}
+
 StreamPreset GetStreamPreset(const Tydl_meta_information &information, eTargetResolution preset,
                              etarget_container target)
 {

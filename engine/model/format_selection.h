@@ -49,6 +49,11 @@ QList<FormatOffer> format_offers(const Tydl_meta_information &information, etarg
 FormatOffer chosen_offer(const Tydl_meta_information &information, QStringView format_text,
                          etarget_container target);
 
+// What comes nearest to streams that were chosen of a page, now that it was read again: its formats may have
+// other ids by then, or be gone. Nothing where it has none of the same kind.
+QList<Tydl_stream_spec> nearest_streams(const Tydl_meta_information &information,
+                                        const QList<Tydl_stream_spec> &chosen);
+
 struct StreamPreset {
     QList<Tydl_stream_spec> streams = {};
     bool fits = false; // else it is the nearest that there is

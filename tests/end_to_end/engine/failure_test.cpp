@@ -57,7 +57,8 @@ TEST_F(EngineTest, EveryFailureOfAPageHasItsReason)
     ASSERT_TRUE(reaches(nobody, yst_info_failed));
     EXPECT_EQ(nobody.download_stop_reason(), ydsr_net_error);
     ASSERT_TRUE(reaches(stale, yst_download_failed));
-    EXPECT_EQ(std::ranges::count(server.requests, stale_clip, &HttpRequest::path), 5);
+    // Each look at the page also asks whether its medium has an end.
+    EXPECT_EQ(std::ranges::count(server.requests, stale_clip, &HttpRequest::path), 10);
 }
 
 TEST_F(EngineTest, ADownloadThatIsCutOffKeepsWhatItHas)

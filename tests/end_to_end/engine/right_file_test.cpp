@@ -55,6 +55,25 @@ TEST_F(RightFile, AnotherQualityDoesNotTakeThePiecesOfTheFirst)
     EXPECT_EQ(count_frames(item.final_path()), clip_frames);
 }
 
+TEST_F(RightFile, APageThatNamesItsFormatsAnewGivesTheSameChoice)
+{
+    QJsonArray all = formats({u"sound.m4a"_s, u"small.mp4"_s, u"video.mp4"_s});
+    serve(u"Clip"_s, {{u"formats"_s, all}});
+    Tvideo_downloader &item = analysed(u"Clip"_s);
+    item.select_download_ids(u"video.mp4+sound.m4a"_s, false);
+    QJsonObject video = all.last().toObject();
+    video["format_id"_L1] = u"hls-1390"_s;
+    all.last() = video;
+    serve(u"Clip"_s, {{u"formats"_s, all}});
+    item.start_get_infos(true);
+    ASSERT_TRUE(eventually([&] { return item.progress().user_format.contains("hls-1390"_L1); }))
+        << qPrintable(item.progress().user_format);
+
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done)) << story(item);
+    EXPECT_EQ(count_frames(item.final_path()), clip_frames) << "or it is the sound alone";
+}
+
 TEST_F(RightFile, EachChoiceGivesItsOwnFile)
 {
     Tvideo_downloader &item = analysed(u"Clip"_s);

@@ -70,6 +70,25 @@ TEST(SelectedStreams, APresetWordIsNoChoiceOfYtDlp)
     EXPECT_EQ(ids(GetSelectedStreams(information, {}, tgc_remux)), u"2"_s);
 }
 
+TEST(SelectedStreams, AreFoundAgainOnANewPage)
+{
+    const QList<Tydl_stream_spec> chosen{video(u"hls-1400"_s, 640, 360, 1400),
+                                         audio(u"a-en"_s, 0, {}, u"en"_s)};
+    const auto nearest = [&](const QList<Tydl_stream_spec> &streams) {
+        return ids(nearest_streams(page(streams), chosen));
+    };
+    const Tydl_stream_spec english = audio(u"a-en"_s, 0, {}, u"en"_s);
+    const Tydl_stream_spec french = audio(u"a-fr"_s, 0, {}, u"fr"_s);
+    const Tydl_stream_spec low = video(u"hls-400"_s, 320, 180, 400);
+    const Tydl_stream_spec high = video(u"hls-4000"_s, 1920, 1080, 4000);
+    EXPECT_EQ(nearest({english, french, low, chosen.first(), high}), u"hls-1400+a-en"_s);
+    EXPECT_EQ(nearest({french, english, low, video(u"hls-1390"_s, 640, 360, 1390), high}),
+              u"hls-1390+a-en"_s);
+    EXPECT_EQ(nearest({video(u"hls-1400"_s, 1920, 1080, 1400), low, french}), u"hls-400+a-fr"_s)
+        << "numbered anew";
+    EXPECT_EQ(nearest({english}), QString()) << "never the sound alone";
+}
+
 TEST(StreamPreset, TakesTheLargestThatFitsElseTheSmallest)
 {
     const Tydl_stream_spec sd = video(u"sd"_s, 640, 360, 500);
