@@ -121,6 +121,6 @@ void Modes::set_mode(EGUIDownloadModeState mode)
     if (mode == Radar_startup)
         return; // it is stored once it runs
     if (before == Radar_startup)
-        downloads_.drop_unshown_finds();
+        downloads_.radar_finds().drop_unshown();
     settings_.commit_value(setting::runtime_download_mode_state, mode);
 }

@@ -21,8 +21,6 @@ public:
     void add_stored(Tvideo_downloader &item);
     // The whole list, and what is on its way into it.
     void stop_all();
-    // What radar has begun and nobody has seen.
-    void drop_unshown_finds() { radar_finds_.drop_unshown(); }
     void resume_all(); // what was stopped, now or before, and what has failed on its way
 
 private:
