@@ -34,7 +34,6 @@ using EIntlSearchCriterias = EnumSet<EIntlSearchCriteria>;
 
 enum class EIntlSelectCriteria { select_all, select_distinct_lang };
 
-// What a list to choose a locale from may offer.
 using LocaleList = QList<const TLocaleItem *>;
 
 // Every locale that ICU knows, and the languages of our table that it lacks. Each exists once and for good,

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/repository/download_repo.h"
+#include "engine/model/progress_bloc.h"
 
 // How passwords and cookies are stored: with a key that is this user's own. Where there is no such key, both
 // answer nothing, and no secret is stored.
