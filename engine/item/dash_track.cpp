@@ -209,9 +209,27 @@ double end_of(const Element &manifest, const Element *period, double live_edge)
     return end;
 }
 
+QDateTime read_time(const QString &text)
+{
+    QDateTime time = QDateTime::fromString(text, Qt::ISODateWithMs);
+    if (time.timeSpec() == Qt::LocalTime)
+        time.setTimeSpec(Qt::UTC);
+    return time;
+}
+
+// A manifest may have the time too, though perhaps that when it was written.
+QDateTime present_time(const Element &manifest, const QDateTime &of_server)
+{
+    QDateTime time = of_server;
+    for (const Element *clock : children({&manifest}, "UTCTiming"))
+        if ((*clock)["schemeIdUri"].startsWith("urn:mpeg:dash:utc:direct:"_L1))
+            time = std::max(time, read_time((*clock)["value"]));
+    return time.isValid() ? time : QDateTime::currentDateTimeUtc();
+}
+
 } // namespace
 
-QByteArray DashTrack::playlist(const QByteArray &text, const QUrl &url, const QDateTime &now)
+QByteArray DashTrack::playlist(const QByteArray &text, const QUrl &url, const QDateTime &server_time)
 {
     QXmlStreamReader xml(text);
     xml.setNamespaceProcessing(false); // some use a prefix that they don't declare
@@ -222,9 +240,8 @@ QByteArray DashTrack::playlist(const QByteArray &text, const QUrl &url, const QD
         id_ = (*all[number_].last())["id"];
 
     const bool is_live = Segments::is_live(manifest);
-    QDateTime start = QDateTime::fromString(manifest["availabilityStartTime"], Qt::ISODateWithMs);
-    if (start.timeSpec() == Qt::LocalTime)
-        start.setTimeSpec(Qt::UTC);
+    const QDateTime start = read_time(manifest["availabilityStartTime"]);
+    const QDateTime now = present_time(manifest, server_time);
     const double edge =
         is_live ? double(start.msecsTo(now)) / 1000 : seconds_of(manifest["mediaPresentationDuration"]);
 

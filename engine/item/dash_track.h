@@ -10,8 +10,9 @@ class DashTrack {
 public:
     explicit DashTrack(int number) : number_(number) {} // as yt-dlp counts them
 
-    // For the manifest as it is now. A piece keeps its number from one playlist to the next.
-    QByteArray playlist(const QByteArray &manifest, const QUrl &url, const QDateTime &now);
+    // For the manifest as it is now. A piece keeps its number from one playlist to the next. The time is that
+    // of the server, if it tells one, as this computer's clock may be wrong.
+    QByteArray playlist(const QByteArray &manifest, const QUrl &url, const QDateTime &server_time);
 
 private:
     struct Piece {

@@ -50,13 +50,13 @@ QByteArray with_known_endings(const QByteArray &playlist)
     return lines.join('\n');
 }
 
-// By the server's clock, as that of this computer may be wrong.
+// By the server's clock. Invalid where the answer has none.
 QDateTime time_of(const QNetworkReply &reply)
 {
     const QString date = QString::fromLatin1(reply.rawHeader("Date"));
     QDateTime time = QLocale::c().toDateTime(date, u"ddd, dd MMM yyyy hh:mm:ss 'GMT'"_s);
     if (!time.isValid())
-        return QDateTime::currentDateTimeUtc();
+        return {};
     time.setTimeSpec(Qt::UTC);
     return time.addSecs(reply.rawHeader("Age").toLongLong()); // since then it lay in a cache
 }

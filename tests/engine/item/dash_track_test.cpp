@@ -67,6 +67,18 @@ TEST(DashTrack, NumberedPiecesFollowTheClockIntoTheNextPeriod)
     EXPECT_EQ(told(track, live, both, 64), "MEDIA-SEQUENCE:2 one64-028 one64-029 two64-005 two64-006");
 }
 
+TEST(DashTrack, TheManifestMayTellTheTimeWhereTheServerDoesNot)
+{
+    const auto clock = [](const QByteArray &value) {
+        return R"(<UTCTiming schemeIdUri="urn:mpeg:dash:utc:direct:2014" value=")" + value + R"("/>)" +
+               period(R"(<SegmentTemplate duration="2" media="$Number$"/>)");
+    };
+    DashTrack track(0);
+    EXPECT_EQ(told(track, live, clock("2020-01-01T00:01:00Z")), "MEDIA-SEQUENCE:0 28 29 30");
+    EXPECT_EQ(told(track, live, clock("2020-01-01T00:01:00Z"), 64), "MEDIA-SEQUENCE:1 29 30 31 32")
+        << "it was written a while ago";
+}
+
 TEST(DashTrack, OneThatIsOverIsToldWhole)
 {
     DashTrack listed(0), numbered(0), absent(2);
