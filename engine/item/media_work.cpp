@@ -277,6 +277,7 @@ void MediaWork::refuse(const StepResult &failure)
 
 void MediaWork::finish(const StepResult &result)
 {
+    progress_.work_files.is_recording = holds_recording(progress_); // it may have got nothing
     progress_.SetCompleted(result.event == ItemEvent::run_succeeded, QDateTime::currentDateTime());
     context_.save();
     emit ended(result);

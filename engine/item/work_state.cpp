@@ -1,5 +1,6 @@
 #include "engine/item/work_state.h"
 
+#include "core/files/file_content.h"
 #include "core/files/file_operations.h"
 #include "core/log/log.h"
 #include "core/paths/path_parts.h"
@@ -19,8 +20,6 @@ using namespace Qt::StringLiterals;
 using TPath::Dot;
 
 namespace {
-
-constexpr qint64 smallest_recording = 4096; // less is the head of a file alone
 
 bool ends_as_sound(const TProgressBloc &progress)
 {
@@ -57,7 +56,7 @@ QString file_of_sound(const TProgressBloc &progress)
 {
     for (const TStreamState &stream : progress.streams) {
         const QFileInfo file(download_file(stream));
-        if (progress.streams.size() > 1 && !stream.have_video && file.size() >= smallest_recording &&
+        if (progress.streams.size() > 1 && !stream.have_video && is_recorded(file.filePath()) &&
             file.fileName().contains(".f"_L1 + stream.stream_id + u'.'))
             return file.filePath();
     }
@@ -162,7 +161,13 @@ void note_download_begun(TProgressBloc &progress)
 
 bool is_recorded(const QString &path)
 {
-    return QFileInfo(path).size() >= smallest_recording;
+    constexpr qint64 longest_head = 1 << 20;
+    constexpr qsizetype smallest_recording = 4096;
+    const QByteArray start = TFile::ReadRawByteStringFile(path, longest_head).value_or(QByteArray());
+    const bool is_matroska = start.startsWith("\x1A\x45\xDF\xA3");
+    const bool has_cluster =
+        start.contains("\x1F\x43\xB6\x75"); // that begins with the first picture or sound
+    return start.size() >= smallest_recording && (has_cluster || !is_matroska);
 }
 
 QString own_file(const TProgressBloc &progress, const QString &named)
@@ -190,15 +195,14 @@ bool note_cut_recording(TProgressBloc &progress)
     QStringList pictures = files;
     pictures.removeIf([&](const QString &path) {
         const QFileInfo file(path);
-        return file == QFileInfo(sound) || file.fileName().contains(".temp."_L1) ||
-               file.size() < smallest_recording;
+        return file == QFileInfo(sound) || file.fileName().contains(".temp."_L1) || !is_recorded(path);
     });
     const bool is_apart = !sound.isEmpty() && !pictures.isEmpty();
     if (is_apart)
         files = pictures;
     const auto largest = std::ranges::max_element(files, {}, size);
     WorkFiles &known = progress.work_files;
-    known.is_recording = largest != files.end() && size(*largest) >= smallest_recording;
+    known.is_recording = largest != files.end() && is_recorded(*largest);
     // Matroska takes whatever it holds, and is what the repacking makes of it.
     known.is_cut = known.is_recording && take_as_workfile(progress, *largest, u"mkv"_s);
     known.has_sound_apart = known.is_cut && is_apart;

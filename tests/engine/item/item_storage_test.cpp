@@ -303,4 +303,19 @@ TEST_F(Storage, ADamagedFileIsKeptAside)
     EXPECT_EQ(read(record.id + ".info.damaged"_L1), "{\"id\": ");
 }
 
+TEST_F(Storage, ARecordingThatWasCutBeforeItsFirstPictureIsNone)
+{
+    ItemRecord record = *storage.open({.url = u"http://a/live"_s});
+    record.progress.live_stream = true;
+    record.progress.workfile_path = folder.filePath(record.id + ".mkv"_L1);
+    const QByteArray head = "\x1A\x45\xDF\xA3" + QByteArray(5000, 'x'); // of long names and descriptions
+    for (const auto &[content, is_kept] : {std::pair{head, false}, {head + "\x1F\x43\xB6\x75", true}}) {
+        QFile file(record.progress.workfile_path);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(content) == content.size());
+        file.close();
+        EXPECT_EQ(note_cut_recording(record.progress), is_kept);
+        EXPECT_EQ(record.progress.work_files.is_recording, is_kept);
+    }
+}
+
 } // namespace
