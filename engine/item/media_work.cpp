@@ -120,9 +120,12 @@ void MediaWork::take_end(EngineRunEnd end)
     }
     const FetchEnd fetched = way->judge(end);
     if (fetched.file.isEmpty())
-        finish(fetched.result);
-    else
-        look_into(fetched.file);
+        return finish(fetched.result);
+    // What is recorded can't be had again, so it is written down before anything can stop the look.
+    const bool is_noted = progress_.live_stream && note_download(progress_, fetched.file, {});
+    if (is_noted)
+        context_.save();
+    look_into(is_noted ? progress_.workfile_path : fetched.file);
 }
 
 // In the download's own turn, as a large file may lie on a slow disk.
@@ -162,7 +165,9 @@ void MediaWork::take_look(const QString &file, const std::optional<MediaReading>
     const StepResult result = judge_media(reading, start, progress_);
     if (result.event == ItemEvent::run_succeeded)
         return take_file(file, *reading);
-    if (!progress_.live_stream)
+    if (progress_.live_stream)
+        progress_.work_files.extension.clear(); // it is no recording after all
+    else
         TFile::Delete(file, 0); // nothing else: a new session goes on with the rest
     refuse(result);
 }

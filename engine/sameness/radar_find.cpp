@@ -17,7 +17,9 @@ constexpr auto late_page = 5s; // a long one may be whole only after its first s
 
 bool is_of_one_page(const RadarFind &one, const RadarFind &other)
 {
-    return !one.page.isEmpty() && one.page == other.page;
+    return !one.page.isEmpty() && !other.page.isEmpty() &&
+           (one.page == other.page || one.earlier_pages.contains(other.page) ||
+            other.earlier_pages.contains(one.page));
 }
 
 // A browser tells another site only the host of the page. It means the one that was opened last.

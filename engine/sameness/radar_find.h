@@ -17,10 +17,11 @@ enum class FindStage : quint8 {
 
 // What radar has found, or what was in the list before.
 struct RadarFind {
-    quint64 address = 0;    // its mark
-    QUrl page = {};         // on which it was played, as far as the browser tells; of a page, itself
-    bool is_lead = false;   // a page or a redirection, which only leads to a medium, if to any
-    MediumMarks marks = {}; // what the browser received; of a redirection, where it leads
+    quint64 address = 0;            // its mark
+    QUrl page = {};                 // on which it was played, as far as the browser tells; of a page, itself
+    QList<QUrl> earlier_pages = {}; // that have played it before: a visit may have an address of its own
+    bool is_lead = false;           // a page or a redirection, which only leads to a medium, if to any
+    MediumMarks marks = {};         // what the browser received; of a redirection, where it leads
     std::chrono::steady_clock::time_point time = {}; // when the visit began
 
     FindStage stage = FindStage::pending;

@@ -152,4 +152,16 @@ TEST(Judge, ARedirectionGivesWayToWhereItLeads)
     EXPECT_EQ(verdicts({redirection}), u"s"_s) << "there is nothing else";
 }
 
+// The first page's analysis may end only after the next visit, which has another address and signature.
+TEST(Judge, RemembersEveryPageThatPlayedAStream)
+{
+    const QString first_visit = u"https://x.org/film.php?visit=1"_s;
+    RadarFind film =
+        in_a_row(stream(u"https://x.org/a.mp4?sig=b"_s, u"https://x.org/film.php?visit=2"_s, ready));
+    const RadarFind page_of_first = page(first_visit, ready, {u"https://x.org/a.mp4?sig=a"_s});
+    EXPECT_EQ(verdicts({film, page_of_first}).count(u'd'), 0) << "two films may share a place";
+    film.earlier_pages = {QUrl(first_visit)};
+    EXPECT_EQ(verdicts({film, page_of_first}).count(u'd'), 1);
+}
+
 } // namespace
