@@ -24,6 +24,15 @@ constexpr qint64 largest_side_file = 32 << 20;
 constexpr auto longest_conversion = 60s;
 const auto no_picture = u"nothumb"_s;
 
+// HTTP's own logins hold for one server: another port of the host may be someone else's.
+bool is_same_server(const QUrl &one, const QUrl &other)
+{
+    const auto port = [](const QUrl &address) {
+        return address.port(address.scheme() == "https"_L1 ? 443 : 80);
+    };
+    return one.scheme() == other.scheme() && one.host() == other.host() && port(one) == port(other);
+}
+
 // The headers of the request, for another address of its page. Secrets go to the page's own host only, and
 // each cookie to the hosts that it is for.
 QString side_headers(const ItemContext &context, const QString &address)
@@ -45,7 +54,7 @@ QString side_headers(const ItemContext &context, const QString &address)
     const TProgressBloc &progress = context.record.progress;
     const TCredential login = context.credential();
     if (progress.asks_for_basic && login.credential_type == ECredentialType::ct_username_password &&
-        QUrl(address).host() == QUrl(progress.request.url).host()) {
+        is_same_server(QUrl(address), QUrl(progress.request.url))) {
         const auto &decrypt = context.storage.decrypt;
         const QString password = decrypt ? decrypt(login.password).value_or(QString()) : QString();
         lines += u"Authorization:Basic "_s +

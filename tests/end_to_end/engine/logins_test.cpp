@@ -75,15 +75,21 @@ TEST_F(Logins, GoToTheHostThatAsksForHttpBasicAndToNoOther)
         if (request.headers.value("authorization") != "Basic " + QByteArray("jo:right").toBase64())
             return http_answer("401 Unauthorized",
                                "WWW-Authenticate: Basic realm=\"x\"\r\nContent-Length: 0\r\n", {});
-        const QByteArray other =
-            elsewhere.url(u"/small.mp4"_s).toString().replace("127.0.0.1"_L1, "localhost"_L1).toUtf8();
-        return http_ok("<title>Private</title><video src='" + other + "'></video>");
+        return http_ok("<title>Private</title><meta property='og:image' content='" +
+                       elsewhere.url(u"/picture.jpg"_s).toEncoded() + "'><video src='moved.mp4'></video>");
+    };
+    server.special["/moved.mp4"] = [&](const HttpRequest &) {
+        const QString other =
+            elsewhere.url(u"/small.mp4"_s).toString().replace("127.0.0.1"_L1, "localhost"_L1);
+        return http_answer("302 Found", "Location: " + other.toUtf8() + "\r\nContent-Length: 0\r\n", {});
     };
     set_password(u"right"_s);
     Tvideo_downloader &item = add(u"private.html"_s);
     item.set_autostart(true);
-    EXPECT_TRUE(reaches(item, yst_done));
-    ASSERT_FALSE(elsewhere.requests.isEmpty());
+    // An older yt-dlp would send it along with a redirection, so it gets none.
+    const bool is_safe = repo.surroundings().engines.abilities().ydl_keeps_logins();
+    ASSERT_TRUE(eventually([&] { return item.state() == (is_safe ? yst_done : yst_info_failed); }));
+    EXPECT_NE(elsewhere.requests.isEmpty(), is_safe);
     for (const HttpRequest &request : elsewhere.requests)
         EXPECT_EQ(request.headers.value("authorization"), "");
     EXPECT_FALSE(content(item.metainfo_path()).contains("jo:right"));

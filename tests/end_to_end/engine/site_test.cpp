@@ -6,6 +6,7 @@ namespace {
 
 constexpr auto plugin = R"(from yt_dlp.extractor.common import InfoExtractor
 class TestSiteIE(InfoExtractor):
+    _NETRC_MACHINE = 'test_site'
     _VALID_URL = r'http://127\.0\.0\.1:\d+/pages/(?P<id>\w+)'
     def _real_extract(self, url):
         user, password = self._get_login_info()
