@@ -58,14 +58,12 @@ protected:
     static Window *window()
     {
         Window *found = nullptr;
-        wait_for(
-            [&] {
-                for (QWidget *candidate : QApplication::topLevelWidgets())
-                    if (auto *dialog = dynamic_cast<Window *>(candidate); dialog && dialog->isVisible())
-                        found = dialog;
-                return found != nullptr;
-            },
-            std::chrono::seconds(5));
+        wait_for([&] {
+            for (QWidget *candidate : QApplication::topLevelWidgets())
+                if (auto *dialog = dynamic_cast<Window *>(candidate); dialog && dialog->isVisible())
+                    found = dialog;
+            return found != nullptr;
+        });
         return found;
     }
     static void click(const QWidget &window, const QString &caption)

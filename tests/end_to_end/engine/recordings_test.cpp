@@ -37,9 +37,12 @@ TEST_F(Recordings, TheSecondIsAnotherThanTheFirst)
     ASSERT_TRUE(TFile::WriteBytes(target(u"First.mkv"_s), QByteArray(5000, 'x')));
     Tvideo_downloader &item = analysed(u"live"_s);
     item.set_target_container(tgc_mp4);
+    item.set_final_name(u"First"_s);
+    repo.surroundings().ask_target = [this](Tvideo_downloader &second, const TargetProblem &) {
+        second.deliver_to(target(u"Second.mp4"_s), false);
+    };
     int pieces_before = 0; // the second is made longer, so that the first can't pass for it
     for (const QString &name : {u"First"_s, u"Second"_s}) {
-        item.set_final_name(name);
         item.set_autostart(true);
         ASSERT_TRUE(records_a_while(pieces_before + 12)) << story(item);
         item.set_autostart(false);

@@ -312,8 +312,11 @@ protected:
     {
         check([&] {
             ask();
-            return std::shared_ptr<void>(nullptr, [question = QPointer(window())](void *) {
-                question->reject();
+            const QPointer question(window());
+            EXPECT_TRUE(question);
+            return std::shared_ptr<void>(nullptr, [question](void *) {
+                if (question)
+                    question->reject();
                 wait_for([&] { return !question; });
             });
         });
