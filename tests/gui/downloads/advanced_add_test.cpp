@@ -72,7 +72,7 @@ TEST_F(AdvancedAdd, TakesTheCredentialOfTheSiteThatIsAskedInTheEnd)
         edit(u"Link to the content to be downloaded."_s).setText(u"https://%1.example/2"_s.arg(site));
         click(*window(), u"Start analyse"_s);
         ASSERT_TRUE(added_);
-        EXPECT_EQ(added_->request().credential.videopass, site == "a"_L1 ? u"#SECRET"_s : QString());
+        EXPECT_EQ(added_->credential().videopass, site == "a"_L1 ? u"#SECRET"_s : QString());
     }
 }
 

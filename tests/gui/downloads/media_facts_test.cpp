@@ -48,15 +48,16 @@ TEST_F(MediaFactsTest, ATitleKeepsTheSignsThatItsFileNameLeavesOut)
 
 TEST_F(MediaFactsTest, TellsOfPageAndStreams)
 {
-    const Tydl_stream_spec video{._format = u"1080p"_s,
-                                 .format_id = u"1"_s,
-                                 .ext = u"mp4"_s,
-                                 .acodec = u"none"_s,
-                                 .vcodec = u"avc1"_s,
-                                 .width = 1920,
-                                 .height = 1080,
-                                 .vbr = 4400,
-                                 .fps = 29.97F};
+    Tydl_stream_spec video{._format = u"1080p"_s,
+                           .format_id = u"1"_s,
+                           .ext = u"mp4"_s,
+                           .acodec = u"none"_s,
+                           .vcodec = u"avc1"_s,
+                           .width = 1920,
+                           .height = 1080,
+                           .vbr = 4400,
+                           .fps = 29.97F};
+    video.filesize = 3 << 20;
     const Tydl_stream_spec audio{._format = u"medium"_s,
                                  .format_id = u"2"_s,
                                  .ext = u"m4a"_s,
@@ -73,7 +74,7 @@ TEST_F(MediaFactsTest, TellsOfPageAndStreams)
     const QStringList facts = lines(general_facts(item)) + lines(detail_facts(item));
     for (const QString &line :
          {u"SOURCE: Title: A <b>clip</b>"_s, u"SOURCE: Upload Date: 2024/01/31"_s,
-          u"SOURCE: Duration: 25:01:01"_s, u"SOURCE: Size: 1.00 Mo"_s, u"SOURCE: Licence: -"_s,
+          u"SOURCE: Duration: 25:01:01"_s, u"SOURCE: Size: 4.00 Mo"_s, u"SOURCE: Licence: -"_s,
           u"VIDEO: Resolution: 1920x1080 (Width: 1920, Height: 1080)"_s, u"VIDEO: Bitrate: 4400"_s,
           u"VIDEO: Frame rate: 29.97"_s, u"AUDIO: Bitrate: 129.5 Kpbs"_s, u"SUBTITLE #1: Language: fr"_s,
           u"SUBTITLE #1: Automatic: YES"_s, u"EXTRACTION: Stream(s): 1+2"_s})
