@@ -13,7 +13,6 @@
 #include "tests/core/wait_for.h"
 #include "tests/print.h"
 
-#include <QApplication>
 #include <QComboBox>
 #include <QJsonArray>
 #include <QLineEdit>
