@@ -63,7 +63,7 @@ TEST_F(RightFile, APageThatNamesItsFormatsAnewGivesTheSameChoice)
     item.select_download_ids(u"video.mp4+sound.m4a"_s, false);
     QJsonObject video = all.last().toObject();
     video["format_id"_L1] = u"hls-1390"_s;
-    all.last() = video;
+    all.replace(all.size() - 1, video);
     serve(u"Clip"_s, {{u"formats"_s, all}});
     item.start_get_infos(true);
     ASSERT_TRUE(eventually([&] { return item.progress().user_format.contains("hls-1390"_L1); }))
