@@ -7,8 +7,10 @@
 #include "core/net/services.h"
 #include "core/settings/app_settings.h"
 #include "core/settings/fetchora_settings.h"
+#include "gui/language/translated_font.h"
 
-#include <QGuiApplication>
+#include <QApplication>
+#include <QFontDatabase>
 #include <QLibraryInfo>
 #include <QStandardPaths>
 
@@ -22,6 +24,14 @@ void install(const TranslationPtr &translation)
 {
     remember_origins(translation->texts());
     set_translator(translation);
+}
+
+void apply_font()
+{
+    const QFont font = translated_font(QFontDatabase::systemFont(QFontDatabase::GeneralFont),
+                                       translate(/* flags: font */ u"Family=\nSize=\nStyle="_s));
+    if (font != QApplication::font())
+        QApplication::setFont(font);
 }
 
 } // namespace
@@ -133,6 +143,7 @@ void TTranslationEngine::apply()
     const TranslationPtr translation = parser_.current() ? parser_.current() : own_texts_;
     emit OnTranslationBeforeApply();
     install(translation);
+    apply_font();
     if (const int failed = crawl_.crawl_application().failed_reference_count; failed > 0)
         translation_log().AddLog(LK_WARNING, u"%d texts on show could not be changed"_s, failed);
     load_qt_translation(translation->meta.locale);
