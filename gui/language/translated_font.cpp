@@ -20,12 +20,9 @@ QString find_value(const QStringList &lines, QLatin1StringView name)
 
 QFont translated_font(QFont font, const QString &text)
 {
-    constexpr double smallest = 4, largest = 72; // beyond them nobody could read the way back
     const QStringList lines = text.split(u'\n');
     if (const QString family = find_value(lines, "Family"_L1); !family.isEmpty())
         font.setFamily(family);
-    if (const double size = find_value(lines, "Size"_L1).toDouble(); size >= smallest && size <= largest)
-        font.setPointSizeF(size);
     if (const QString style = find_value(lines, "Style"_L1); !style.isEmpty()) {
         font.setBold(style.contains("fsBold"_L1));
         font.setItalic(style.contains("fsItalic"_L1));

@@ -2,8 +2,8 @@
 
 #include <QFont>
 
-// A language may need another font than the desktop's. Its translator names what differs, a line each:
+// A language may need another font than the desktop's. Its translator names what differs, a line each; sizes
+// are the theme's:
 //     Family=Noto Sans Thai
-//     Size=11
 //     Style=[fsBold]
 QFont translated_font(QFont font, const QString &text);

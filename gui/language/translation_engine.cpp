@@ -29,7 +29,7 @@ void install(const TranslationPtr &translation)
 void apply_font()
 {
     const QFont font = translated_font(QFontDatabase::systemFont(QFontDatabase::GeneralFont),
-                                       translate(/* flags: font */ u"Family=\nSize=\nStyle="_s));
+                                       translate(/* flags: font */ u"Family=\nStyle="_s));
     if (font != QApplication::font())
         QApplication::setFont(font);
 }

@@ -62,7 +62,7 @@ protected:
 
     const QTemporaryDir folder;
     const std::shared_ptr<const TNakedOriginalProvider> originals =
-        software_with({u"Close"_s, u"Stop"_s, u"%s: %d left"_s, u"Family=\nSize=\nStyle="_s}).originals;
+        software_with({u"Close"_s, u"Stop"_s, u"%s: %d left"_s, u"Family=\nStyle="_s}).originals;
     TAppSettings settings{fetchora_settings(), folder.filePath(u"settings.json"_s), [](int) {}};
     std::optional<TTranslationEngine> engine;
     int applied = 0;
@@ -111,16 +111,14 @@ TEST_F(Languages, TextsOnShowFollowThereAndBackButForThoseThatOnlyReadLikeOurs)
 
 TEST_F(Languages, AFontThatATranslationNamesIsUsedAsLongAsThatTranslation)
 {
-    write(u"th"_s, {u"a"_s, u"b"_s, u""_s, u"no font\n family = Noto Sans Thai\nSize=-1\nStyle=[fsBold]"_s});
+    write(u"th"_s, {u"a"_s, u"b"_s, u""_s, u"no font\n family = Noto Sans Thai\nStyle=[fsBold]"_s});
     start();
     const QFont own = QApplication::font();
-    const QWidget window;
     choose(u"th|local"_s);
-    EXPECT_EQ(window.font().family(), u"Noto Sans Thai"_s);
-    EXPECT_EQ(window.font().pointSizeF(), own.pointSizeF());
-    EXPECT_TRUE(window.font().bold());
+    EXPECT_EQ(QApplication::font().family(), u"Noto Sans Thai"_s);
+    EXPECT_TRUE(QApplication::font().bold());
     choose(TTranslationEngine::own_language_id());
-    EXPECT_EQ(window.font(), own);
+    EXPECT_EQ(QApplication::font(), own);
 }
 
 TEST_F(Languages, ATextThatIsStillHeldKeepsItsOriginAmongManyThatAreNot)
