@@ -2,6 +2,7 @@
 
 #include "core/locale/locale_item.h"
 #include "core/locale/retranslation.h"
+#include "core/locale/translation.h"
 #include "core/localisation/own_originals.h"
 #include "core/log/log.h"
 #include "core/net/services.h"

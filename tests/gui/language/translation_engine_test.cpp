@@ -13,6 +13,7 @@
 #include "tests/core/wait_for.h"
 #include "tests/print.h"
 
+#include <QApplication>
 #include <QComboBox>
 #include <QJsonArray>
 #include <QLineEdit>
