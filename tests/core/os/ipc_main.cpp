@@ -23,7 +23,9 @@ void say(const QString &line)
 int run_copy(const QString &uid)
 {
     TAppInstanceControl control(uid, qEnvironmentVariable("TEST_LOCK", runtime_path(uid)));
-    if (const std::optional<int> exit_code = control.start({}, std::chrono::seconds(1)))
+    // Only with a lock of its own may it meet nobody who answers.
+    const std::chrono::seconds patience(qEnvironmentVariableIsSet("TEST_LOCK") ? 1 : 30);
+    if (const std::optional<int> exit_code = control.start({}, patience))
         return *exit_code;
     control.set_receiver([&](const QStringList &params, int) {
         say(u"told "_s + params.mid(1).join(u' '));

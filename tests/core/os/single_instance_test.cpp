@@ -79,18 +79,13 @@ TEST(SingleInstance, ARestartedProgramRunsWhenTheOldCopyHasEnded)
     EXPECT_EQ(later->exitCode(), 7);
     EXPECT_TRUE(old->has_ended());
 
-    // We did not start the new copy, but it answers. The one that ends may still take a first question.
+    // We did not start the new copy, but it answers.
     TPipeClient client(uid);
     QByteArray answer;
-    bool is_asked = false;
-    const auto take = [&](const auto &reply) {
-        answer = reply.value_or(QByteArray());
-        is_asked = false;
-    };
-    EXPECT_TRUE(wait_for([&] {
-        is_asked = is_asked || client.send_message(R"({"new_instance":true,"params":["","quit"]})", 5s, take);
-        return answer.contains(R"("exit_code":7)");
-    }));
+    const auto take = [&](const auto &reply) { answer = reply.value_or(QByteArray()); };
+    EXPECT_TRUE(wait_for(
+        [&] { return client.send_message(R"({"new_instance":true,"params":["","quit"]})", 10s, take); }));
+    EXPECT_TRUE(wait_for([&] { return answer.contains(R"("exit_code":7)"); }));
 }
 
 TEST(SingleInstance, LaterCopiesAreCountedUpToTheLimit)
