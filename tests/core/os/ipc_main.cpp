@@ -7,6 +7,7 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <cstdio>
 
 using namespace Qt::StringLiterals;
@@ -22,6 +23,7 @@ void say(const QString &line)
 // The program whose copies the tests start.
 int run_copy(const QString &uid)
 {
+    std::signal(SIGPIPE, SIG_IGN); // a restarted one may speak when nobody listens any more
     TAppInstanceControl control(uid, qEnvironmentVariable("TEST_LOCK", runtime_path(uid)));
     // Only with a lock of its own may it meet nobody who answers.
     const std::chrono::seconds patience(qEnvironmentVariableIsSet("TEST_LOCK") ? 1 : 30);
