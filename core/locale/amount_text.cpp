@@ -35,3 +35,11 @@ QString duration_text(qint64 seconds)
         return translate_fmt(u"%d Month(s)"_s, {qMax<qint64>(seconds / month, 1)});
     return translate_fmt(u"%d Year(s)"_s, {seconds / year});
 }
+
+QString clock_time(double seconds)
+{
+    const auto whole = qint64(seconds);
+    if (whole < 1)
+        return {};
+    return format_safe(u"%.2d:%.2d:%.2d", {whole / 3600, whole / 60 % 60, whole % 60});
+}

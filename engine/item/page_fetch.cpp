@@ -1,5 +1,6 @@
 #include "engine/item/page_fetch.h"
 
+#include "core/locale/amount_text.h"
 #include "core/locale/translation.h"
 #include "core/log/secrets.h"
 #include "core/net/file_downloader.h"
@@ -269,8 +270,7 @@ void PageFetch::log_page(const PageDocument &document) const
         received.AddLogText(u"Number of titles: %d"_s, document.titles.size());
     } else {
         const StreamCounts counts = count_streams(page);
-        received.AddLogText(u"Duration: %s"_s,
-                            QTime(0, 0).addSecs(int(page.duration)).toString(u"hh:mm:ss"_s));
+        received.AddLogText(u"Duration: %s"_s, clock_time(page.duration));
         received.AddLogText(u"Number of streams: %d - %d Audio, %d Video, %d AV, %d Storyboard"_s,
                             page.streams.size(), counts.audio_only, counts.video_only, counts.audio_video,
                             counts.storyboards);

@@ -1,10 +1,10 @@
 #include "gui/downloads/media_facts.h"
 
+#include "core/locale/amount_text.h"
 #include "core/locale/translation.h"
 #include "core/paths/file_system.h"
 #include "core/paths/path_parts.h"
 #include "core/text/addresses.h"
-#include "core/text/format.h"
 #include "engine/item/item_names.h"
 
 #include <QFileInfo>
@@ -79,14 +79,6 @@ QList<MediaFacts> playlist_facts(const Tvideo_downloader &item)
 }
 
 } // namespace
-
-QString clock_time(double seconds)
-{
-    const auto whole = qint64(seconds);
-    if (whole < 1)
-        return {};
-    return format_safe(u"%.2d:%.2d:%.2d", {whole / 3600, whole / 60 % 60, whole % 60});
-}
 
 QString shown_title(const Tvideo_downloader &item)
 {

@@ -24,7 +24,5 @@ struct MediaFacts {
 // signs.
 QString shown_title(const Tvideo_downloader &item);
 
-QString clock_time(double seconds); // "01:02:03"; empty where it isn't known
-
 QList<MediaFacts> general_facts(const Tvideo_downloader &item); // of a playlist too
 QList<MediaFacts> detail_facts(const Tvideo_downloader &item);

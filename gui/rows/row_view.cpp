@@ -1,5 +1,6 @@
 #include "gui/rows/row_view.h"
 
+#include "core/locale/amount_text.h"
 #include "core/locale/international.h"
 #include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
