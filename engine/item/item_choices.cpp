@@ -3,7 +3,6 @@
 #include "core/paths/file_system.h"
 #include "core/paths/new_names.h"
 #include "core/paths/path_parts.h"
-#include "engine/item/work_state.h"
 #include "engine/model/format_selection.h"
 #include "engine/model/item_files.h"
 

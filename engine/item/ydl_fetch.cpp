@@ -1,6 +1,5 @@
 #include "engine/item/ydl_fetch.h"
 
-#include "core/files/file_content.h"
 #include "core/locale/translation.h"
 #include "engine/diagnosis/stop_reason.h"
 #include "engine/item/stream_pieces.h"
