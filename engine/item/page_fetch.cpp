@@ -8,6 +8,7 @@
 #include "engine/item/side_files.h"
 #include "engine/model/format_selection.h"
 #include "engine/model/secret_address.h"
+#include "engine/sameness/medium.h"
 
 #include <QJsonDocument>
 #include <QRegularExpression>
@@ -38,9 +39,8 @@ ItemError log_nothing_found(const ItemContext &context, Tlog_kind kind = LK_ERRO
 // On a site that it doesn't know, yt-dlp doesn't look whether a stream is live.
 const Tydl_stream_spec *unread_stream(const Tydl_meta_information &page)
 {
-    const bool is_generic = page.extractor_key == "Generic"_L1 || page.extractor_key == "HTML5MediaEmbed"_L1;
-    const bool is_open =
-        is_generic && !page.is_live && page.duration <= 0 && !page.is_playlist() && !page.streams.isEmpty();
+    const bool is_open = !is_known_site(page.extractor_key) && !page.is_live && page.duration <= 0 &&
+                         !page.is_playlist() && !page.streams.isEmpty();
     return is_open ? &page.streams.last() : nullptr;
 }
 

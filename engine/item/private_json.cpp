@@ -6,6 +6,7 @@
 #include "core/log/log.h"
 #include "core/text/ascii_json.h"
 #include "engine/model/secret_address.h"
+#include "engine/sameness/medium.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -86,9 +87,8 @@ void name_without_query(QJsonObject &json, const TFullRequest &request)
     static const QRegularExpression number_on_page(uR"(-\d+$)"_s);
     const QString id = json["id"_L1].toString().remove(number_on_page);
     const QString title = json["title"_L1].toString().trimmed();
-    const bool is_generic =
-        json["extractor_key"_L1] == "Generic"_L1 || json["extractor_key"_L1] == "HTML5MediaEmbed"_L1;
-    const bool tells_query = is_generic && title.contains(id) && is_made_of_query(id, request);
+    const bool tells_query = !is_known_site(json["extractor_key"_L1].toString()) && title.contains(id) &&
+                             is_made_of_query(id, request);
     if (tells_query || (title.isEmpty() && request.origin == request_origin_radar))
         json["title"_L1] = json["fulltitle"_L1] = QUrl(request.url).host();
 }

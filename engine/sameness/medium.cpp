@@ -8,17 +8,16 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// These extractors know nothing of a medium but the end of its address.
-constexpr QStringView without_ids[] = {u"Generic",
-                                       u"HTML5MediaEmbed",
-                                       u"QuotedHTML",
-                                       u"Camtasia",
-                                       u"Mms",
-                                       u"Rtmp",
-                                       u"SaveFrom",
-                                       u"TelegramEmbed",
-                                       u"WordpressMiniAudioPlayerEmbed",
-                                       u"WordpressPlaylistEmbed"};
+constexpr QStringView extractors_of_any_site[] = {u"Generic",
+                                                  u"HTML5MediaEmbed",
+                                                  u"QuotedHTML",
+                                                  u"Camtasia",
+                                                  u"Mms",
+                                                  u"Rtmp",
+                                                  u"SaveFrom",
+                                                  u"TelegramEmbed",
+                                                  u"WordpressMiniAudioPlayerEmbed",
+                                                  u"WordpressPlaylistEmbed"};
 
 // Small numbers are given anew on each of a service's hosts and channels.
 bool is_small_number(const QString &id)
@@ -28,12 +27,16 @@ bool is_small_number(const QString &id)
 
 } // namespace
 
+bool is_known_site(const QString &extractor_key)
+{
+    return !extractor_key.isEmpty() && std::ranges::count(extractors_of_any_site, extractor_key) == 0;
+}
+
 QString medium_id(const Tydl_meta_information &page)
 {
     if (page.creation_timestamp < 1)
         return {};
-    const bool has_id = !page.extractor_key.isEmpty() && !is_small_number(page.id) &&
-                        std::ranges::count(without_ids, page.extractor_key) == 0;
+    const bool has_id = is_known_site(page.extractor_key) && !is_small_number(page.id);
     return has_id ? page.extractor_key + (page.is_playlist() ? u" list "_s : u" "_s) + page.id
                   : address_key(page.webpage_url);
 }

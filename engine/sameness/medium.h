@@ -5,6 +5,9 @@
 // Whether two things are the same medium is decided in this folder, and nowhere else. In doubt they are two:
 // a second row can be removed, a film that has vanished is lost.
 
+// Not those of yt-dlp's extractors that know nothing of a medium but the end of its address.
+bool is_known_site(const QString &extractor_key);
+
 // What a page has said its medium is: the site's own id, or else the whole address. Empty while it has said
 // nothing.
 QString medium_id(const Tydl_meta_information &page);
