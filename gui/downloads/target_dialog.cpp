@@ -141,7 +141,7 @@ void TFrmTargetFileChoice::take_way(TargetWay way)
     else if (way == TargetWay::overwrite)
         move_to(problem_.target, true);
     else
-        move_to(free_path(problem_.target), false);
+        move_to(free_path(item_.final_path()), false); // it may have been renamed since the question
 }
 
 void TFrmTargetFileChoice::choose_file()

@@ -144,7 +144,9 @@ MainWindow::MainWindow(TAppSettings &settings, const Services &services, TDownlo
     }
     connect(new QShortcut(QKeySequence::Paste, this), &QShortcut::activated, address_, &AddressField::paste);
     connect(new QShortcut(QKeySequence::Close, this), &QShortcut::activated, this, &QWidget::close);
-    connect(new QShortcut(QKeySequence::Quit, this), &QShortcut::activated, this, &QWidget::close);
+    auto *quit = new QShortcut(QKeySequence::Quit, this);
+    quit->setContext(Qt::ApplicationShortcut);
+    connect(quit, &QShortcut::activated, this, &QWidget::close);
     connect(new QShortcut(QKeySequence::Preferences, this), &QShortcut::activated, this,
             actions_.open_settings);
 

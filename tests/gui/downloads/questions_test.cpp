@@ -61,6 +61,16 @@ TEST_F(DownloadQuestions, AFileWhoseNameIsTakenFindsAnother)
     EXPECT_EQ(read(target_), old_file);
 }
 
+TEST_F(DownloadQuestions, AFileIsSavedUnderTheNameThatItHasByThen)
+{
+    Tvideo_downloader &item = add_item(yst_download_success);
+    ask_for_place(item);
+    EXPECT_EQ(item.set_final_name(u"other"_s), 0);
+    click(*window<TFrmTargetFileChoice>(), u"Save as given name"_s);
+    EXPECT_TRUE(wait_for([&] { return item.state() == yst_done; }));
+    EXPECT_EQ(read(folder_.filePath(u"target/other.mkv"_s)), new_file);
+}
+
 TEST_F(DownloadQuestions, OneAnswerCanBeForAllThatWait)
 {
     QList<Tvideo_downloader *> items;
