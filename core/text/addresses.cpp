@@ -48,6 +48,17 @@ bool is_address(const QString &line)
     return line.contains(address);
 }
 
+// Signatures, tokens and times are long, while a film may have a number.
+QString without_signature(const QString &url)
+{
+    constexpr qsizetype shortest = 8;
+    QStringList parameters = url.section(u'?', 1).split(u'&');
+    parameters.removeIf(
+        [](const QString &parameter) { return parameter.section(u'=', 1).size() >= shortest; });
+    const QString lasting = parameters.join(u'&');
+    return strip_url_query(url) + (lasting.isEmpty() ? lasting : u'?' + lasting);
+}
+
 } // namespace
 
 QStringList extract_urls(const QString &text)
@@ -120,16 +131,16 @@ QString address_key(const QString &url)
     return address.adjusted(QUrl::RemoveFragment).toString(QUrl::FullyEncoded);
 }
 
-// The upper half is that of the place.
+// The upper half is that of what stays when the address is signed anew.
 quint64 address_mark(const QString &url)
 {
     if (url.isEmpty())
         return 0;
     const QString key = address_key(url);
-    return quint64(qHash(strip_url_query(key))) << 32 | quint32(qHash(key));
+    return quint64(qHash(without_signature(key))) << 32 | quint32(qHash(key));
 }
 
-bool is_same_place(quint64 one_mark, quint64 other_mark)
+bool differ_in_signature(quint64 one_mark, quint64 other_mark)
 {
     return one_mark >> 32 == other_mark >> 32;
 }

@@ -24,5 +24,5 @@ QString address_key(const QString &url);
 
 // Tells addresses apart without keeping them, as they may hold a token. 0 without one.
 quint64 address_mark(const QString &url);
-// Whether two marked addresses differ in their queries at most.
-bool is_same_place(quint64 one_mark, quint64 other_mark);
+// Whether two marked addresses differ at most in what a site makes anew for each visitor.
+bool differ_in_signature(quint64 one_mark, quint64 other_mark);

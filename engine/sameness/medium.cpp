@@ -2,6 +2,8 @@
 
 #include "core/text/addresses.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
@@ -59,6 +61,23 @@ MediumMarks marks_of_playlist(const QString &address, const QStringList &media, 
     for (const QString &piece : media.last(std::min(longest_window, media.size())))
         marks += qHash(QString(place + piece));
     return marks;
+}
+
+// Behind a script's name a parameter may as well tell which film is meant.
+QStringList names_of_part(QString address)
+{
+    static const QRegularExpression file(uR"(\.(m3u8?|ts|mp[34]|m4[asv]|cmf[av]|aac)$)"_s,
+                                         QRegularExpression::CaseInsensitiveOption);
+    QStringList names{address};
+    for (;;) {
+        const qsizetype end = std::max(address.lastIndexOf(u'?'), address.lastIndexOf(u'&'));
+        if (end < 0)
+            return names;
+        const bool leaves_parameters = address[end] == u'&';
+        address.truncate(end);
+        if (leaves_parameters || address.contains(file))
+            names += address;
+    }
 }
 
 bool share_a_mark(const MediumMarks &one, const MediumMarks &other)

@@ -21,4 +21,7 @@ MediumMarks marks_of_file(const QString &address, qint64 size, const QString &va
 // A playlist with the media that it names. Of a live one they move on: then each of them is a mark.
 MediumMarks marks_of_playlist(const QString &address, const QStringList &media, bool is_live);
 
+// The addresses by which a playlist may have named this part of a stream: a player may add parameters.
+QStringList names_of_part(QString address);
+
 bool share_a_mark(const MediumMarks &one, const MediumMarks &other);

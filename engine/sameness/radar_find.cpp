@@ -11,38 +11,62 @@ namespace {
 
 using enum FindStage;
 using Finds = std::vector<RadarFind>;
+using Time = std::chrono::steady_clock::time_point;
 
 constexpr auto same_visit = 30s;
 constexpr auto late_page = 5s; // a long one may be whole only after its first stream has begun
 
+// Whether that holds for a visit of each.
+template <class Condition>
+bool any_visits(const RadarFind &one, const RadarFind &other, Condition holds)
+{
+    return std::ranges::any_of(one.visits, [&](const RadarVisit &visit) {
+        return std::ranges::any_of(other.visits, std::bind_front(holds, std::cref(visit)));
+    });
+}
+
 bool is_of_one_page(const RadarFind &one, const RadarFind &other)
 {
-    return !one.page.isEmpty() && !other.page.isEmpty() &&
-           (one.page == other.page || one.earlier_pages.contains(other.page) ||
-            other.earlier_pages.contains(one.page));
+    return any_visits(one, other, [](const RadarVisit &a, const RadarVisit &b) {
+        return !a.page.isEmpty() && a.page == b.page;
+    });
+}
+
+// When a page of that host was opened for the last time before a stream began.
+Time time_opened(const RadarFind &page, const RadarVisit &stream)
+{
+    Time last;
+    if (page.is_lead)
+        for (const RadarVisit &visit : page.visits)
+            if (visit.time <= stream.time + late_page && visit.page.host() == stream.page.host())
+                last = std::max(last, visit.time);
+    return last;
 }
 
 // A browser tells another site only the host of the page. It means the one that was opened last.
 bool is_played_on(const RadarFind &stream, const RadarFind &page, const Finds &all)
 {
-    if (is_of_one_page(stream, page))
-        return true;
-    const auto may_be_meant = [&](const RadarFind &other) {
-        return other.is_lead && other.time != std::chrono::steady_clock::time_point() &&
-               other.time <= stream.time + late_page && other.page.host() == stream.page.host();
+    const auto is_meant = [&](const RadarVisit &visit) {
+        const Time time = time_opened(page, visit);
+        return visit.page.path().size() <= 1 && !visit.page.hasQuery() && time != Time() &&
+               std::ranges::none_of(all,
+                                    [&](const RadarFind &other) { return time_opened(other, visit) > time; });
     };
-    return stream.page.path().size() <= 1 && !stream.page.hasQuery() && may_be_meant(page) &&
-           std::ranges::none_of(
-               all, [&](const RadarFind &other) { return other.time > page.time && may_be_meant(other); });
+    return is_of_one_page(stream, page) || std::ranges::any_of(stream.visits, is_meant);
 }
 
-// A page may hand each visitor another token, so for what it plays itself the place is enough.
+// A page may hand each visitor another signature. Then it names what it plays itself, unless another page
+// names the very stream.
 bool names(const RadarFind &page, const RadarFind &stream, const Finds &all)
 {
-    return page.streams.contains(stream.address) ||
-           (page.is_lead && !stream.is_lead &&
-            std::ranges::any_of(page.streams, std::bind_front(is_same_place, stream.address)) &&
-            is_played_on(stream, page, all));
+    if (page.streams.contains(stream.address))
+        return true;
+    const auto is_named_by = [&](const RadarFind &other) {
+        return other.is_lead && other.streams.contains(stream.address);
+    };
+    return page.is_lead && !stream.is_lead &&
+           std::ranges::any_of(page.streams, std::bind_front(differ_in_signature, stream.address)) &&
+           std::ranges::none_of(all, is_named_by) && is_played_on(stream, page, all);
 }
 
 // Some sites offer dozens, and each find is compared with the whole list.
@@ -62,32 +86,72 @@ bool is_same(const RadarFind &one, const RadarFind &other, const Finds &all)
 
 bool is_beside(const RadarFind &page, const RadarFind &stream)
 {
+    const auto is_near = [](const RadarVisit &a, const RadarVisit &b) {
+        return std::chrono::abs(a.time - b.time) < same_visit;
+    };
     return page.is_lead && !stream.is_lead &&
-           (is_of_one_page(stream, page) || std::chrono::abs(stream.time - page.time) < same_visit);
+           (is_of_one_page(stream, page) || any_visits(stream, page, is_near));
 }
 
 // Nothing can be had from the page itself.
 bool is_superfluous(const RadarFind &page, const RadarFind &stream)
 {
+    const auto is_of_one_host = [](const RadarVisit &a, const RadarVisit &b) {
+        return a.page.host() == b.page.host();
+    };
     return is_beside(page, stream) &&
-           (page.stage == no_medium || (page.stage == failed && stream.page.host() == page.page.host()));
+           (page.stage == no_medium || (page.stage == failed && any_visits(stream, page, is_of_one_host)));
+}
+
+// A page that isn't analysed yet may turn out to be the one that plays the stream.
+bool has_rival(const RadarFind &page, const RadarFind &stream, const Finds &all)
+{
+    return !page.streams.contains(stream.address) && std::ranges::any_of(all, [&](const RadarFind &other) {
+        return &other != &page && other.stage == pending && is_beside(other, stream);
+    });
 }
 
 int worth(const RadarFind &find)
 {
-    if (find.stage != ready)
-        return find.stage != pending ? 0 : find.is_lead ? 1 : 2;
-    return find.is_kept ? 5 : find.is_lead ? 3 : 4;
+    if (find.stage == ready && find.is_kept)
+        return 6;
+    return (find.stage == ready ? 4 : find.stage == pending ? 2 : 0) + !find.is_lead;
 }
 
-// Among equals it is the one that was there first, unless the browser has a fresh address for it.
-bool is_preferred(const RadarFind &other, const RadarFind &find)
+// One order for all, or three that are the same could each give way to the next. Among equals it is the one
+// that was there first, unless the browser has a fresh address for it.
+bool is_preferred(const RadarFind *one, const RadarFind *other)
 {
-    if (worth(other) != worth(find) || worth(other) == 0)
-        return worth(other) > worth(find);
-    if (is_again(other, find))
-        return &other > &find;
-    return other.has_row != find.has_row ? other.has_row : &other < &find;
+    const auto rank = [](const RadarFind &find) {
+        return std::tuple(worth(find), find.renewals, find.has_row);
+    };
+    return rank(*one) != rank(*other) ? rank(*one) > rank(*other) : one < other;
+}
+
+Judgement judge_next(const RadarFind &find, const Finds &all, const std::vector<Judgement> &better_ones)
+{
+    const bool was_there_before =
+        std::ranges::count(find.visits, Time(), &RadarVisit::time) == find.visits.size();
+    if (find.is_kept || was_there_before)
+        return {Judgement::show};
+    bool waits = find.is_lead && find.stage == pending;
+    for (const RadarFind &other : all) {
+        if (&other == &find || better_ones[std::size_t(&other - all.data())].verdict == Judgement::drop)
+            continue;
+        if (is_superfluous(find, other))
+            return {Judgement::drop, &other};
+        const bool may_take_over = other.stage == ready || other.stage == pending;
+        if (may_take_over && is_preferred(&other, &find) && !(other.is_kept && find.has_row) &&
+            is_same(find, other, all)) {
+            const bool is_led_there = find.is_lead && is_again(find, other);
+            if (other.stage == ready && (find.stage != pending || other.is_kept || is_led_there) &&
+                !has_rival(find, other, all))
+                return {Judgement::drop, &other};
+            waits = true;
+        }
+        waits |= other.stage == pending && is_beside(find, other);
+    }
+    return {waits && !find.has_row ? Judgement::wait : Judgement::show};
 }
 
 } // namespace
@@ -98,23 +162,14 @@ bool is_again(const RadarFind &find, const RadarFind &known)
            find.marks.contains(known.address) || known.marks.contains(find.address);
 }
 
-Judgement judge(const RadarFind &find, const Finds &all)
+std::vector<Judgement> judge(const Finds &all)
 {
-    if (find.is_kept)
-        return {Judgement::show};
-    bool waits = find.is_lead && find.stage == pending;
-    for (const RadarFind &other : all) {
-        if (&other == &find)
-            continue;
-        if (is_superfluous(find, other))
-            return {Judgement::drop, &other};
-        if (is_preferred(other, find) && !(other.is_kept && find.has_row) && is_same(find, other, all)) {
-            const bool is_led_there = find.is_lead && is_again(find, other);
-            if (other.stage == ready && (find.stage != pending || other.is_kept || is_led_there))
-                return {Judgement::drop, &other};
-            waits = true;
-        }
-        waits |= other.stage == pending && is_beside(find, other);
-    }
-    return {waits && !find.has_row ? Judgement::wait : Judgement::show};
+    std::vector<const RadarFind *> best_first;
+    for (const RadarFind &find : all)
+        best_first.push_back(&find);
+    std::ranges::sort(best_first, is_preferred);
+    std::vector<Judgement> judgements(all.size());
+    for (const RadarFind *find : best_first)
+        judgements[std::size_t(find - all.data())] = judge_next(*find, all, judgements);
+    return judgements;
 }

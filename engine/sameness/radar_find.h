@@ -15,14 +15,18 @@ enum class FindStage : quint8 {
     no_medium // there is nothing to download, or no download any more
 };
 
+struct RadarVisit {
+    QUrl page = {}; // that has played the medium, as far as the browser tells; of a page, itself
+    std::chrono::steady_clock::time_point time = {}; // when it began
+};
+
 // What radar has found, or what was in the list before.
 struct RadarFind {
-    quint64 address = 0;            // its mark
-    QUrl page = {};                 // on which it was played, as far as the browser tells; of a page, itself
-    QList<QUrl> earlier_pages = {}; // that have played it before: a visit may have an address of its own
-    bool is_lead = false;           // a page or a redirection, which only leads to a medium, if to any
-    MediumMarks marks = {};         // what the browser received; of a redirection, where it leads
-    std::chrono::steady_clock::time_point time = {}; // when the visit began
+    quint64 address = 0;           // its mark
+    QList<RadarVisit> visits = {}; // each may have had another page
+    bool is_lead = false;          // a page or a redirection, which only leads to a medium, if to any
+    MediumMarks marks = {};        // what the browser received; of a redirection, where it leads
+    int renewals = 0;              // how many addresses the browser had for it before
 
     FindStage stage = FindStage::pending;
     QString medium = {};      // the `medium_id`, once it is analysed
@@ -40,8 +44,8 @@ struct Judgement {
     const RadarFind *other = nullptr; // that a dropped one leaves its place to
 };
 
-// What becomes of one of these finds. Radar finds both a page and the stream that it plays, in either order,
-// and they get one row between them: that of the stream, since the browser has shown what its server wants.
-// A stream has its row at once, unless one names it already. A page waits for its analysis, and for that of
-// the streams beside it.
-Judgement judge(const RadarFind &find, const std::vector<RadarFind> &all);
+// What becomes of each find. Radar finds both a page and the stream that it plays, in either order, and they
+// get one row between them: that of the stream, since the browser has shown what its server wants. A stream
+// has its row at once, unless one names it already. A page waits for its analysis, and for that of the
+// streams beside it. A find gives way only to one that stays.
+std::vector<Judgement> judge(const std::vector<RadarFind> &all);

@@ -93,13 +93,15 @@ TEST(AddressKey, IsOneForAllWaysToWriteAnAddress)
     EXPECT_EQ(address_key(u"http://["_s), u"http://["_s);
 }
 
-TEST(AddressMark, TellsThePlaceApartFromTheQuery)
+TEST(AddressMark, TellsTheSignatureApartFromTheRest)
 {
-    const quint64 mark = address_mark(u"https://x.com/a?b=1"_s);
-    EXPECT_EQ(mark, address_mark(u"https://x.com:443/a?b=1"_s));
-    EXPECT_NE(mark, address_mark(u"https://x.com/a?b=2"_s));
-    EXPECT_TRUE(is_same_place(mark, address_mark(u"https://x.com/a?b=2"_s)));
-    EXPECT_FALSE(is_same_place(mark, address_mark(u"https://x.com/b?b=1"_s)));
+    const quint64 mark = address_mark(u"https://x.com/a?b=1&until=1798335551"_s);
+    EXPECT_EQ(mark, address_mark(u"https://x.com:443/a?b=1&until=1798335551"_s));
+    const quint64 signed_anew = address_mark(u"https://x.com/a?b=1&until=1798339999"_s);
+    EXPECT_NE(mark, signed_anew);
+    EXPECT_TRUE(differ_in_signature(mark, signed_anew));
+    EXPECT_FALSE(differ_in_signature(mark, address_mark(u"https://x.com/a?b=2&until=1798335551"_s)));
+    EXPECT_FALSE(differ_in_signature(mark, address_mark(u"https://x.com/b?b=1&until=1798335551"_s)));
 }
 
 TEST(WithoutLogin, LeavesAllButNameAndPassword)

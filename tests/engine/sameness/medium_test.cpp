@@ -107,4 +107,23 @@ TEST(MediumMarks, TellWhetherABrowserHasReceivedTheSame)
         EXPECT_EQ(share_a_mark(one, other), is_same) << what;
 }
 
+TEST(NamesOfPart, AParameterBehindAScriptMayTellTheFilm)
+{
+    const struct {
+        QString asked_for;
+        QString named;
+        bool is_part;
+    } cases[] = {
+        {u"https://x.org/720.m3u8?film=1&t=5"_s, u"https://x.org/720.m3u8?film=1"_s, true},
+        {u"https://x.org/720.m3u8?film=2&t=5"_s, u"https://x.org/720.m3u8?film=1"_s, false},
+        {u"https://x.org/sound.m3u8?t=5&u=6"_s, u"https://x.org/sound.m3u8"_s, true},
+        {u"https://x.org/get.php?film=1&t=5"_s, u"https://x.org/get.php?film=1"_s, true},
+        {u"https://x.org/get.php?film=1&t=5"_s, u"https://x.org/get.php"_s, false},
+        {u"https://x.org/get.php"_s, u"https://x.org/get.php"_s, true},
+        {u"https://x.org/film/5?t=5"_s, u"https://x.org/film/5"_s, false},
+    };
+    for (const auto &[asked_for, named, is_part] : cases)
+        EXPECT_EQ(names_of_part(asked_for).contains(named), is_part) << asked_for.toStdString();
+}
+
 } // namespace

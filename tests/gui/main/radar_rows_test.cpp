@@ -25,8 +25,8 @@ protected:
             {"/clip.m3u8",
              "#EXTM3U\n#EXT-X-STREAM-INF:BANDWIDTH=1000\nlow.m3u8?" + request.path.split('?').last()},
             {"/low.m3u8", "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\n0.ts\n#EXT-X-ENDLIST\n"},
-            {"/names", "<video src='clip.m3u8?t=1'></video>"},
-            {"/renews", "<video src='clip.m3u8?t=2'></video>"},
+            {"/names", "<video src='clip.m3u8?t=1798335551'></video>"},
+            {"/renews", "<video src='clip.m3u8?t=1798335552'></video>"},
             {"/script", "<video></video>"},
             {"/other", "<video src='other.mp4'></video>"}};
         const QByteArray body = files[request.path.split('?').first()];
@@ -41,7 +41,7 @@ protected:
     void find_stream(const QString &page)
     {
         window_.downloads().radar_finds().take(
-            {address(u"clip.m3u8?t=1"_s), u"mpegurl"_s, {{u"Referer"_s, address(page)}}});
+            {address(u"clip.m3u8?t=1798335551"_s), u"mpegurl"_s, {{u"Referer"_s, address(page)}}});
     }
 
     qsizetype rows() const

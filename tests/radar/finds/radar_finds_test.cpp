@@ -93,7 +93,8 @@ TEST_F(Finds, WhatAPlaylistNamesIsNoFilmWhateverThePlayerAdds)
     repo_.blacklist_urls({u"https://x.org/720.m3u8?film=1"_s, u"https://x.org/sound.m3u8"_s}, false);
     for (const auto &part : {u"https://x.org/720.m3u8?film=1&t=5"_s, u"https://x.org/sound.m3u8?t=5&u=6"_s})
         play_live(part, {});
-    redirect(u"https://x.org/sound.m3u8?t=7"_s, u"https://edge.org/7.m3u8"_s);
+    for (const auto &place : {u"https://edge.org/7.m3u8"_s, u"https://edge.org/8.m3u8"_s})
+        redirect(u"https://x.org/sound.m3u8?t=7"_s, place);
     play_live(u"https://edge.org/7.m3u8"_s, {});
     EXPECT_EQ(rows_, QStringList());
     play_live(u"https://x.org/720.m3u8?film=2"_s, {});
@@ -117,6 +118,22 @@ TEST_F(Finds, ARedirectionGetsNoRowBesideWhereItLeads)
     }
     EXPECT_EQ(rows_, QStringList{u"https://edge1.org/live.m3u8"_s});
     EXPECT_EQ(repo_.getlist().size(), 1);
+    EXPECT_FALSE(repo_.url_is_blacklisted(u"https://x.org/live.m3u8"_s, false)) << "it leads on tomorrow";
+}
+
+TEST_F(Finds, OnlyWhatIsNewWantsCookies)
+{
+    const TDownloaditemToParse film{.url = u"https://x.org/film.mp4"_s, .content_type = u"video/mp4"_s};
+    const TDownloaditemToParse part{.url = u"https://x.org/720.m3u8?t=5"_s, .content_type = u"mpegurl"_s};
+    const TDownloaditemToParse page{.url = u"https://x.org/dropped"_s, .content_type = u"text/html"_s};
+    repo_.blacklist_urls({u"https://x.org/720.m3u8"_s, page.url}, false);
+    EXPECT_TRUE(finds_.is_new(film));
+    EXPECT_TRUE(finds_.is_new(film)) << "asking changes nothing";
+    for (const TDownloaditemToParse &found : {film, part, page}) {
+        finds_.take(found);
+        EXPECT_FALSE(finds_.is_new(found));
+    }
+    EXPECT_EQ(rows_, QStringList{film.url});
 }
 
 TEST_F(Finds, OnlyWebAddressesAreDownloaded)
