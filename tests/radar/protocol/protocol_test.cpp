@@ -61,6 +61,20 @@ TEST(ClientsReport, KeepsBytesThatAreNoText)
     EXPECT_TRUE(report_from_json("no JSON").isEmpty());
 }
 
+TEST(ClientsReport, KnowsTheWholeAddressAlsoInATunnel)
+{
+    const QByteArray head = "GET /v?a=1 HTTP/1.1\r\nHost: b\r\n\r\n";
+    const auto address = [](const QByteArray &request, const QByteArray &connect, const QByteArray &port,
+                            bool is_encrypted) {
+        return address_of(
+            {.request = request, .port = port, .connect = connect, .have_connect = is_encrypted});
+    };
+    EXPECT_EQ(address(head, "CONNECT a:443 HTTP/1.1", "443", true), "https://a/v?a=1");
+    EXPECT_EQ(address(head, "CONNECT a:443 HTTP/1.1\r\nHost: a:443\r\n\r\n", "443", true), "https://a/v?a=1");
+    EXPECT_EQ(address(head, "CONNECT [::1]:81 HTTP/1.1", "81", false), "http://[::1]:81/v?a=1");
+    EXPECT_EQ(address("GET http://a/v HTTP/1.1", {}, "80", false), "http://a/v");
+}
+
 TEST(ProxySettings, TakeOnlyWhatIsValid)
 {
     ProxySettings settings;
