@@ -1,6 +1,6 @@
 #include "engine/cookies/request_cookies.h"
 
-#include <QNetworkCookie>
+#include "core/net/sent_cookies.h"
 
 #include <algorithm>
 
@@ -8,7 +8,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-TcookieRec as_set(const QNetworkCookie &cookie)
+TcookieRec record_of(const QNetworkCookie &cookie)
 {
     return {.name = QString::fromUtf8(cookie.name()),
             .value = QString::fromUtf8(cookie.value()),
@@ -20,20 +20,18 @@ TcookieRec as_set(const QNetworkCookie &cookie)
 }
 
 // The browser's latest value counts, whatever the site had set before.
-void add_sent(QList<TcookieRec> &cookies, const QString &name, const QString &value, const QUrl &url)
+void add_sent(QList<TcookieRec> &cookies, const TcookieRec &sent, const QUrl &url)
 {
-    const auto is_it = [&](const TcookieRec &known) { return known.name == name && is_matching(known, url); };
-    if (std::ranges::any_of(cookies, [&](const auto &known) { return is_it(known) && known.value == value; }))
+    const auto is_it = [&](const TcookieRec &known) {
+        return known.name == sent.name && is_matching(known, url);
+    };
+    if (std::ranges::any_of(cookies,
+                            [&](const auto &known) { return is_it(known) && known.value == sent.value; }))
         return;
     if (const auto known = std::ranges::find_if(cookies, is_it); known != cookies.end())
-        known->value = value;
+        known->value = sent.value;
     else
-        cookies += {.name = name,
-                    .value = value,
-                    .domain = url.host(),
-                    .path = u"/"_s,
-                    .secure = url.scheme() == "https"_L1,
-                    .session = true};
+        cookies += sent;
 }
 
 } // namespace
@@ -45,11 +43,11 @@ QList<TcookieRec> cookies_of_headers(const TFullRequest &request)
     for (const QString &line : lines)
         if (line.startsWith("Set-Cookie:"_L1))
             for (const QNetworkCookie &cookie : QNetworkCookie::parseCookies(line.section(u':', 1).toUtf8()))
-                cookies += as_set(cookie);
+                cookies += record_of(cookie);
+    const QUrl url(request.url);
     for (const QString &line : lines)
         if (line.startsWith("Cookie:"_L1, Qt::CaseInsensitive))
-            for (const QString &pair : line.section(u':', 1).split(u';', Qt::SkipEmptyParts))
-                add_sent(cookies, pair.section(u'=', 0, 0).trimmed(), pair.section(u'=', 1).trimmed(),
-                         QUrl(request.url));
+            for (const QNetworkCookie &cookie : sent_cookies(line.section(u':', 1).toUtf8(), url))
+                add_sent(cookies, record_of(cookie), url);
     return cookies;
 }

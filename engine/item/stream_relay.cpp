@@ -1,5 +1,6 @@
 #include "engine/item/stream_relay.h"
 
+#include "core/net/sent_cookies.h"
 #include "engine/cookies/netscape_cookies.h"
 #include "engine/item/relayed_request.h"
 
@@ -59,15 +60,9 @@ void add_cookies_of_header(QNetworkCookieJar &jar, const StreamSource &source)
 {
     const QUrl url(source.url);
     const QList<QNetworkCookie> known = jar.cookiesForUrl(url);
-    for (const QByteArray &pair : field(source.headers.toUtf8(), "cookie").split(';')) {
-        const qsizetype equals = pair.indexOf('=');
-        QNetworkCookie cookie(pair.left(equals).trimmed(), pair.mid(equals + 1).trimmed());
-        cookie.setDomain(url.host());
-        cookie.setPath(u"/"_s);
-        cookie.setSecure(is_secure(url));
-        if (equals > 0 && std::ranges::count(known, cookie.name(), &QNetworkCookie::name) == 0)
+    for (const QNetworkCookie &cookie : sent_cookies(field(source.headers.toUtf8(), "cookie"), url))
+        if (std::ranges::count(known, cookie.name(), &QNetworkCookie::name) == 0)
             jar.insertCookie(cookie);
-    }
 }
 
 } // namespace
