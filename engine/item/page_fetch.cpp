@@ -7,11 +7,11 @@
 #include "core/tasks/worker.h"
 #include "engine/item/side_files.h"
 #include "engine/model/format_selection.h"
+#include "engine/model/live_manifest.h"
 #include "engine/model/secret_address.h"
 #include "engine/sameness/medium.h"
 
 #include <QJsonDocument>
-#include <QRegularExpression>
 #include <QTimer>
 
 #include <algorithm>
@@ -47,14 +47,6 @@ const Tydl_stream_spec *unread_stream(const Tydl_meta_information &page)
 bool has_manifest(const Tydl_stream_spec &stream)
 {
     return stream.protocol.startsWith("m3u8"_L1) || stream.protocol == "http_dash_segments"_L1;
-}
-
-bool is_live_manifest(const QByteArray &text)
-{
-    static const QRegularExpression dynamic(uR"(<MPD\b[^>]*\btype\s*=\s*["']dynamic["'])"_s);
-    return (text.contains("#EXTINF") && !text.contains("#EXT-X-ENDLIST") &&
-            !text.contains("#EXT-X-PLAYLIST-TYPE:VOD")) ||
-           QString::fromUtf8(text).contains(dynamic);
 }
 
 QByteArray marked_live(const QByteArray &document)

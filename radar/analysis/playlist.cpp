@@ -1,6 +1,7 @@
 #include "radar/analysis/playlist.h"
 
 #include "core/text/addresses.h"
+#include "engine/model/live_manifest.h"
 
 #include <QRegularExpression>
 #include <QStringTokenizer>
@@ -32,7 +33,7 @@ MediaList read_hls(const QString &url, const QByteArray &body)
     const QUrl base(url);
     const QString own = address_key(url);
     const QString text = QString::fromUtf8(body).replace(u'\r', u'\n');
-    MediaList list{.is_live = text.contains("#EXTINF"_L1) && !text.contains("#EXT-X-ENDLIST"_L1)};
+    MediaList list{.is_live = is_live_manifest(body)};
     qsizetype characters = 0;
     for (const QStringView line : QStringTokenizer(text, u'\n', Qt::SkipEmptyParts)) {
         const bool is_entry = !line.trimmed().startsWith(u'#');
@@ -57,9 +58,8 @@ MediaList read_dash(const QString &url, const QByteArray &body)
 {
     static const QRegularExpression name(uR"re((?<=media=")[^"]+|(?<=<BaseURL>)[^<]+)re"_s);
     const QUrl base(url);
-    const QString text = QString::fromUtf8(body);
-    MediaList list{.is_live = text.contains("type=\"dynamic\""_L1)};
-    for (const QRegularExpressionMatch &match : name.globalMatch(text))
+    MediaList list{.is_live = is_live_manifest(body)};
+    for (const QRegularExpressionMatch &match : name.globalMatch(QString::fromUtf8(body)))
         list.media += base.resolved(QUrl(match.captured())).toString(QUrl::FullyEncoded);
     return list;
 }
