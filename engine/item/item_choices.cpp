@@ -3,8 +3,11 @@
 #include "core/paths/file_system.h"
 #include "core/paths/new_names.h"
 #include "core/paths/path_parts.h"
+#include "engine/item/title_records.h"
 #include "engine/model/format_selection.h"
 #include "engine/model/item_files.h"
+
+#include <QRegularExpression>
 
 #include <algorithm>
 
@@ -44,6 +47,18 @@ QString fetched_languages(const TProgressBloc &progress)
     for (const TSubtitleFile &subtitle : subtitle_list_available(progress, false))
         languages += (subtitle.is_automatic ? u"auto-"_s : QString()) + subtitle.lang_code;
     return languages.join(u' ');
+}
+
+void name_recording(ItemRecord &record, const QDateTime &now)
+{
+    static const QRegularExpression time(uR"( \d{4}-\d\d-\d\d \d\d:\d\d(:\d\d)?$)"_s);
+    TProgressBloc &progress = record.progress;
+    const QString channel = title_name(record).remove(time);
+    if (!progress.live_stream || QString(progress.final_name).remove(time) != channel)
+        return;
+    const QString name = channel + now.toString(u" yyyy-MM-dd hh:mm"_s);
+    const bool is_next = !progress.work_files.delivered.isEmpty() && progress.final_name.startsWith(name);
+    progress.final_name = is_next ? name + now.toString(u":ss"_s) : name;
 }
 
 void choose_final_path(TProgressBloc &progress, const QString &path)

@@ -12,6 +12,8 @@ bool choose_format_of_page(ItemContext &context, const Tydl_meta_information *ea
 void choose_subtitles(ItemContext &context); // those of the wanted languages
 QString fetched_languages(const TProgressBloc &progress);
 
+// A recording has the time of its beginning in its name, unless the user gave it one.
+void name_recording(ItemRecord &record, const QDateTime &now);
 void choose_final_path(TProgressBloc &progress, const QString &path); // and the name that it has
 // Another page may have the same title, and its file is not ours.
 void avoid_taken_path(TProgressBloc &progress, const std::function<bool(const QString &path)> &is_taken);

@@ -1,6 +1,7 @@
 #include "engine/item/media_fetch.h"
 
 #include "engine/diagnosis/stop_reason.h"
+#include "engine/item/item_choices.h"
 #include "engine/item/work_state.h"
 
 using namespace Qt::StringLiterals;
@@ -12,8 +13,10 @@ MediaFetch::MediaFetch(ItemContext &context, ItemRunner &runner)
 
 void MediaFetch::begin()
 {
+    const QDateTime now = QDateTime::currentDateTime();
+    name_recording(context_.record, now);
     context_.prepare(); // the user may have chosen while it waited
-    progress_.start_run(QDateTime::currentDateTime());
+    progress_.start_run(now);
     note_download_begun(progress_);
     context_.prepare(); // without what is gone now
     context_.save();
