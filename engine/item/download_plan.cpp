@@ -65,9 +65,8 @@ void plan_streams(TProgressBloc &progress, const Tydl_meta_information &page, co
 QString final_path(const TProgressBloc &progress, const ItemPlace &place)
 {
     const etarget_container container = progress.conversion.target_container;
-    const QString extension = container == tgc_remux
-                                  ? TPath::ExtractExtension(progress.workfile_path, TPath::Dot::Last).mid(1)
-                                  : possible_extensions(container).first();
+    const QString extension =
+        container == tgc_remux ? progress.own_extension() : possible_extensions(container).first();
     const QString playlist = TPath::MakeValidFileNameOnly(place.playlist_title, longest_playlist_folder);
     return TPath::media_file_path(TPath::Combine(place.target_folder, playlist), progress.final_name,
                                   extension);

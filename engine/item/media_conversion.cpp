@@ -49,8 +49,11 @@ void MediaConversion::start(const QString &cover)
     if (lacking != extras_.subtitles.end())
         return fail(
             {translatable(u"The subtitle \"%s\" can't be fetched."_s), {for_log(lacking->lang_code)}});
-    look(progress_.workfile_path, progress_.work_files.reading,
-         [this] { look(extras_.sound, extras_.sound_reading, [this] { prepare_subtitles(); }); });
+    look(progress_.workfile_path, progress_.work_files.reading, [this] {
+        if (progress_.work_files.is_cut) // what it holds names the final file
+            context_.prepare();
+        look(extras_.sound, extras_.sound_reading, [this] { prepare_subtitles(); });
+    });
 }
 
 void MediaConversion::look(const QString &path, MediaReading &reading, const std::function<void()> &go_on)

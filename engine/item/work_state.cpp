@@ -47,7 +47,8 @@ bool take_as_workfile(TProgressBloc &progress, const QString &path, const QStrin
     progress.workfile_path = workfile;
     progress.work_files.extension = extension;
     if (progress.conversion.target_container == tgc_remux)
-        progress.final_fqpath = TPath::ChangeExtension(progress.final_fqpath, u'.' + extension, Dot::Last);
+        progress.final_fqpath =
+            TPath::ChangeExtension(progress.final_fqpath, u'.' + progress.own_extension(), Dot::Last);
     return true;
 }
 

@@ -163,3 +163,17 @@ QString fitting_extension(const MediaReading &reading, const QString &extension)
         return extension;
     return reading.picture() ? kind->for_picture : kind->for_sound;
 }
+
+QString music_extension(const MediaReading &reading)
+{
+    constexpr std::pair<QLatin1StringView, QLatin1StringView> known[] = {{"mp3"_L1, "mp3"_L1},
+                                                                         {"aac"_L1, "m4a"_L1},
+                                                                         {"opus"_L1, "opus"_L1},
+                                                                         {"vorbis"_L1, "ogg"_L1},
+                                                                         {"flac"_L1, "flac"_L1}};
+    if (reading.streams.size() != 1)
+        return {};
+    const auto *found = std::ranges::find(known, reading.streams.first().codec,
+                                          &std::pair<QLatin1StringView, QLatin1StringView>::first);
+    return found == std::end(known) ? QString() : QString(found->second);
+}

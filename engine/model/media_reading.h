@@ -55,3 +55,5 @@ std::optional<MediaReading> parse_probe(const QByteArray &output);
 
 // That of the file's kind. One that the kind can have stays: "m4b" for a book.
 QString fitting_extension(const MediaReading &reading, const QString &extension);
+// Under which listeners know a file of this sound. Empty where there is more than one sound.
+QString music_extension(const MediaReading &reading);

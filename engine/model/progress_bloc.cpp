@@ -181,7 +181,7 @@ bool TProgressBloc::postprocess_required(bool has_subtitles) const
         work_files.is_cut)
         return true;
     if (conversion.target_container == tgc_remux)
-        return false;
+        return own_extension() != extension_of(workfile_path);
     const FileFormat &target = final_format();
     return !reading.is_in(target.muxer) ||
            !std::ranges::all_of(reading.streams, [&](const MediaStream &stream) {
@@ -193,6 +193,13 @@ QString TProgressBloc::build_final_filename(qsizetype max_length) const
 {
     static const QRegularExpression outer(u"^[ .]+|[ .]+$"_s);
     return TPath::MakeValidFileNameOnly(QString(final_name).remove(outer), max_length);
+}
+
+// All is recorded in Matroska, which nobody takes for music.
+QString TProgressBloc::own_extension() const
+{
+    const QString music = live_stream ? music_extension(work_files.reading) : QString();
+    return music.isEmpty() ? extension_of(workfile_path) : music;
 }
 
 const FileFormat &TProgressBloc::final_format() const

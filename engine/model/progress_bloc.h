@@ -68,6 +68,8 @@ struct TProgressBloc {
 
     bool has_extra_param(const QString &parameter) const { return extra_params.contains(parameter); }
     QString build_final_filename(qsizetype max_length) const;
+    // Of the final file where no container was chosen.
+    QString own_extension() const;
     const FileFormat &final_format() const;
     QString getConversionFormat() const; // the name of ffmpeg's muxer
 

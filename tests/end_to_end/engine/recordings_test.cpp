@@ -106,13 +106,18 @@ TEST_F(Recordings, AStationThatNobodyCallsLiveIsRecordedWhenItIsStopped)
     server.special["/radio.mp3"] = answer(false);
     server.special["/script.mp3"] = answer(true);
     Tvideo_downloader &station = add(u"radio.mp3"_s);
-    station.set_autostart(true);
-    ASSERT_TRUE(eventually([&] { return QFileInfo(station.progress().workfile_path).size() > 10'000; }))
-        << story(station);
-    EXPECT_TRUE(station.is_live());
-    station.set_autostart(false);
-    ASSERT_TRUE(reaches(station, yst_done));
-    EXPECT_GT(probe(station.final_path())["format"_L1]["duration"_L1].toString().toDouble(), 2);
+    for (int count = 1; count <= 2; ++count) {
+        station.set_autostart(true);
+        ASSERT_TRUE(eventually([&] { return QFileInfo(station.progress().workfile_path).size() > 10'000; }))
+            << story(station);
+        EXPECT_TRUE(station.is_live());
+        station.set_autostart(false);
+        ASSERT_TRUE(reaches(station, yst_done));
+        EXPECT_EQ(container_of(station.final_path()), u"mp3"_s);
+        EXPECT_GT(probe(station.final_path())["format"_L1]["duration"_L1].toString().toDouble(), 2);
+        EXPECT_EQ(all_in(target()).filter(QRegularExpression(u"^radio 20.*\\.mp3$"_s)).size(), count)
+            << qPrintable(all_in(target()).join(u'\n'));
+    }
 
     Tvideo_downloader &file = add(u"script.mp3"_s);
     file.start_get_infos();
