@@ -161,7 +161,22 @@ void MediaWork::look_into(const QString &file, bool with_end)
 
 void MediaWork::take_look(const QString &file, const std::optional<MediaReading> &reading)
 {
-    const QByteArray start = TFile::ReadRawByteStringFile(file, telling_start).value_or(QByteArray());
+    const auto read_start = [file, folder = context_.storage.working_folder, id = context_.record.id] {
+        const QByteArray page = page_among_pieces(folder, id);
+        return page.isEmpty() ? TFile::ReadRawByteStringFile(file, telling_start).value_or(QByteArray())
+                              : page;
+    };
+    const auto go_on = [this, file, reading](const QByteArray &start) { judge(file, reading, start); };
+    if (progress_.live_stream) // of which nothing may get lost
+        go_on(read_start());
+    else
+        run_on_worker(this, read_start, runner_.unless_stopped(go_on),
+                      &context_.surroundings.document_worker);
+}
+
+void MediaWork::judge(const QString &file, const std::optional<MediaReading> &reading,
+                      const QByteArray &start)
+{
     const StepResult result = judge_media(reading, start, progress_);
     if (result.event == ItemEvent::run_succeeded)
         return take_file(file, *reading);
@@ -174,7 +189,7 @@ void MediaWork::take_look(const QString &file, const std::optional<MediaReading>
 
 void MediaWork::take_file(const QString &file, const MediaReading &reading)
 {
-    remove_pieces_of(context_.record.id);
+    remove_pieces_of(context_.record.id, remove_pieces);
     if (note_download(progress_, file, reading))
         return finish({});
     const ItemError error{translatable(u"The file \"%s\" can't be renamed."_s), {file}};
@@ -241,7 +256,7 @@ QStringList MediaWork::take_line(const QByteArray &line)
             progress_.ydl_progress = report;
             progress_.compute_global_progress();
             if (report.is_download && report.status == "finished"_L1)
-                remove_pieces_of(QFileInfo(report.filename).completeBaseName());
+                remove_pieces_of(QFileInfo(report.filename).completeBaseName(), remove_joined_pieces);
         } else if (const auto status = parse_ffmpeg_progress(part, 0); status.is_progress()) {
             take_ffmpeg_progress(status);
         } else {
@@ -267,11 +282,12 @@ void MediaWork::take_ffmpeg_progress(const Tffmpeg_conversion_progress &status)
 }
 
 // Of a stream that is whole: merging needs the room.
-void MediaWork::remove_pieces_of(const QString &name)
+void MediaWork::remove_pieces_of(const QString &name,
+                                 void (*remove)(const QString &folder, const QString &name))
 {
     if (name.startsWith(context_.record.id))
         context_.surroundings.document_worker.start(
-            [folder = context_.storage.working_folder, name] { remove_pieces(folder, name); });
+            [=, folder = context_.storage.working_folder] { remove(folder, name); });
 }
 
 void MediaWork::refuse(const StepResult &failure)

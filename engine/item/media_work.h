@@ -29,6 +29,7 @@ private:
     void take_end(EngineRunEnd end);
     void look_into(const QString &file, bool with_end = true);
     void take_look(const QString &file, const std::optional<MediaReading> &reading);
+    void judge(const QString &file, const std::optional<MediaReading> &reading, const QByteArray &start);
     void take_file(const QString &file, const MediaReading &reading);
     void query_sources(Turn turn);
     void take_sources(EngineRunEnd end, const SourceQuery &query);
@@ -37,7 +38,7 @@ private:
 
     QStringList take_line(const QByteArray &line);
     void take_ffmpeg_progress(const Tffmpeg_conversion_progress &status);
-    void remove_pieces_of(const QString &name);
+    void remove_pieces_of(const QString &name, void (*remove)(const QString &folder, const QString &name));
     void refuse(const StepResult &failure); // and log it
     void finish(const StepResult &result);
 

@@ -1,6 +1,7 @@
 #include "engine/item/relayed_request.h"
 
 #include "engine/item/dash_track.h"
+#include "engine/item/media_check.h"
 #include "engine/item/relayed_stream.h"
 
 #include <QNetworkAccessManager>
@@ -143,6 +144,8 @@ void RelayedRequest::take_end()
     // A server that is just writing it, or a page of apology: ffmpeg would take that for the end.
     if (status() < 300 && stream_.was_playlist(request_.url()) && !is_playlist(held_))
         return fail(502, u"The answer is no playlist"_s);
+    if (status() < 300 && is_web_page(held_.left(telling_size)))
+        return fail(403, u"A web page has come in place of the media"_s);
     pass_whole();
     drop_reply();
 }

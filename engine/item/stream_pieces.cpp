@@ -1,5 +1,8 @@
 #include "engine/item/stream_pieces.h"
 
+#include "core/files/file_content.h"
+#include "engine/item/media_check.h"
+
 #include <QDir>
 #include <QRegularExpression>
 #include <QSet>
@@ -29,12 +32,37 @@ bool forget_joined_pieces(const QString &folder_path, const QString &id)
         joined += name.first(stem) + ".part"_L1;
         if (name.endsWith(".ytdl"_L1) || name.endsWith(".part"_L1))
             unfinished += name;
+        if (name.endsWith(".part"_L1)) // a web page, perhaps, and the stream was joined with it
+            joined += name.first(stem);
     }
 
     // The joined files first: the others tell that they are such.
     const QStringList stale = joined.values() + unfinished;
     return std::ranges::all_of(
         stale, [&](const QString &name) { return folder.remove(name) || !folder.exists(name); });
+}
+
+void remove_joined_pieces(const QString &folder_path, const QString &id)
+{
+    QDir folder(folder_path);
+    bool is_whole = true;
+    for (const QString &name : files_of(folder, id, u".part-Frag*"_s))
+        if (is_web_page(
+                TFile::ReadRawByteStringFile(folder.filePath(name), telling_start).value_or(QByteArray()))) {
+            folder.rename(name, name + ".part"_L1); // as if it had come by half
+            is_whole = false;
+        }
+    if (is_whole)
+        remove_pieces(folder_path, id);
+}
+
+QByteArray page_among_pieces(const QString &folder_path, const QString &id)
+{
+    const QDir folder(folder_path);
+    const QStringList pages = files_of(folder, id, u".part-Frag*.part"_s);
+    return pages.isEmpty() ? QByteArray()
+                           : TFile::ReadRawByteStringFile(folder.filePath(pages.first()), telling_start)
+                                 .value_or(QByteArray());
 }
 
 void remove_pieces(const QString &folder_path, const QString &id)

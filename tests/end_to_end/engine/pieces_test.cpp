@@ -76,6 +76,34 @@ TEST_F(Pieces, OneThatIsGoneFailsTheDownloadUntilItIsBack)
     EXPECT_EQ(std::ranges::count(server.requests, "/long19.ts", &HttpRequest::path), 1) << "it was kept";
 }
 
+TEST_F(Pieces, AWebPageAmongThemIsNoPieceAndTheOthersAreKept)
+{
+    run_ffmpeg(media(), u"-i clip.mp4 -an -c copy -hls_time 1 -hls_playlist_type vod silent.m3u8 "
+                        "-vn -c copy -hls_time 1 -hls_playlist_type vod spoken.m3u8"_s);
+    server.special["/master.m3u8"] = [](const HttpRequest &) {
+        return http_ok("#EXTM3U\n#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID=\"a\",NAME=\"a\",URI=\"spoken.m3u8\"\n"
+                       "#EXT-X-STREAM-INF:BANDWIDTH=900000,CODECS=\"avc1.42c01e,mp4a.40.2\",AUDIO=\"a\"\n"
+                       "silent.m3u8\n");
+    };
+    for (const QString &list : {u"clip.m3u8"_s, u"master.m3u8"_s}) {
+        const QByteArray name = list.startsWith(u'c') ? "/clip" : "/silent";
+        server.special[name + "2.ts"] = [](const HttpRequest &) {
+            return http_ok("<!DOCTYPE html><title>Your session has run out</title>");
+        };
+        Tvideo_downloader &item = add(list);
+        item.set_autostart(true);
+        ASSERT_TRUE(eventually([&] { return item.state() == yst_done || in_error_state(item.state()); }));
+        ASSERT_EQ(item.state(), yst_download_failed) << story(item);
+        EXPECT_EQ(item.download_stop_reason(), ydsr_auth_error);
+
+        server.special.remove(name + "2.ts");
+        ASSERT_TRUE(item.reset_error_state(true));
+        ASSERT_TRUE(reaches(item, yst_done));
+        EXPECT_EQ(count_frames(item.final_path()), frames_of_clip);
+        EXPECT_EQ(std::ranges::count(server.requests, name + "1.ts", &HttpRequest::path), 1) << "it was kept";
+    }
+}
+
 TEST_F(Pieces, WhatACutRunJoinedIsNotTrusted)
 {
     int first_piece_requests = 0;
