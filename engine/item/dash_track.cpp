@@ -227,21 +227,45 @@ QDateTime present_time(const Element &manifest, const QDateTime &of_server)
     return time.isValid() ? time : QDateTime::currentDateTimeUtc();
 }
 
+Element read_manifest(QXmlStreamReader &xml)
+{
+    xml.setNamespaceProcessing(false); // some use a prefix that they don't declare
+    xml.readNextStartElement();
+    return read_element(xml);
+}
+
 } // namespace
+
+QUrl DashTrack::clock_to_ask(const QByteArray &text, const QUrl &url)
+{
+    if (std::exchange(knows_clock_, true))
+        return {};
+    QXmlStreamReader xml(text);
+    const Element manifest = read_manifest(xml);
+    for (const Element *clock : children({&manifest}, "UTCTiming"))
+        if ((*clock)["schemeIdUri"].startsWith("urn:mpeg:dash:utc:http-"_L1))
+            return url.resolved(QUrl((*clock)["value"].section(u' ', 0, 0, QString::SectionSkipEmpty)));
+    return {};
+}
+
+void DashTrack::take_clock(const QDateTime &time)
+{
+    if (time.isValid())
+        clock_lead_ = std::chrono::milliseconds(QDateTime::currentDateTimeUtc().msecsTo(time));
+}
 
 QByteArray DashTrack::playlist(const QByteArray &text, const QUrl &url, const QDateTime &server_time)
 {
     QXmlStreamReader xml(text);
-    xml.setNamespaceProcessing(false); // some use a prefix that they don't declare
-    xml.readNextStartElement();
-    const Element manifest = read_element(xml);
+    const Element manifest = read_manifest(xml);
     const QList<Elements> all = xml.hasError() ? QList<Elements>() : representations(manifest);
     if (id_.isEmpty() && number_ < all.size())
         id_ = (*all[number_].last())["id"];
 
     const bool is_live = Segments::is_live(manifest);
     const QDateTime start = read_time(manifest["availabilityStartTime"]);
-    const QDateTime now = present_time(manifest, server_time);
+    const QDateTime now = clock_lead_ ? QDateTime::currentDateTimeUtc().addMSecs(clock_lead_->count())
+                                      : present_time(manifest, server_time);
     const double edge =
         is_live ? double(start.msecsTo(now)) / 1000 : seconds_of(manifest["mediaPresentationDuration"]);
 

@@ -19,6 +19,7 @@ namespace {
 constexpr auto pause_between_tries = 500ms;
 constexpr std::chrono::milliseconds longest_silence = 10s;
 constexpr std::chrono::milliseconds shortest_silence = 1s;
+constexpr std::chrono::milliseconds longest_wait_for_clock = 3s;
 
 constexpr qsizetype telling_size = 1024; // of what an answer is
 constexpr qsizetype most_held = 64 << 20;
@@ -146,8 +147,27 @@ void RelayedRequest::take_end()
         return fail(502, u"The answer is no playlist"_s);
     if (status() < 300 && is_web_page(held_.left(telling_size)))
         return fail(403, u"A web page has come in place of the media"_s);
+    const QUrl clock = track_ && is_playlist(held_) ? track_->clock_to_ask(held_, request_.url()) : QUrl();
+    if (clock.isValid())
+        return ask_clock(clock);
     pass_whole();
     drop_reply();
+}
+
+// Whatever else its answer has, it has the date.
+void RelayedRequest::ask_clock(const QUrl &clock)
+{
+    silence_.stop();
+    QNetworkRequest request(clock);
+    request.setTransferTimeout(int(longest_wait_for_clock.count()));
+    QNetworkReply *reply = network_.head(request);
+    reply->setParent(this);
+    connect(reply, &QNetworkReply::finished, this, [this, reply] {
+        reply->deleteLater();
+        track_->take_clock(time_of(*reply));
+        pass_whole();
+        drop_reply();
+    });
 }
 
 void RelayedRequest::pass_whole()

@@ -29,6 +29,7 @@ private:
     void ask();
     void take_bytes();
     void take_end();
+    void ask_clock(const QUrl &clock);
     void pass_whole();
     void begin_flow();
     void flow();

@@ -317,6 +317,11 @@ TEST_F(Broadcast, OfDashHasOnlyTheChosenTracksAndWaitsForAPieceThatIsStillBeingM
     server.special["/chunk-stream0-00002.m4s"] = [this, tries = 0](const HttpRequest &request) mutable {
         return ++tries < 4 ? refusal("404 Not Found") : server.file(request);
     };
+    server.special["/clip.mpd"] = [](const HttpRequest &) {
+        return http_ok(content(media() + "/clip.mpd"_L1)
+                           .replace("<Period", "<UTCTiming schemeIdUri='urn:mpeg:dash:utc:http-head:2014' "
+                                               "value='now'/><Period"));
+    };
     const auto track = [&](const QString &file, int number) {
         QJsonObject format = formats({file}).first().toObject();
         format["url"_L1] = address(u"clip.mpd"_s);
@@ -330,6 +335,7 @@ TEST_F(Broadcast, OfDashHasOnlyTheChosenTracksAndWaitsForAPieceThatIsStillBeingM
     ASSERT_TRUE(reaches(item, yst_done));
     EXPECT_EQ(count_frames(item.final_path()), clip_frames);
     EXPECT_EQ(probe(item.final_path()).value("streams"_L1).toArray().size(), 2);
+    EXPECT_EQ(std::ranges::count(server.requests, "/now", &HttpRequest::path), 2) << "once for each track";
 }
 
 TEST_F(Broadcast, TheRelayServesNobodyWithoutItsKeyAndSendsNoSecretInTheClear)

@@ -79,6 +79,23 @@ TEST(DashTrack, TheManifestMayTellTheTimeWhereTheServerDoesNot)
         << "it was written a while ago";
 }
 
+TEST(DashTrack, AServerForTheTimeKnowsItBest)
+{
+    const QByteArray periods =
+        R"(<UTCTiming schemeIdUri="urn:mpeg:dash:utc:http-iso:2014" value="/now t/o"/>)" +
+        period(R"(<SegmentTemplate duration="2" media="$Number$"/>)");
+    const QByteArray manifest = "<MPD>" + periods + "</MPD>";
+    const QUrl url(u"http://site/x/i.mpd"_s);
+    const QDateTime begin = QDateTime::fromString(u"2020-01-01T00:00:00Z"_s, Qt::ISODate);
+    DashTrack track(0), unanswered(0);
+    EXPECT_EQ(track.clock_to_ask(manifest, url), QUrl(u"http://site/now"_s));
+    track.take_clock(begin.addSecs(61));
+    EXPECT_EQ(told(track, live, periods, 20), "MEDIA-SEQUENCE:0 28 29 30");
+    unanswered.take_clock({});
+    EXPECT_EQ(told(unanswered, live, periods, 20), "MEDIA-SEQUENCE:0 8 9 10");
+    EXPECT_TRUE(track.clock_to_ask(manifest, url).isEmpty()) << "once is enough";
+}
+
 TEST(DashTrack, OneThatIsOverIsToldWhole)
 {
     DashTrack listed(0), numbered(0), absent(2);
