@@ -4,6 +4,7 @@
 #include "core/locale/translation.h"
 #include "core/paths/path_parts.h"
 #include "engine/commands/ffmpeg_arguments.h"
+#include "engine/commands/sound_language.h"
 
 #include <algorithm>
 #include <map>
@@ -60,9 +61,11 @@ QStringList subtitle_names(const TSubtitleFile &subtitle, const FileFormat &file
 
 class Conversion {
 public:
-    Conversion(const TProgressBloc &progress, const QStringList &encoders)
+    Conversion(const TProgressBloc &progress, const QStringList &encoders, const QString &language)
         : progress_(progress), file_(progress.final_format()), encoders_(encoders)
     {
+        if (std::ranges::count_if(reading_.streams, &MediaStream::is_sound) <= 1)
+            language_ = language;
     }
 
     void add_media(const ConversionExtras &extras);
@@ -82,6 +85,7 @@ private:
     const FileFormat &file_;
     const QStringList &encoders_;
     const MediaReading &reading_ = progress_.work_files.reading;
+    QString language_; // of a sound whose file doesn't tell it
     FfmpegArguments command_;
     QString source_;
     std::map<QChar, int> counts_; // of the new file's streams, by kind
@@ -97,8 +101,14 @@ void Conversion::add(const QString &input, int index, const QStringList &options
 
 void Conversion::add(const QString &input, const MediaStream &stream, const QStringList &options)
 {
-    const QStringList language{u"-metadata:s:"_s + stream.kind.front(), language_tag(stream.language, file_)};
-    add(input, stream.index, stream.language.isEmpty() ? options : options + language);
+    const bool is_told = !stream.language.isEmpty() && stream.language != "und"_L1;
+    const QString language = is_told || !stream.is_sound() ? stream.language : language_;
+    if (language.isEmpty())
+        return add(input, stream.index, options);
+    const QStringList tag{u"-metadata:s:"_s + stream.kind.front(), language_tag(language, file_)};
+    add(input, stream.index, options + tag);
+    if (file_.is(u"mp3")) // which has one for the whole file
+        command_.options << u"-metadata"_s << tag.last();
 }
 
 void Conversion::add_sounds(const QString &input, const MediaReading &reading)
@@ -216,7 +226,7 @@ QString conversion_obstacle(const TProgressBloc &progress, const ConversionExtra
 QStringList convert_arguments(const Tydl_meta_information &information, const TProgressBloc &progress,
                               const ConversionExtras &extras, const EngineAbilities &abilities)
 {
-    Conversion conversion(progress, abilities.encoders);
+    Conversion conversion(progress, abilities.encoders, chosen_language(information, progress));
     conversion.add_media(extras);
     conversion.add_subtitles(extras.subtitles);
     conversion.add_own_subtitles();

@@ -2,6 +2,7 @@
 
 #include "core/paths/path_parts.h"
 #include "engine/commands/ffmpeg_arguments.h"
+#include "engine/commands/sound_language.h"
 
 #include <algorithm>
 
@@ -20,6 +21,13 @@ QStringList web_input(const StreamSource &source, int number)
     return options << u"-protocol_whitelist"_s << u"http,tcp,crypto,data"_s << u"-i"_s << source.url;
 }
 
+// Of a video without sound no page tells any.
+QStringList language_of_sound(const QList<StreamSource> &inputs)
+{
+    const auto sound = std::ranges::find_if_not(inputs, &QString::isEmpty, &StreamSource::language);
+    return sound == inputs.end() ? QStringList() : language_options(sound->language);
+}
+
 } // namespace
 
 QStringList record_arguments(const QList<StreamSource> &inputs, const TProgressBloc &progress)
@@ -33,6 +41,7 @@ QStringList record_arguments(const QList<StreamSource> &inputs, const TProgressB
     }
     command.options = {u"-dn"_s, u"-c"_s, u"copy"_s, u"-f"_s, u"matroska"_s}; // which takes no data tracks
     command.options << u"-flush_packets"_s << u"1"_s; // what it holds back is lost in a kill
+    command.options += language_of_sound(inputs);
     // The gap of an outage stays: closed for each input by itself, it would bring them out of step.
     if (std::ranges::any_of(inputs, &StreamSource::has_clock_of_first))
         command.options << u"-dts_delta_threshold"_s << QString::number(longest_kept_gap.count());
@@ -53,7 +62,7 @@ QStringList copy_arguments(const QList<StreamSource> &inputs, const TProgressBlo
         if (inputs.size() > 1) // of a single one, which may list many qualities, ffmpeg takes the best
             command.map(number);
     }
-    command.options = {u"-dn"_s, u"-sn"_s, u"-c"_s, u"copy"_s};
+    command.options = QStringList{u"-dn"_s, u"-sn"_s, u"-c"_s, u"copy"_s} + language_of_sound(inputs);
     if (!seeks)
         command.options += inputs.first().section;
     const QString target = copy_path(progress);

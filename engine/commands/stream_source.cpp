@@ -1,6 +1,7 @@
 #include "engine/commands/stream_source.h"
 
 #include "core/log/secrets.h"
+#include "engine/commands/sound_language.h"
 #include "engine/commands/ydl_command.h"
 #include "engine/model/credential.h"
 
@@ -88,7 +89,7 @@ QList<StreamSource> live_sources(const Tydl_meta_information &information, const
     QList<StreamSource> sources;
     QStringList manifests;
     for (const Tydl_stream_spec &stream : wanted_streams(information, progress)) {
-        sources += {stream.url, headers_of(stream)};
+        sources += {stream.url, headers_of(stream), file_language(stream_language(stream))};
         manifests += stream.manifest_url;
     }
     return with_clocks(sources, manifests);
@@ -100,7 +101,8 @@ QList<StreamSource> read_sources(const QByteArray &document)
     QList<StreamSource> sources;
     QStringList manifests;
     for (const QJsonValue format : page["requested_formats"_L1].toArray(QJsonArray{page})) {
-        StreamSource source{format["url"_L1].toString(), lines_of(format["http_headers"_L1].toObject())};
+        StreamSource source{format["url"_L1].toString(), lines_of(format["http_headers"_L1].toObject()),
+                            file_language(format["language"_L1].toString())};
         const QString protocol = format["protocol"_L1].toString();
         if (!is_of_the_web(source.url, protocol))
             return {};

@@ -19,6 +19,7 @@ inline constexpr char dash_input_field[] = "relay-input";
 struct StreamSource {
     QString url = {};
     QString headers = {};            // lines
+    QString language = {};           // of its sound, as files have it
     int dash_track = -1;             // its number, where the address is that of a DASH manifest
     bool has_clock_of_first = false; // it is a later input from the same manifest
     // Only for a copy:

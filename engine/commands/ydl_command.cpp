@@ -1,6 +1,7 @@
 #include "engine/commands/ydl_command.h"
 
 #include "core/paths/path_parts.h"
+#include "engine/commands/sound_language.h"
 #include "engine/model/format_selection.h"
 #include "engine/model/secret_address.h"
 
@@ -159,6 +160,17 @@ QStringList two_stream_recording_arguments()
     return {u"--downloader=ffmpeg"_s, u"--downloader-args=ffmpeg_o:-f matroska"_s};
 }
 
+// Where yt-dlp has ffmpeg write the file.
+QStringList language_arguments(const QString &language)
+{
+    QStringList arguments;
+    if (!language.isEmpty())
+        for (const auto &step : {u"Merger"_s, u"FixupM3u8"_s})
+            arguments << u"--postprocessor-args"_s
+                      << step + "+ffmpeg_o:"_L1 + language_options(language).join(u' ');
+    return arguments;
+}
+
 // After a failure with a document, yt-dlp asks the site and goes on unasked. Only a plain file bears that:
 // pieces are joined from the wrong place (see stream_pieces.h), and a recording is written over.
 bool can_use_document(const Tydl_meta_information &information, const QList<Tydl_stream_spec> &streams)
@@ -241,6 +253,7 @@ QStringList download_arguments(const YdlRequest &ydl, const YdlDownload &downloa
         arguments << u"--replace-in-metadata"_s << u"video:ext"_s << u".+"_s << extension.mid(1);
     // Unasked, yt-dlp doesn't repack what an earlier run has left unpacked.
     arguments << u"--fixup=force"_s;
+    arguments += language_arguments(chosen_language(information, progress));
     if (!download.name_file.isEmpty())
         arguments << u"--print-to-file"_s << u"after_move:filepath"_s << download.name_file;
     arguments += piece_arguments(download, information.is_live, abilities);
