@@ -5,6 +5,7 @@
 #include "core/log/secrets.h"
 #include "core/net/file_downloader.h"
 #include "core/tasks/worker.h"
+#include "engine/item/default_sound.h"
 #include "engine/item/side_files.h"
 #include "engine/model/format_selection.h"
 #include "engine/model/live_manifest.h"
@@ -130,8 +131,30 @@ void PageFetch::read_document(const QByteArray &text)
         this,
         [storage = context_.storage, record = context_.record, text, ids = context_.title_ids(),
          is_incomplete = is_incomplete_] { return storage.take_document(record, text, ids, is_incomplete); },
-        runner_.unless_stopped(std::bind_front(&PageFetch::look_whether_live, this, text)),
+        runner_.unless_stopped(std::bind_front(&PageFetch::look_for_default_sound, this, text)),
         &context_.surroundings.document_worker);
+}
+
+void PageFetch::look_for_default_sound(const QByteArray &text, const std::shared_ptr<PageDocument> &page)
+{
+    const QString address = page ? unread_master(page->information) : QString();
+    if (address.isEmpty())
+        return look_whether_live(text, page);
+    auto *download = new TFileDownloader(context_.surroundings.network, this);
+    const auto go_on = runner_.unless_stopped([this, text, page, download] {
+        const QByteArray told = with_default_sound(text, download->DataStream());
+        if (told.isEmpty())
+            look_whether_live(text, page);
+        else
+            read_document(told);
+    });
+    const auto end = [download, go_on] {
+        download->deleteLater();
+        go_on();
+    };
+    connect(download, &TFileDownloader::OnDownloadEnd, this, end);
+    if (!download->DownloadToStream(QUrl(address), side_file_options(context_, address)))
+        end();
 }
 
 // Else the few seconds that a live manifest lists would pass for the whole, and a radio station for a file

@@ -22,6 +22,7 @@ private:
     QStringList take_line(const QByteArray &line);
     void take_end(EngineRunEnd end);
     void read_document(const QByteArray &text);
+    void look_for_default_sound(const QByteArray &text, const std::shared_ptr<PageDocument> &page);
     void look_whether_live(const QByteArray &text, const std::shared_ptr<PageDocument> &page);
     void take_page(const std::shared_ptr<PageDocument> &page);
     void take_captions(const std::optional<QList<Tydl_subtitle>> &captions);

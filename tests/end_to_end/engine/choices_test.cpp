@@ -113,6 +113,39 @@ TEST_F(Choices, ASubtitleMayStandInThePageItself)
     EXPECT_EQ(probe(item.final_path())["streams"_L1][2]["codec_name"_L1].toString(), u"mov_text"_s);
 }
 
+// Its playlist says which is its own; the sounds themselves tell none.
+TEST_F(Choices, AFilmComesInItsOwnLanguageWhichItsFileNames)
+{
+    QByteArray film = "#EXTM3U\n";
+    for (const QString &language : {u"ar"_s, u"de"_s, u"en"_s}) {
+        run_ffmpeg(media(), u"-i %1.m4a -c copy -hls_time 1 -hls_playlist_type vod %1.m3u8"_s.arg(language));
+        film +=
+            u"#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID=\"a\",DEFAULT=%2,LANGUAGE=\"%1\",NAME=\"%1\",URI=\"%1.m3u8\"\n"_s
+                .arg(language, language == "de"_L1 ? u"YES"_s : u"NO"_s)
+                .toUtf8();
+    }
+    run_ffmpeg(media(), u"-i avc360.mp4 -c copy -hls_time 1 -hls_playlist_type vod avc360.m3u8"_s);
+    film +=
+        "#EXT-X-STREAM-INF:BANDWIDTH=900000,RESOLUTION=640x360,CODECS=\"avc1.42c01e,mp4a.40.2\",AUDIO=\"a\"\n"
+        "avc360.m3u8\n";
+    server.special["/film.m3u8"] = [film](const HttpRequest &) { return http_ok(film); };
+    for (const auto &preset : {QString(), u"video_hd"_s})
+        for (const etarget_container container : {tgc_remux, tgc_mkv, tgc_mov, tgc_mp3}) {
+            repo.surroundings().preset_format = preset;
+            Tvideo_downloader &item = add(u"film.m3u8"_s);
+            item.set_target_container(container);
+            const QString codecs = container == tgc_mp3 ? u"mp3 32000"_s : u"h264 360 aac 32000"_s;
+            EXPECT_EQ(arrived(item), codecs);
+            const QJsonObject facts = probe(item.final_path());
+            const QJsonValue holder = container == tgc_mp3 ? facts["format"_L1] : facts["streams"_L1][1];
+            const QString language = holder["tags"_L1]["language"_L1].toString();
+            EXPECT_TRUE(language == "deu"_L1 || language == "ger"_L1)
+                << int(container) << qPrintable(language);
+            item.delete_item(true, true);
+            QCoreApplication::processEvents();
+        }
+}
+
 TEST_F(Choices, MusicComesInTheChosenLanguage)
 {
     Tvideo_downloader &item = large_page();
