@@ -64,10 +64,10 @@ QString side_headers(const ItemContext &context, const QString &address)
 }
 
 // A small file can unpack to gigabytes, so a huge picture is refused and a large one made smaller.
-QStringList picture_arguments(const QString &source, const QString &target)
+QStringList picture_arguments(const QString &source, int stream, const QString &target)
 {
     return u"-protocol_whitelist file -max_pixels 40000000 -i"_s.split(u' ')
-           << source
+           << source << u"-map"_s << u"0:%1"_s.arg(stream)
            << u"-vf scale='min(1920,iw)':'min(1920,ih)':force_original_aspect_ratio=decrease -frames:v 1 "
               "-f image2 -update 1"_s.split(u' ')
            << target;
@@ -128,18 +128,35 @@ bool SideFiles::fetch_picture(int index)
         return false;
     }
     is_fetching_picture_ = true;
-    const QString path =
-        TPath::Combine(context_.storage.working_folder, context_.record.id + "_thumbnail.png"_L1);
+    const QString path = path_for_picture();
     const QString raw = path + "_raw"_L1; // ffmpeg then looks at the content, whatever the address said
     fetch(pictures[chosen].url, raw, [this, path, raw](bool is_fetched) {
         if (!is_fetched)
             return take_picture(no_picture);
-        run_ffmpeg(picture_arguments(raw, path), [this, path, raw](bool is_converted) {
+        run_ffmpeg(picture_arguments(raw, 0, path), [this, path, raw](bool is_converted) {
             TFile::Delete(raw, 0);
             take_picture(is_converted ? path : no_picture);
         });
     });
     return true;
+}
+
+void SideFiles::take_own_cover()
+{
+    const TProgressBloc &progress = context_.record.progress;
+    const auto &streams = progress.work_files.reading.streams;
+    const auto cover = std::ranges::find_if(streams, &MediaStream::is_cover);
+    if (is_fetching_picture_ || !picture_path().isEmpty() || cover == streams.end())
+        return;
+    is_fetching_picture_ = true;
+    const QString path = path_for_picture();
+    run_ffmpeg(picture_arguments(progress.workfile_path, cover->index, path),
+               [this, path](bool is_there) { take_picture(is_there ? path : no_picture); });
+}
+
+QString SideFiles::path_for_picture() const
+{
+    return TPath::Combine(context_.storage.working_folder, context_.record.id + "_thumbnail.png"_L1);
 }
 
 void SideFiles::take_picture(const QString &path)

@@ -17,7 +17,8 @@ public:
 
     bool fetch_picture(int index); // below 0 is the last, mostly the best; false where there is none
     int fetch_subtitles(const QList<TSubtitleFile> &subtitles); // how many have to be
-    void fetch_missing(); // the chosen subtitles, and the picture unless that was tried
+    void take_own_cover(); // of the working file, where the page has no picture
+    void fetch_missing();  // the chosen subtitles, and the picture unless that was tried
 
     bool busy() const { return is_fetching_picture_ || !subtitles_.isEmpty(); }
     void when_idle(const std::function<void()> &go_on); // perhaps at once
@@ -36,6 +37,7 @@ private:
     void run_ffmpeg(const QStringList &arguments, const Done &done,
                     const QMap<QString, QString> &environment = {});
     void fetch_pieces(const TSubtitleFile &subtitle, const Done &done);
+    QString path_for_picture() const;
     void take_picture(const QString &path);
     void fetch_next_subtitle(int fetched_count);
     void tell_if_idle();

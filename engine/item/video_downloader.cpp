@@ -350,7 +350,12 @@ void Tvideo_downloader::take_page(const PageDocument &page)
 void Tvideo_downloader::convert()
 {
     side_files_->fetch_missing();
-    side_files_->when_idle(runner_->unless_stopped([this] { conversion_->start(thumbnail_path()); }));
+    const auto start = runner_->unless_stopped([this] { conversion_->start(thumbnail_path()); });
+    side_files_->when_idle([this, start] {
+        if (record_.progress.final_format().is(u"matroska")) // which takes a cover only from a file
+            side_files_->take_own_cover();
+        side_files_->when_idle(start);
+    });
 }
 
 void Tvideo_downloader::ask_redownload()

@@ -222,6 +222,20 @@ TEST_F(RightFile, EvenLoudnessKeepsTheKindAndTheRateOfASound)
     }
 }
 
+TEST_F(RightFile, MusicKeepsItsCoverInAContainerThatTakesItFromAFileOnly)
+{
+    run_ffmpeg(media(),
+               u"-i sound.m4a -i cover.jpg -map 0 -map 1 -c copy -disposition:v attached_pic song.m4a"_s);
+    Tvideo_downloader &item = add(u"song.m4a"_s);
+    item.set_target_container(tgc_mkv);
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done));
+    const QJsonObject facts = probe(item.final_path());
+    EXPECT_EQ(facts["streams"_L1][0]["codec_name"_L1].toString(), u"aac"_s);
+    EXPECT_EQ(facts["streams"_L1][1]["codec_name"_L1].toString(), u"png"_s);
+    EXPECT_EQ(facts["streams"_L1][1]["width"_L1].toInt(), 320);
+}
+
 TEST_F(RightFile, RetryTakesAWorkingFolderThatWasMended)
 {
     repo.surroundings().storage.working_folder = u"/proc/nowhere"_s;
