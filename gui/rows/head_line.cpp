@@ -27,7 +27,7 @@ HeadLine::HeadLine(const std::function<void(const QString &)> &rename)
 
 void HeadLine::show_view(const RowView &view)
 {
-    title_->setVisible(!view.is_pending);
+    title_->setVisible(!view.is_pending || title_->hasFocus()); // what the user is writing isn't cut off
     title_->show_title(view.title);
     done_mark_->setVisible(view.is_done && !view.status.isEmpty());
     status_->setText(view.status);

@@ -204,6 +204,24 @@ TEST_F(DownloadListTest, ATitleShowsAsItStandsUntilTheUserChangesIt)
     EXPECT_FALSE(title->hasFocus()) << "what is pasted now is no title";
 }
 
+TEST_F(DownloadListTest, ANameCanBeWrittenToItsEndWhileThePageIsAnalysedAgain)
+{
+    Tvideo_downloader &item = add(record(u"a"_s));
+    ASSERT_TRUE(wait_for([&] { return !shown_titles().isEmpty(); }));
+    auto *title = child<TitleEdit>(list_);
+    title->setFocus();
+    title->setText(u"Mi"_s);
+    surroundings_.info_queue.set_blocked(true);
+    engines_.find_engines(false); // which are waited for
+    ASSERT_TRUE(item.start_get_infos(true));
+    ASSERT_TRUE(wait_for(
+        [&] { return child<DownloadRow>(list_)->accessibleDescription().startsWith("Analysing"_L1); }));
+    ASSERT_TRUE(title->hasFocus());
+    title->insert(u"ne"_s);
+    title->clearFocus();
+    EXPECT_EQ(item.title(), "Mine"_L1);
+}
+
 TEST_F(DownloadListTest, TheBarsOfAllRowsEndAtOnePlace)
 {
     for (const eydl_state state : {yst_info_avail, yst_done, yst_info_fetching}) {
