@@ -165,8 +165,9 @@ void PageFetch::look_whether_live(const QByteArray &text, const std::shared_ptr<
     const bool is_manifest = stream && has_manifest(*stream);
     if (!stream || (!is_manifest && (stream_has_video(*stream) || stream->filesize > 0)))
         return take_page(page);
-    const QString address =
-        is_manifest && !stream->manifest_url.isEmpty() ? stream->manifest_url : stream->url;
+    // Of HLS, that one only lists the qualities.
+    const bool is_dash = is_manifest && !stream->protocol.startsWith("m3u8"_L1);
+    const QString address = is_dash && !stream->manifest_url.isEmpty() ? stream->manifest_url : stream->url;
     auto *download = new TFileDownloader(context_.surroundings.network, this);
     const auto is_endless = std::make_shared<bool>(false);
     const auto go_on = runner_.unless_stopped([this, text, page, download, is_endless] {

@@ -125,20 +125,26 @@ TEST_F(Recordings, AStationThatNobodyCallsLiveIsRecordedWhenItIsStopped)
     EXPECT_FALSE(file.is_live()) << "it ends";
 }
 
-TEST_F(Recordings, ALiveManifestOfDashOnAPageIsLive)
+TEST_F(Recordings, ALiveManifestOnAPageIsLive)
 {
+    server.special["/live.m3u8"] = [](const HttpRequest &) {
+        return http_ok("#EXTM3U\n#EXT-X-STREAM-INF:BANDWIDTH=900000,RESOLUTION=320x240\nair.m3u8\n");
+    };
     const QByteArray manifest = content(media() + "/clip.mpd"_L1);
     server.special["/live.mpd"] = [manifest](const HttpRequest &) {
         return http_ok(QByteArray(manifest).replace("type=\"static\"", "type=\"dynamic\""));
     };
-    server.special["/show.html"] = [](const HttpRequest &) {
-        return http_answer("200 OK", "Content-Type: text/html\r\n",
-                           "<title>Show</title><video src='live.mpd'></video>");
-    };
-    Tvideo_downloader &item = add(u"show.html"_s);
-    item.start_get_infos();
-    ASSERT_TRUE(reaches(item, yst_info_avail));
-    EXPECT_TRUE(item.is_live());
+    for (const QString &name : {u"live.mpd"_s, u"live.m3u8"_s}) {
+        const QString page = name + ".html"_L1;
+        server.special['/' + page.toUtf8()] = [name](const HttpRequest &) {
+            return http_answer("200 OK", "Content-Type: text/html\r\n",
+                               "<title>Show</title><video src='" + name.toUtf8() + "'></video>");
+        };
+        Tvideo_downloader &item = add(page);
+        item.start_get_infos();
+        ASSERT_TRUE(reaches(item, yst_info_avail));
+        EXPECT_TRUE(item.is_live()) << qPrintable(name);
+    }
 }
 
 struct End {
