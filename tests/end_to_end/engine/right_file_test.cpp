@@ -236,6 +236,16 @@ TEST_F(RightFile, MusicKeepsItsCoverInAContainerThatTakesItFromAFileOnly)
     EXPECT_EQ(facts["streams"_L1][1]["width"_L1].toInt(), 320);
 }
 
+TEST_F(RightFile, ANameThatIsGivenDuringTheAnalysisStays)
+{
+    Tvideo_downloader &item = open(u"Clip"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(eventually([&] { return item.state() == yst_info_fetching; }));
+    item.set_final_name(u"Mine"_s);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(all_in(target()), QStringList{u"Mine.mp4"_s});
+}
+
 TEST_F(RightFile, RetryTakesAWorkingFolderThatWasMended)
 {
     repo.surroundings().storage.working_folder = u"/proc/nowhere"_s;
