@@ -50,7 +50,7 @@ void MediaConversion::start(const QString &cover)
         return fail(
             {translatable(u"The subtitle \"%s\" can't be fetched."_s), {for_log(lacking->lang_code)}});
     look(progress_.workfile_path, progress_.work_files.reading, [this] {
-        if (progress_.work_files.is_cut) // what it holds names the final file
+        if (progress_.work_files.is_recording) // what it holds names the final file
             context_.prepare();
         look(extras_.sound, extras_.sound_reading, [this] { prepare_subtitles(); });
     });

@@ -180,8 +180,11 @@ bool TProgressBloc::postprocess_required(bool has_subtitles) const
     if (conversion.target_container == tgc_mp3 || evens_loudness || (has_subtitles && has_picture()) ||
         work_files.is_cut)
         return true;
-    if (conversion.target_container == tgc_remux)
-        return own_extension() != extension_of(workfile_path);
+    if (conversion.target_container == tgc_remux) {
+        const bool may_be_music =
+            live_stream && !reading.is_known() && !has_picture(); // at the program's end
+        return may_be_music || own_extension() != extension_of(workfile_path);
+    }
     const FileFormat &target = final_format();
     return !reading.is_in(target.muxer) ||
            !std::ranges::all_of(reading.streams, [&](const MediaStream &stream) {

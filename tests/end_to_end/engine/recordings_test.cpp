@@ -119,6 +119,13 @@ TEST_F(Recordings, AStationThatNobodyCallsLiveIsRecordedWhenItIsStopped)
             << qPrintable(all_in(target()).join(u'\n'));
     }
 
+    station.set_autostart(true);
+    ASSERT_TRUE(eventually([&] { return QFileInfo(station.progress().workfile_path).size() > 10'000; }));
+    repo.StopAllDownload();
+    ASSERT_TRUE(reaches(station, yst_done));
+    EXPECT_EQ(container_of(station.final_path()), u"mp3"_s) << "at the end of the program too";
+    repo.surroundings().info_queue.set_blocked(false);
+
     Tvideo_downloader &file = add(u"script.mp3"_s);
     file.start_get_infos();
     ASSERT_TRUE(reaches(file, yst_info_avail));
