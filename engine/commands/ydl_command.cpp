@@ -260,8 +260,7 @@ QStringList download_arguments(const YdlRequest &ydl, const YdlDownload &downloa
     if (information.is_live && streams.size() > 1)
         arguments += two_stream_recording_arguments();
     arguments += ydl_progress_template(abilities.ydl_knows(u"--progress-delta"_s));
-    if (!download.info_json.isEmpty() && !ydl.puts_login_into_address &&
-        can_use_document(information, streams))
+    if (!download.info_json.isEmpty() && can_use_document(information, streams))
         return arguments << u"--load-info-json"_s << download.info_json;
     return arguments + address(ydl.request);
 }

@@ -102,7 +102,6 @@ void Engines::take_answer()
         return;
     found_ = std::move(search_);
     found_.abilities = parse_abilities(ydl_help_, ffmpeg_encoders_);
-    found_.abilities.ydl_version = download_engine().version();
     runs_.clear();
     if (std::exchange(log_, false)) {
         log_search(download_engine(), u"Download"_s);

@@ -73,6 +73,16 @@ TCredential ItemContext::shared_credential() const
     return have_auth(shared) ? shared : found;
 }
 
+ServerLogin ItemContext::server_login() const
+{
+    const TCredential login = credential();
+    if (!record.progress.asks_for_basic || login.credential_type != ECredentialType::ct_username_password)
+        return {};
+    const auto &decrypt = storage.decrypt;
+    return {QUrl(record.progress.request.url), login.username,
+            decrypt ? decrypt(login.password).value_or(QString()) : QString()};
+}
+
 void ItemContext::prepare()
 {
     storage.prepare(record, playlist_title());
@@ -102,9 +112,9 @@ const ObjectLog &ItemContext::log() const
 {
     constexpr qsizetype short_id = 8;
     if (!log_.log_group())
-        set_log(ObjectLog(u"download "_s + record.id,
-                          u"Download %1 · %2"_s.arg(record.id.left(short_id),
-                                                    logged_address(record.progress.request))));
+        set_log(ObjectLog(
+            u"download "_s + record.id,
+            u"Download %1 · %2"_s.arg(record.id.left(short_id), logged_address(record.progress.request))));
     return log_;
 }
 

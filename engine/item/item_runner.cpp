@@ -82,18 +82,14 @@ std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
     const RunOptions &options = context_.options;
     TFullRequest with_credential = progress.request;
     with_credential.credential = context_.credential();
-    const EngineAbilities &abilities = context_.surroundings.engines.abilities();
     const YdlRequest plain{.request = with_credential,
                            .referer = options.referer,
                            .user_agent = options.user_agent,
                            .extra_params = progress.extra_params,
                            .handover = handover,
-                           .puts_login_into_address = progress.asks_for_basic &&
-                                                      abilities.ydl_keeps_logins() &&
-                                                      with_credential.credential.credential_type ==
-                                                          ECredentialType::ct_username_password};
+                           .server_login = context_.server_login()};
     auto request = private_request(plain, options.browser_cookies.value_or(QByteArray()),
-                                   context_.storage.decrypt, abilities);
+                                   context_.storage.decrypt, context_.surroundings.engines.abilities());
     if (!request)
         context_.log().AddLog(LK_ERROR, u"There is no place for a private file."_s);
     return request;

@@ -4,6 +4,7 @@
 #include "core/log/log.h"
 #include "core/paths/path_join.h"
 #include "core/paths/path_parts.h"
+#include "core/text/addresses.h"
 #include "engine/item/item_names.h"
 #include "engine/item/next_step.h"
 #include "engine/item/page_summary.h"
@@ -19,7 +20,6 @@
 #include <QHash>
 #include <QJsonArray>
 #include <QJsonDocument>
-#include <QRegularExpression>
 #include <QUrl>
 
 #include <algorithm>
@@ -131,12 +131,19 @@ bool read_files(const ItemStorage &storage, ItemRecord &record)
     return load_metainfos(storage, record) || has_choices;
 }
 
-// yt-dlp repeats the login of an address in many members, also in those with the host alone.
-QByteArray without_login_to(const QString &address, const QByteArray &text)
+// One that stands in the address is for this download alone, as if it were typed in the window for that.
+void take_login(TProgressBloc &progress, const TextCipher &encrypt)
 {
-    const QRegularExpression login(
-        uR"([^\s/"]+@(?=%1))"_s.arg(QRegularExpression::escape(QUrl(address).host())));
-    return QString::fromUtf8(text).remove(login).toUtf8();
+    TFullRequest &request = progress.request;
+    const QUrl address(request.url);
+    if (!request.has_login() || !address.scheme().startsWith("http"_L1))
+        return;
+    request.url = without_login(request.url);
+    request.credential = {};
+    request.credential.credential_type = ECredentialType::ct_username_password;
+    request.credential.username = address.userName();
+    request.credential.password = encrypt ? encrypt(address.password()).value_or(QString()) : QString();
+    progress.asks_for_basic = true;
 }
 
 // yt-dlp tells how far it is only when it goes on.
@@ -238,7 +245,8 @@ ItemRecordPtr ItemStorage::open(const TFullRequest &request, const InUse &is_in_
         record->state = yst_info_none;
         return record;
     }
-    record->id = request.build_url_hash();
+    take_login(record->progress, encrypt);
+    record->id = record->progress.request.build_url_hash();
     for (const auto &prefix : {u""_s, u"video"_s, u"playlist"_s}) { // older versions wrote some
         if (is_in_use && is_in_use(prefix + record->id)) {
             record->id.prepend(prefix);
@@ -328,9 +336,7 @@ std::shared_ptr<PageDocument> ItemStorage::take_document(const ItemRecord &recor
                                                          bool is_incomplete) const
 {
     const TFullRequest &request = record.progress.request;
-    QJsonObject json =
-        QJsonDocument::fromJson(record.progress.asks_for_basic ? without_login_to(request.url, text) : text)
-            .object();
+    QJsonObject json = QJsonDocument::fromJson(text).object();
     remove_secrets(json);
     name_without_query(json, request);
     json["creation_timestamp"_L1] = QDateTime::currentSecsSinceEpoch();

@@ -87,7 +87,7 @@ EngineRun::Launch PageFetch::launch()
     if (!request)
         return {};
     const QString program = context_.surroundings.engines.download_engine().fq_path();
-    return {QStringList{program} + info_arguments(request->ydl, type_), request->files};
+    return {QStringList{program} + info_arguments(request->ydl, type_), request->files, request->environment};
 }
 
 QStringList PageFetch::take_line(const QByteArray &line)
@@ -264,11 +264,6 @@ bool PageFetch::try_basic(const StepResult &refusal)
         context_.credential().credential_type != ECredentialType::ct_username_password ||
         std::ranges::none_of(runner_.raw_log(), asks_for_it))
         return false;
-    if (!context_.surroundings.engines.abilities().ydl_keeps_logins()) {
-        context_.log().AddLog(
-            LK_WARNING, u"This site needs a newer yt-dlp: this one would tell the login to other hosts."_s);
-        return false;
-    }
     asks_for_basic = true;
     emit ended({ItemEvent::information_expired});
     return true;

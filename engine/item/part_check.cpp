@@ -60,7 +60,8 @@ EngineRun::Launch PartCheck::launch()
     const YdlDownload options{.info_json = fresh_document(context_)};
     return {.command = QStringList{context_.surroundings.engines.download_engine().fq_path()} +
                        sample_arguments(request->ydl, options, context_.record.information, stream_, copy_),
-            .private_files = request->files};
+            .private_files = request->files,
+            .environment = request->environment};
 }
 
 PartCheck::Answer PartCheck::answer() const

@@ -5,11 +5,12 @@
 #include "engine/cookies/browsers.h"
 #include "engine/cookies/netscape_cookies.h"
 #include "engine/cookies/request_cookies.h"
+#include "engine/item/login_plugin.h"
 #include "engine/model/credential.h"
 
 #include <QFile>
 #include <QFileInfo>
-#include <QUrl>
+#include <QTemporaryDir>
 
 #include <sys/mman.h>
 #include <sys/stat.h>
@@ -38,15 +39,6 @@ bool uses_cookies(const TCredential &credential)
            credential.credential_type == ECredentialType::ct_cookies_from_file;
 }
 
-void put_login_into_address(TFullRequest &request)
-{
-    QUrl address(request.url);
-    address.setUserName(request.credential.username, QUrl::DecodedMode);
-    address.setPassword(request.credential.password, QUrl::DecodedMode);
-    request.url = address.toString(QUrl::FullyEncoded);
-    request.credential = {};
-}
-
 // The path of the new file, or an empty text.
 QString add_file(PrivateFiles &files, const QByteArray &content)
 {
@@ -55,6 +47,26 @@ QString add_file(PrivateFiles &files, const QByteArray &content)
         return {};
     files += file;
     return file->path();
+}
+
+bool add_login(PrivateRequest &request, const EngineAbilities &abilities)
+{
+    const ServerLogin &login = request.ydl.server_login;
+    const auto folder = std::make_shared<QTemporaryDir>();
+    const QString plugins = folder->filePath(u"fetchora"_s);
+    const QString file = add_file(request.files, login.header + '\n' + login.servers.join(u'\n').toLatin1());
+    if (file.isEmpty() ||
+        !TFile::WriteBytes(plugins + "/yt_dlp_plugins/extractor/server_login.py"_L1, login_plugin))
+        return false;
+    request.files += folder;
+    request.environment[u"FETCHORA_LOGIN"_s] = file;
+    if (abilities.ydl_knows(u"--plugin-dirs"_s)) {
+        request.ydl.extra_params << u"--plugin-dirs=default"_s << u"--plugin-dirs="_s + folder->path();
+    } else {
+        const QString others = qEnvironmentVariable("PYTHONPATH");
+        request.environment[u"PYTHONPATH"_s] = others.isEmpty() ? plugins : plugins + u':' + others;
+    }
+    return true;
 }
 
 } // namespace
@@ -86,8 +98,11 @@ std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &
     PrivateRequest result{std::move(ydl)};
     TCredential &credential = result.ydl.request.credential;
     decipher(credential, decrypt);
-    if (result.ydl.puts_login_into_address)
-        put_login_into_address(result.ydl.request);
+    if (!result.ydl.server_login.header.isEmpty()) {
+        credential = {}; // or it would be told to each site that the page embeds
+        if (!add_login(result, abilities))
+            return std::nullopt;
+    }
 
     const QString users_own = uses_cookies(credential) ? credential.cookies_file : QString();
     QByteArray text =

@@ -17,11 +17,12 @@ public:
 private:
     Descriptor file_;
 };
-using PrivateFiles = QList<std::shared_ptr<PrivateFile>>;
+using PrivateFiles = QList<std::shared_ptr<const void>>;
 
 struct PrivateRequest {
     YdlRequest ydl = {};
     PrivateFiles files = {}; // keep them until yt-dlp has ended
+    QMap<QString, QString> environment = {};
 };
 
 // Makes a request ready for yt-dlp: its credential comes as stored, and its secrets go into private files.

@@ -24,15 +24,6 @@ constexpr qint64 largest_side_file = 32 << 20;
 constexpr auto longest_conversion = 60s;
 const auto no_picture = u"nothumb"_s;
 
-// HTTP's own logins hold for one server: another port of the host may be someone else's.
-bool is_same_server(const QUrl &one, const QUrl &other)
-{
-    const auto port = [](const QUrl &address) {
-        return address.port(address.scheme() == "https"_L1 ? 443 : 80);
-    };
-    return one.scheme() == other.scheme() && one.host() == other.host() && port(one) == port(other);
-}
-
 // The headers of the request, for another address of its page. Secrets go to the page's own host only, and
 // each cookie to the hosts that it is for.
 QString side_headers(const ItemContext &context, const QString &address)
@@ -51,15 +42,6 @@ QString side_headers(const ItemContext &context, const QString &address)
         lines += u"Referer:"_s + context.options.referer;
     if (!context.options.user_agent.isEmpty())
         lines += u"User-Agent:"_s + context.options.user_agent;
-    const TProgressBloc &progress = context.record.progress;
-    const TCredential login = context.credential();
-    if (progress.asks_for_basic && login.credential_type == ECredentialType::ct_username_password &&
-        is_same_server(QUrl(address), QUrl(progress.request.url))) {
-        const auto &decrypt = context.storage.decrypt;
-        const QString password = decrypt ? decrypt(login.password).value_or(QString()) : QString();
-        lines += u"Authorization:Basic "_s +
-                 QString::fromLatin1((login.username + u':' + password).toUtf8().toBase64());
-    }
     return lines.join("\r\n"_L1);
 }
 
@@ -82,6 +64,8 @@ DownloadOptions side_file_options(const ItemContext &context, const QString &add
         if (const qsizetype colon = line.indexOf(u':'); colon > 0)
             options.headers.append(
                 {line.left(colon).trimmed().toUtf8(), line.mid(colon + 1).trimmed().toUtf8()});
+    if (const ServerLogin login = context.server_login(); login.is_for(QUrl(address)))
+        options.headers.append({"Authorization", login.header});
     return options;
 }
 
@@ -223,7 +207,8 @@ void SideFiles::fetch_next_subtitle(int fetched_count)
 void SideFiles::fetch_pieces(const TSubtitleFile &subtitle, const Done &done)
 {
     const StreamSource source{subtitle.sub_url, side_headers(context_, subtitle.sub_url)};
-    auto *relay = new StreamRelay(RelayedStream::Kind::whole, {source}, {}, context_.log());
+    auto *relay =
+        new StreamRelay(RelayedStream::Kind::whole, {source}, {}, context_.server_login(), context_.log());
     relay->setParent(this);
     connect(relay, &StreamRelay::lost, relay, &StreamRelay::stop_waiting);
     const QString growing = subtitle.fq_path + ".vtt"_L1;

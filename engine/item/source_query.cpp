@@ -15,7 +15,8 @@ EngineRun::Launch SourceQuery::launch()
     const ItemRecord &record = context_.record;
     return {.command = QStringList{context_.surroundings.engines.download_engine().fq_path()} +
                        source_arguments(request->ydl, cookies_->path(), record.information, record.progress),
-            .private_files = request->files};
+            .private_files = request->files,
+            .environment = request->environment};
 }
 
 QStringList SourceQuery::take_line(const QByteArray &line)

@@ -68,8 +68,11 @@ void add_cookies_of_header(QNetworkCookieJar &jar, const StreamSource &source)
 } // namespace
 
 StreamRelay::StreamRelay(RelayedStream::Kind kind, const QList<StreamSource> &sources,
-                         const QByteArray &cookies, const ObjectLog &log)
-    : stream_(kind, sources, log), sources_(sources), key_(QUuid::createUuid().toByteArray(QUuid::Id128))
+                         const QByteArray &cookies, const ServerLogin &login, const ObjectLog &log)
+    : stream_(kind, sources, log),
+      sources_(sources),
+      login_(login),
+      key_(QUuid::createUuid().toByteArray(QUuid::Id128))
 {
     add_cookies_of_file(*network_.cookieJar(), cookies);
     for (const StreamSource &source : sources)
@@ -172,5 +175,7 @@ QNetworkRequest StreamRelay::request_for(const QUrl &url) const
     for (const QString &line : header_lines(headers))
         if (const QByteArray name = line.section(u':', 0, 0).toUtf8(); !left_to_qt.contains(name.toLower()))
             request.setRawHeader(name, line.section(u':', 1).trimmed().toUtf8());
+    if (login_.is_for(url))
+        request.setRawHeader("Authorization", login_.header);
     return request;
 }

@@ -2,6 +2,7 @@
 
 #include "engine/item/dash_track.h"
 #include "engine/item/relayed_stream.h"
+#include "engine/model/server_login.h"
 
 #include <QNetworkAccessManager>
 #include <QTcpServer>
@@ -17,7 +18,7 @@ class StreamRelay : public QObject {
 public:
     // `cookies` is the text of a Netscape cookies file.
     StreamRelay(RelayedStream::Kind kind, const QList<StreamSource> &sources, const QByteArray &cookies,
-                const ObjectLog &log);
+                const ServerLogin &login, const ObjectLog &log);
 
     bool listen();
     QList<StreamSource> inputs() const;         // for ffmpeg's command line; they tell nothing
@@ -36,6 +37,7 @@ private:
 
     RelayedStream stream_;
     const QList<StreamSource> sources_;
+    const ServerLogin login_;
     const QByteArray key_;
     std::map<QByteArray, DashTrack> dash_tracks_; // by the number of the input
     QNetworkAccessManager network_;

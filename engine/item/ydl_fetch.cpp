@@ -47,9 +47,11 @@ EngineRun::Launch YdlFetch::launch()
                               .goes_on = !progress_.live_stream && !list_temp_file(progress_).isEmpty()};
     const QStringList arguments = download_arguments(request->ydl, options, context_.record.information,
                                                      progress_, engines.abilities());
+    QMap<QString, QString> environment = request->environment;
+    environment[u"FFREPORT"_s] = u"level=16:file="_s + ffmpeg_errors_->path();
     return {.command = QStringList{engines.download_engine().fq_path()} + arguments,
             .private_files = request->files,
-            .environment = {{u"FFREPORT"_s, u"level=16:file="_s + ffmpeg_errors_->path()}}};
+            .environment = environment};
 }
 
 bool YdlFetch::lacks_sources(EngineRunEnd end) const

@@ -1,3 +1,4 @@
+#include "core/log/log.h"
 #include "tests/end_to_end/engine/site_test.h"
 
 namespace {
@@ -15,11 +16,12 @@ protected:
             };
     }
 
-    void set_password(const QString &password)
+    void set_password(const QString &password) { set_login(u"jo"_s, password); }
+    void set_login(const QString &user, const QString &password)
     {
         TCredential credential{.friendly_name = u"site"_s, .match_string = u"127.0.0.1"_s};
         credential.credential_type = ECredentialType::ct_username_password;
-        credential.username = u"jo"_s;
+        credential.username = user;
         credential.password = password;
         repo.credentials().add_credential(credential, true);
     }
@@ -68,32 +70,99 @@ TEST_F(Logins, OfAPlaylistServeItsTitles)
     EXPECT_TRUE(reaches(title, yst_info_avail));
 }
 
-TEST_F(Logins, GoToTheHostThatAsksForHttpBasicAndToNoOther)
-{
-    HttpServer elsewhere([&](const HttpRequest &request) { return server.file(request); });
-    server.special["/private.html"] = [&](const HttpRequest &request) {
-        if (request.headers.value("authorization") != "Basic " + QByteArray("jo:right").toBase64())
+// A server that asks for HTTP Basic, whatever is wanted of it.
+class ServerLogins : public Logins {
+protected:
+    Tvideo_downloader &start(const QString &address)
+    {
+        Tvideo_downloader &item = *repo.create_downloader({.url = address}).item;
+        item.set_autostart(true);
+        return item;
+    }
+
+    void expect_delivery(const Tvideo_downloader &item)
+    {
+        SCOPED_TRACE(item.url().toStdString());
+        EXPECT_TRUE(reaches(item, yst_done));
+        EXPECT_EQ(count_frames(item.final_path()), clip_frames);
+        expect_secrecy(item);
+    }
+
+    void expect_secrecy(const Tvideo_downloader &item)
+    {
+        for (const HttpRequest &request : elsewhere.requests)
+            EXPECT_EQ(request.headers.value("authorization"), "") << request.path.data();
+        const QByteArray told = content(item.metainfo_path()) + QByteArray::fromStdString(story(item)) +
+                                program_log().log_generate_report(false).toUtf8();
+        for (const QString &secret : {password, QString::fromUtf8(QUrl::toPercentEncoding(password))})
+            EXPECT_FALSE(told.contains(secret.toUtf8()));
+    }
+
+    HttpAnswer answer(const HttpRequest &request)
+    {
+        if (request.headers.value("authorization") != "Basic " + (u"jö:"_s + password).toUtf8().toBase64())
             return http_answer("401 Unauthorized",
                                "WWW-Authenticate: Basic realm=\"x\"\r\nContent-Length: 0\r\n", {});
-        return http_ok("<title>Private</title><meta property='og:image' content='" +
-                       elsewhere.url(u"/picture.jpg"_s).toEncoded() + "'><video src='moved.mp4'></video>");
+        const auto redirect = [](const QByteArray &target) {
+            return http_answer("302 Found", "Location: " + target + "\r\nContent-Length: 0\r\n", {});
+        };
+        const auto page = [](const QByteArray &film) {
+            return http_ok("<title>Private</title><video src='" + film + "'></video>");
+        };
+        if (request.path == "/folder")
+            return redirect("/folder/");
+        if (request.path == "/folder/")
+            return page("../clip.mp4");
+        if (request.path == "/whole.html")
+            return page(closed.url(u"/clip.mp4"_s).toEncoded());
+        if (request.path == "/moved.html")
+            return page("moved.mp4");
+        if (request.path == "/moved.mp4")
+            return redirect(elsewhere.url(u"/clip.mp4"_s).toEncoded());
+        return server.special.value(request.path,
+                                    [this](const HttpRequest &file) { return server.file(file); })(request);
+    }
+
+    const QString password = u"a:b'c%40\"é "_s;
+    HttpServer closed{[this](const HttpRequest &request) { return answer(request); }};
+    HttpServer elsewhere{[this](const HttpRequest &request) { return server.file(request); }};
+};
+
+TEST_F(ServerLogins, ReachAllThatTheServerHasAndNoOther)
+{
+    set_login(u"jö"_s, password);
+    for (const QString &path :
+         {u"/clip.mp4"_s, u"/clip.m3u8"_s, u"/clip.mpd"_s, u"/folder"_s, u"/whole.html"_s, u"/moved.html"_s})
+        start(closed.url(path).toString());
+    for (const Tvideo_downloader *item : repo.getlist())
+        expect_delivery(*item);
+    EXPECT_FALSE(elsewhere.requests.isEmpty());
+}
+
+TEST_F(ServerLogins, MayBeTypedIntoTheAddress)
+{
+    QUrl address = closed.url(u"/moved.html"_s);
+    address.setUserName(u"jö"_s, QUrl::DecodedMode);
+    address.setPassword(password, QUrl::DecodedMode);
+    const Tvideo_downloader &item = start(address.toString(QUrl::FullyEncoded));
+    EXPECT_EQ(item.url(), closed.url(u"/moved.html"_s).toString());
+    expect_delivery(item);
+}
+
+TEST_F(ServerLogins, ReachALiveStream)
+{
+    live_formats();
+    set_login(u"jö"_s, password);
+    Tvideo_downloader &item = start(closed.url(u"/air.m3u8"_s).toString());
+    const auto has_ten_pieces = [this] {
+        const auto is_piece = [](const HttpRequest &request) { return request.path.endsWith(".ts"); };
+        return std::ranges::count_if(closed.requests, is_piece) >= 10;
     };
-    server.special["/moved.mp4"] = [&](const HttpRequest &) {
-        const QString other =
-            elsewhere.url(u"/small.mp4"_s).toString().replace("127.0.0.1"_L1, "localhost"_L1);
-        return http_answer("302 Found", "Location: " + other.toUtf8() + "\r\nContent-Length: 0\r\n", {});
-    };
-    set_password(u"right"_s);
-    Tvideo_downloader &item = add(u"private.html"_s);
-    item.set_autostart(true);
-    // An older yt-dlp would send it along with a redirection, so it gets none.
-    const bool is_safe = repo.surroundings().engines.abilities().ydl_keeps_logins();
-    ASSERT_TRUE(eventually([&] { return item.state() == (is_safe ? yst_done : yst_info_failed); }));
-    EXPECT_NE(elsewhere.requests.isEmpty(), is_safe);
-    for (const HttpRequest &request : elsewhere.requests)
-        EXPECT_EQ(request.headers.value("authorization"), "");
-    EXPECT_FALSE(content(item.metainfo_path()).contains("jo:right"));
-    EXPECT_EQ(story(item).find("jo:right"), std::string::npos) << story(item);
+    ASSERT_TRUE(eventually([&] { return in_error_state(item.state()) || has_ten_pieces(); }));
+    item.set_autostart(false);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_GE(count_frames(item.final_path()), 50);
+    expect_secrecy(item);
 }
 
 } // namespace

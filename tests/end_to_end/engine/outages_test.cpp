@@ -343,7 +343,7 @@ TEST_F(Broadcast, TheRelayServesNobodyWithoutItsKeyAndSendsNoSecretInTheClear)
     QUrl source(address(u"air.m3u8"_s));
     source.setScheme(u"https"_s);
     StreamRelay relay(RelayedStream::Kind::live,
-                      {{source.toString(), u"Cookie: id=1\r\nAuthorization: Bearer 2\r\n"_s}}, {}, {});
+                      {{source.toString(), u"Cookie: id=1\r\nAuthorization: Bearer 2\r\n"_s}}, {}, {}, {});
     ASSERT_TRUE(relay.listen());
     const QUrl proxy(relay.environment()[u"http_proxy"_s]);
     const auto status_with = [&](const QString &login) {

@@ -136,7 +136,7 @@ TEST_F(Repo, ARestoredDownloadIsAnalysedAndLogsInAGroupOfItsOwn)
     EXPECT_EQ(item.state(), yst_engine_error) << "it has tried";
     EXPECT_NE(item.log().log_group(), program_log().log_group());
     const QString log = item.log().log_generate_report(false);
-    EXPECT_TRUE(log.contains("@a/1"_L1) && log.contains("Disk hash "_L1 + id) &&
+    EXPECT_TRUE(log.contains("http://a/1"_L1) && log.contains("Disk hash "_L1 + id) &&
                 log.contains("engine error"_L1))
         << qPrintable(log);
     EXPECT_FALSE(log.contains("s3cret"_L1));
@@ -254,7 +254,7 @@ TEST_F(Repo, AListOfTitlesIsStoredAsItWasLast)
     // The document of an address with a login is enciphered, which takes its time at first.
     std::atomic_int writes = 0;
     ItemStorage &storage = repo.surroundings().storage;
-    const TFullRequest request{.url = u"http://me:secret@a/list"_s};
+    const TFullRequest request{.url = u"rtsp://me:secret@a/list"_s};
     const ItemRecordPtr playlist = storage.open(request);
     ASSERT_TRUE(storage.save_progress(*playlist));
     ASSERT_TRUE(storage.take_document(*playlist, R"({"id": "a", "_type": "playlist", "entries": [
@@ -339,7 +339,7 @@ TEST_F(Repo, TheListComesBackInItsOrder)
 
 TEST_F(Repo, ADownloadThatCanNotBeReadLeavesTheOthersInTheList)
 {
-    const QString broken = add(u"http://me:s3cret@a/broken"_s).item->download_id();
+    const QString broken = add(u"rtsp://me:s3cret@a/broken"_s).item->download_id();
     const ItemStorage &storage = repo.surroundings().storage;
     const TFullRequest request{.url = u"http://a/clip"_s};
     add(request.url).item->set_target_folder(u"~nobody_here"_s);
