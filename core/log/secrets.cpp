@@ -55,8 +55,10 @@ constexpr const char *harmless =
 
 constexpr const char *name = "(?:cookie2?|authori[sz]ation|passw(?:or)?d|passphrase|secret|token|api[-_]?key"
                              "|signature|credential|session[-_]?id|hmac)";
+// Behind "Wrong password:" a site gives its reason.
 constexpr const char *header =
-    "(?:cookie2?|authori[sz]ation|passw(?:or)?d|passphrase|secret|[-_]token|[-_]key|[-_]auth)";
+    "(?:cookie2?|authori[sz]ation|(?<!wrong )(?<!invalid )(?<!incorrect )passw(?:or)?d"
+    "|passphrase|secret|[-_]token|[-_]key|[-_]auth)";
 // Options of yt-dlp and ffmpeg whose next argument is a secret.
 constexpr const char *option = R"((?<![\w-])-(?:-?[\w-]*(?:password|passphrase|twofactor|token|secret|_key))"
                                R"(|cookies|key|(?-i:p)|2(?=\W+\d{4}))(?![\w-]))";

@@ -74,13 +74,14 @@ constexpr ReasonText reason_texts[] = {
       {report, credentials}}},
     {ydsr_country_locked, {translatable(u"This content is unavailable in your country.")}},
     {ydsr_private_content,
-     {translatable(u"This content is private. Please set authentication to bypass."), {credentials}}},
+     {translatable(u"This content is private. Please set authentication to bypass."), {credentials, retry}}},
     {ydsr_removed_content, {translatable(u"This content has been removed and/or is no longer available.")}},
     {ydsr_extractor_error,
      {translatable(u"Internal extractor/downloader error. Please report a bug or edit credential."),
       {credentials, retry, report}}},
     {ydsr_user_stopped, {translatable(u"Operation stopped by user."), {retry}}},
-    {ydsr_auth_error, {translatable(u"This content need authentication to download."), {credentials}}},
+    // The login may be mended elsewhere: in the settings, or in the browser.
+    {ydsr_auth_error, {translatable(u"This content need authentication to download."), {credentials, retry}}},
     {ydsr_net_error, {translatable(u"A network error has occured. You can retry later."), {retry}}},
     {ydsr_zombie_error,
      {translatable(
@@ -368,10 +369,8 @@ RowView row_view(const RowFacts &facts)
         view.status = when.isEmpty() ? translate(error.text.toString()) : when;
         view.is_error = true;
         view.help = error.help;
-        // It may be one piece that the site has lost or refused; the download goes on from what it has.
-        const bool is_refused =
-            facts.stop_reason == ydsr_removed_content || facts.stop_reason == ydsr_auth_error;
-        if (facts.state == yst_download_failed && is_refused)
+        // It may be one piece that the site has lost; the download goes on from what it has.
+        if (facts.state == yst_download_failed && facts.stop_reason == ydsr_removed_content)
             view.help.insert(retry);
         if (facts.has_recording) // which removing the row would delete
             view.status.prepend(translate(recording_kept.toString()) + u" · "_s);

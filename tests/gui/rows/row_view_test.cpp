@@ -99,7 +99,7 @@ TEST(RowView, AnErrorOffersItsWayOut)
         {facts(yst_info_none), "Unsupported URL. Nothing found to download here", {report}},
         {facts(yst_info_failed, ydsr_auth_error),
          "This content need authentication to download.",
-         {credentials}},
+         {credentials, retry}},
         {facts(yst_download_failed, ydsr_net_error),
          "A network error has occured. You can retry later.",
          {retry}},
