@@ -14,7 +14,7 @@ bool TCredentialHandler::update_regex(const QString &pattern)
     // "*.site.com", as one writes it for a site with all its hosts.
     static const QRegularExpression any_host(uR"(^([\w+.-]+://)?\*\.)"_s);
     const QString wanted =
-        QString(pattern).replace(any_host, uR"(\1(?:[\w-]+\.)*)"_s).replace(plain_dot, uR"(\.)"_s);
+        pattern.trimmed().replace(any_host, uR"(\1(?:[\w-]+\.)*)"_s).replace(plain_dot, uR"(\.)"_s);
     // An empty match is none, and no pattern may keep the program busy. None begins within a name, as that of
     // "site.com" in notsite.com would.
     regex = QRegularExpression(uR"((*NOTEMPTY)(*LIMIT_MATCH=1000000)(?!(?<=[^./])\w)(?:)"_s + wanted + u')',

@@ -1,6 +1,7 @@
 #include "gui/main/address_field.h"
 
 #include "core/locale/translation.h"
+#include "core/text/addresses.h"
 #include "gui/controls/edit_menu.h"
 #include "gui/controls/icon_button.h"
 #include "gui/theme/icon.h"
@@ -40,6 +41,7 @@ AddressField::AddressField(const std::function<void(const QString &)> &add,
 
     connect(edit_, &QLineEdit::returnPressed, this, [this, add] {
         add(edit_->text().trimmed());
+        edit_->setText(without_login(edit_->text())); // it stays in sight
         edit_->selectAll();
     });
     connect(button, &QPushButton::clicked, this, [this, add] {

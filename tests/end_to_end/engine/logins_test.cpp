@@ -139,6 +139,19 @@ TEST_F(ServerLogins, ReachAllThatTheServerHasAndNoOther)
     EXPECT_FALSE(elsewhere.requests.isEmpty());
 }
 
+TEST_F(ServerLogins, ReachTheTitlesOfAPlaylist)
+{
+    set_login(u"jö"_s, password);
+    Tvideo_downloader &playlist =
+        *repo.create_downloader({.url = closed.url(u"/playlist.html"_s).toString()}).item;
+    playlist.start_get_infos();
+    ASSERT_TRUE(reaches(playlist, yst_info_avail));
+    Tvideo_downloader &title = *playlist.list_children().first();
+    title.set_user_wanted(true);
+    title.set_autostart(true);
+    expect_delivery(title);
+}
+
 TEST_F(ServerLogins, MayBeTypedIntoTheAddress)
 {
     QUrl address = closed.url(u"/moved.html"_s);
