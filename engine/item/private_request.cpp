@@ -49,6 +49,7 @@ QString add_file(PrivateFiles &files, const QByteArray &content)
     return file->path();
 }
 
+// With a folder of its own for the plugin, which nobody else can write into.
 bool add_login(PrivateRequest &request, const EngineAbilities &abilities)
 {
     const ServerLogin &login = request.ydl.server_login;

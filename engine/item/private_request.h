@@ -17,7 +17,7 @@ public:
 private:
     Descriptor file_;
 };
-using PrivateFiles = QList<std::shared_ptr<const void>>;
+using PrivateFiles = QList<std::shared_ptr<const void>>; // whatever has to stay there
 
 struct PrivateRequest {
     YdlRequest ydl = {};

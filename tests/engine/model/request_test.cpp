@@ -1,8 +1,10 @@
 #include "engine/model/credential_handler.h"
 #include "engine/model/request.h"
+#include "engine/model/server_login.h"
 #include "tests/print.h"
 
 #include <QElapsedTimer>
+#include <QUrl>
 
 #include <gmock/gmock.h>
 
@@ -118,6 +120,29 @@ TEST(CredentialHandler, SaysWhatIsWrongWithAPattern)
     EXPECT_TRUE(handler.update_regex(u"a\\(b"_s));
     EXPECT_EQ(handler.error_text, QString());
     EXPECT_TRUE(handler.matches(u"a(b"_s));
+}
+
+TEST(ServerLogin, IsForOneServerAndItsSafeSide)
+{
+    const struct {
+        const char *address;
+        const char *other;
+        bool is_for;
+    } cases[] = {
+        {"https://a.org/b", "https://A.org:443/c", true},
+        {"https://a.org/b", "https://a.org:8443/b", false},
+        {"https://a.org/b", "http://a.org/b", false},
+        {"http://a.org/b", "https://a.org/b", true},
+        {"http://a.org:8080/b", "https://a.org/b", false},
+        {"https://a.org/b", "https://b.a.org/b", false},
+        {"http://[::1]:8080/", "http://[::1]:8080/b", true},
+    };
+    for (const auto &[address, other, is_for] : cases)
+        EXPECT_EQ(ServerLogin(QUrl(QString::fromLatin1(address)), u"jo"_s, u"secret"_s)
+                      .is_for(QUrl(QString::fromLatin1(other))),
+                  is_for)
+            << address << ' ' << other;
+    EXPECT_FALSE(ServerLogin().is_for(QUrl(u"https://a.org"_s)));
 }
 
 } // namespace
