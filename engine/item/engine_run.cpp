@@ -53,7 +53,7 @@ EngineRun::EngineRun(TRunQueue &queue, const Job &job) : job_(job)
     connect(run.get(), &TRunApp::on_job_stopped, this, &EngineRun::take_end);
     queued_ = queue.queue_job(run, job.tag, job.delay);
     if (job.keeps_turn)
-        queued_->go_first();
+        queued_->keep_turn();
 }
 
 EngineRun::~EngineRun()

@@ -49,8 +49,9 @@ bool TRunjob::reschedule(std::chrono::milliseconds delay)
     return schedule();
 }
 
-void TRunjob::go_first()
+void TRunjob::keep_turn()
 {
+    keeps_turn_ = true;
     if (queue_ && queue_->jobs_.removeOne(shared_from_this()))
         queue_->jobs_.prepend(shared_from_this());
 }
@@ -158,13 +159,17 @@ void TRunQueue::wake()
 // One job at a time: its receivers may change the queue.
 void TRunQueue::start_next()
 {
-    if (blocked_ || (running_max_ > 0 && getcount(rjs_running) >= running_max_))
+    if (blocked_)
         return; // whatever changes that wakes us
+    const auto taken = std::ranges::count_if(jobs_, [](const auto &job) {
+        return job->run_state() == rjs_running || (job->run_state() == rjs_scheduled && job->keeps_turn_);
+    });
+    const bool is_full = running_max_ > 0 && taken >= running_max_;
     if (!next_start_.hasExpired())
         return timer_.start(int(next_start_.remainingTime()));
     auto wait = std::chrono::milliseconds::max();
     for (const auto &job : jobs_) {
-        if (job->run_state() != rjs_scheduled)
+        if (job->run_state() != rjs_scheduled || (is_full && !job->keeps_turn_))
             continue;
         const auto delay = job->delayed_start();
         if (delay == delay.zero()) {

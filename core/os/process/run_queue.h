@@ -40,7 +40,7 @@ public:
     bool schedule();
     // Once more, after its end.
     bool reschedule(std::chrono::milliseconds delay);
-    void go_first(); // before all that wait
+    void keep_turn(); // of a job that has just ended: nobody else takes its place, even before it is due
     // Now, whatever its time and the queue's other jobs.
     bool start();
     // A waiting job ends at once; a running one only with `terminate`.
@@ -56,6 +56,7 @@ private:
     QString tag_;
     ERunJobState run_state_ = ERunJobState::rjs_idle;
     bool canceled_ = false;
+    bool keeps_turn_ = false;
     QDeadlineTimer due_;
     const int uid_;
     int queue_index_ = 0;

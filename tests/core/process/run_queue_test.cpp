@@ -71,6 +71,15 @@ TEST_F(RunQueueTest, JobsStartInOrderButNoneWaitsForOneWhoseTimeHasNotCome)
     EXPECT_TRUE(ends_are({u"first"_s, u"second"_s, u"late"_s, u"idle"_s}));
 }
 
+TEST_F(RunQueueTest, AJobThatKeepsItsTurnHasNobodyBeforeItEvenWhileItWaits)
+{
+    const auto first = add(u"first"_s);
+    add(u"other"_s);
+    QObject::connect(first->runapp().get(), &TRunApp::on_job_stopped,
+                     [this] { add(u"first again"_s, 300ms)->keep_turn(); });
+    EXPECT_TRUE(ends_are({u"first"_s, u"first again"_s, u"other"_s}));
+}
+
 TEST_F(RunQueueTest, AWaitingJobIsCancelledAtOnceAndARunningOneOnlyByForce)
 {
     using enum ERunQueueAction;
