@@ -139,14 +139,16 @@ QStringList format_arguments(const QList<Tydl_stream_spec> &streams, bool only_t
 }
 
 // A short outage is waited out. A piece that stays away ends the run, but no recording, which can't wait.
-QStringList piece_arguments(const YdlDownload &download, bool is_live, const EngineAbilities &abilities)
+QStringList outage_arguments(const YdlDownload &download, const Tydl_meta_information &information,
+                             const TProgressBloc &progress, const EngineAbilities &abilities)
 {
-    if (is_live)
+    if (information.is_live)
         return {};
     QStringList arguments{u"--no-skip-unavailable-fragments"_s, u"--keep-fragments"_s}; // see stream_pieces.h
+    arguments << (reconnects(information, progress) ? u"--retries=4"_s : u"--retries=0"_s);
     // 15 seconds, and as many in the download's second run.
     if (abilities.ydl_knows(u"--retry-sleep"_s))
-        arguments << u"--retries=4"_s << u"--fragment-retries=4"_s << u"--retry-sleep=http:exp=1:8"_s
+        arguments << u"--fragment-retries=4"_s << u"--retry-sleep=http:exp=1:8"_s
                   << u"--retry-sleep=fragment:exp=1:8"_s;
     if (download.limit_rate.isEmpty()) // each connection would get the whole rate
         arguments << u"--concurrent-fragments=4"_s;
@@ -171,13 +173,9 @@ QStringList language_arguments(const QString &language)
     return arguments;
 }
 
-// After a failure with a document, yt-dlp asks the site and goes on unasked. Only a plain file bears that:
-// pieces are joined from the wrong place (see stream_pieces.h), and a recording is written over.
+// The addresses of pieces may run out half-way, so each run asks for new ones.
 bool can_use_document(const Tydl_meta_information &information, const QList<Tydl_stream_spec> &streams)
 {
-    const auto is_plain_file = [](const Tydl_stream_spec &stream) {
-        return stream.protocol == "http"_L1 || stream.protocol == "https"_L1;
-    };
     return !information.is_live && std::ranges::all_of(streams, is_plain_file);
 }
 
@@ -209,6 +207,17 @@ bool tells_of_handover(QStringView message)
     return message.endsWith("embedded null byte"_L1) || message.contains("does not pass filter"_L1);
 }
 
+bool is_plain_file(const Tydl_stream_spec &stream)
+{
+    return stream.protocol == "http"_L1 || stream.protocol == "https"_L1;
+}
+
+bool reconnects(const Tydl_meta_information &information, const TProgressBloc &progress)
+{
+    const QList<Tydl_stream_spec> streams = wanted_streams(information, progress);
+    return !streams.isEmpty() && std::ranges::none_of(streams, is_plain_file);
+}
+
 bool tells_of_missing_format(QStringView message)
 {
     return message.contains("Requested format is not available"_L1);
@@ -237,7 +246,7 @@ QStringList download_arguments(const YdlRequest &ydl, const YdlDownload &downloa
     const QString &workfile = progress.workfile_path;
     const QString extension = TPath::ExtractExtension(workfile, TPath::Dot::Last);
 
-    // Only with --abort-on-error does yt-dlp ask the site anew when the document is of no use.
+    // After a stream that fails, yt-dlp would fetch the next one.
     QStringList arguments =
         common_arguments(ydl) + entry_arguments(ydl.request) + format_arguments(streams, download.goes_on);
     arguments << u"--abort-on-error"_s << u"--no-mtime"_s << u"--newline"_s << u"-o"_s
@@ -256,7 +265,7 @@ QStringList download_arguments(const YdlRequest &ydl, const YdlDownload &downloa
     arguments += language_arguments(chosen_language(information, progress));
     if (!download.name_file.isEmpty())
         arguments << u"--print-to-file"_s << u"after_move:filepath"_s << download.name_file;
-    arguments += piece_arguments(download, information.is_live, abilities);
+    arguments += outage_arguments(download, information, progress, abilities);
     if (information.is_live && streams.size() > 1)
         arguments += two_stream_recording_arguments();
     arguments += ydl_progress_template(abilities.ydl_knows(u"--progress-delta"_s));

@@ -39,7 +39,7 @@ Message ydl_message(const QString &line)
     // up a file or a piece, a carriage return parts "ERROR:" from the message.
     static const QRegularExpression error(
         uR"(^(?:ERROR:(?: |$)|[\w.-]+: error: |)"
-        uR"((?=[\w.]+(?:Error|Exception): |\[download\] .* Giving up after )))"_s);
+        uR"((?=[\w.]+(?:Error|Exception): |\[download\] Got error: (?!.* Retrying ))))"_s);
     static const QRegularExpression bug_report(u";? *please report this issue on  .*"_s);
     const QString text = QString(line).remove(bug_report);
     if (const QRegularExpressionMatch match = error.match(text); match.hasMatch())

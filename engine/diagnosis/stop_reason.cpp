@@ -8,6 +8,7 @@
 #include <ranges>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -103,6 +104,15 @@ eydl_download_stop_reason latest_reason(const QList<TrawLogEntry> &raw_log, elog
     return ydsr_generic_error;
 }
 
+// A minute long, from when nothing more comes.
+Retry wait_out_outage(int idle_runs)
+{
+    constexpr int max_runs = 10;
+    if (idle_runs >= max_runs)
+        return {};
+    return {.action = RetryAction::run_again, .delay = std::chrono::seconds(1 << std::min(idle_runs, 3))};
+}
+
 } // namespace
 
 eydl_download_stop_reason reason_of_status(QStringView status)
@@ -156,34 +166,40 @@ eydl_download_stop_reason diagnose_error(const QList<TrawLogEntry> &raw_log, elo
     return is_live && reason == ydsr_removed_content ? ydsr_live_offline : reason;
 }
 
-Retry choose_retry(const QList<TrawLogEntry> &raw_log, int runs, bool information_is_obsolete, int restarts)
+Retry choose_retry(const FailedRun &run)
 {
     constexpr int max_runs = 4;
+    constexpr auto delay = 3s;
     const auto has_error = [&](QLatin1StringView text) {
-        return std::ranges::any_of(raw_log, [&](const TrawLogEntry &entry) {
+        return std::ranges::any_of(run.raw_log, [&](const TrawLogEntry &entry) {
             return is_error(entry) && entry.txt.contains(text, Qt::CaseInsensitive);
         });
     };
-    const eydl_download_stop_reason reason = diagnose_error(raw_log, source_ydl, false, {});
+    const eydl_download_stop_reason reason = diagnose_error(run.raw_log, source_ydl, false, {});
+    const bool is_outage = reason == ydsr_net_error || reason == ydsr_server_error;
+    if (is_outage && !run.reconnects)
+        return wait_out_outage(run.idle_runs);
     // The addresses of pieces may run out half-way, and the next run gets new ones.
     const bool lacks_piece =
         (reason == ydsr_removed_content || reason == ydsr_auth_error) && has_error("giving up after"_L1);
-    // A full disk stays full, a busy site gets busier, and yt-dlp has asked the page anew.
-    const bool is_final = reason == ydsr_disk_full || reason == ydsr_io_error || reason == ydsr_too_busy ||
-                          (reason == ydsr_removed_content && !lacks_piece);
-    if (runs + restarts >= max_runs || is_final)
+    // A full disk stays full, and a busy site gets busier.
+    if (reason == ydsr_disk_full || reason == ydsr_io_error || reason == ydsr_too_busy)
+        return {};
+    // Merging them would fail again.
+    const bool are_damaged = has_error("invalid data found"_L1);
+    if (run.had_document && !is_outage && !are_damaged)
+        return {run.information_is_obsolete ? RetryAction::refresh_information : RetryAction::ask_page};
+    if (run.runs + run.restarts >= max_runs || (reason == ydsr_removed_content && !lacks_piece))
         return {};
 
     const bool is_passing = has_error("unable to extract js player url"_L1) ||
                             has_error("unable to extract video data"_L1) ||
                             has_error("unable to download video data"_L1);
-    // Merging them would fail again.
-    const bool are_damaged = has_error("invalid data found"_L1);
     // By itself yt-dlp has waited and tried again many times.
-    const bool deserves_one =
-        are_damaged || lacks_piece || reason == ydsr_net_error || reason == ydsr_server_error;
-    if (!is_passing && (!deserves_one || runs > 0))
+    const bool deserves_one = are_damaged || lacks_piece || is_outage;
+    if (!is_passing && (!deserves_one || run.runs > 0))
         return {};
-    return {.action = information_is_obsolete ? RetryAction::refresh_information : RetryAction::run_again,
+    return {.action = run.information_is_obsolete ? RetryAction::refresh_information : RetryAction::run_again,
+            .delay = delay,
             .delete_workfiles = are_damaged};
 }

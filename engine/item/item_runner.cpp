@@ -4,18 +4,15 @@
 #include "core/locale/translation.h"
 #include "core/paths/file_system.h"
 #include "core/paths/path_join.h"
-#include "engine/diagnosis/stop_reason.h"
 #include "engine/item/work_state.h"
 #include "engine/model/secret_address.h"
 
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
-using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto retry_delay = 3s;
 constexpr float smallest_told_progress = 0.1F; // percent
 
 ItemError error_lines(const QList<TrawLogEntry> &raw_log)
@@ -114,38 +111,50 @@ void ItemRunner::take_end(EngineRunEnd end)
     raw_log_ = run_->raw_log();
     command_ = run_->command();
     std::ranges::transform(command_, command_.begin(), order_.job.without_secrets);
-    if (end == EngineRunEnd::failed && order_.may_try_again && order_.may_try_again() && try_again())
+    const auto again = [this](const Retry &retry) { run_->run_again(retry.delay); };
+    if (end == EngineRunEnd::failed && order_.may_try_again && order_.may_try_again() &&
+        try_again({.runs = run_->run_count()}, again))
         return;
-    run_.release()->deleteLater(); // it is telling us this
+    release_run();
     if (end == EngineRunEnd::left_queue)
         return emit interrupted({ItemEvent::left_queue});
     const auto ended = order_.ended; // which may give the next order
     ended(end);
 }
 
-bool ItemRunner::try_again()
+bool ItemRunner::try_again(FailedRun run, const std::function<void(const Retry &)> &again)
 {
     ItemRecord &record = context_.record;
     const ObjectLog &log = context_.log();
-    const bool is_obsolete =
-        record.has_information() && record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch());
-    const Retry retry = choose_retry(raw_log_, run_->run_count(), is_obsolete, retry_count_);
+    run.raw_log = raw_log_;
+    run.restarts = retry_count_;
+    // A document from an earlier start may also be damaged, in ways that only yt-dlp minds.
+    run.information_is_obsolete =
+        (run.had_document && context_.is_from_cache) ||
+        (record.has_information() && record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch()));
+    const Retry retry = choose_retry(run);
     if (retry.action == RetryAction::give_up)
         return false;
     if (retry.delete_workfiles && order_.job.phase == yst_downloading) {
         log.AddLog(LK_WARNING, u"RETRY: Deleting temporary files downloaded that might be invalid now"_s);
         discard_work_files(record.progress);
     }
-    if (retry.action == RetryAction::run_again) {
-        log.AddLog(LK_WARNING, u"RETRY: try #%d after failure."_s, run_->run_count() + 1);
-        run_->run_again(retry_delay);
+    if (retry.action != RetryAction::refresh_information) {
+        log.AddLog(LK_WARNING, u"RETRY: try #%d after failure."_s, run.runs + 1);
+        again(retry);
         return true;
     }
     log.AddLog(LK_WARNING, u"RETRY: Refreshing meta information as current one seems obsolete"_s);
     ++retry_count_;
-    run_.release()->deleteLater();
+    release_run();
     emit interrupted({ItemEvent::information_expired});
     return true;
+}
+
+void ItemRunner::release_run()
+{
+    if (run_)
+        run_.release()->deleteLater(); // it may be telling us of its end
 }
 
 StepResult ItemRunner::judge(EngineRunEnd end)

@@ -8,6 +8,9 @@ struct FetchEnd {
     QString file = {}; // that it has finished, still to be looked into
 };
 
+// Where the addresses of the media are from: the page's document, or the site, which yt-dlp asks anew.
+enum class Origin : quint8 { document, site };
+
 // One way of fetching the media of a download: what it runs for that, and what the end of the run means.
 class MediaFetch {
 public:
@@ -17,7 +20,8 @@ public:
     virtual elog_source program() const = 0;
     virtual EngineRun::Launch launch() = 0; // when its turn has come, and for each run again
     virtual void take_message(const QString &) {}
-    virtual bool may_try_again() const { return false; }
+    // Where another run may help.
+    virtual std::optional<FailedRun> failed_run() const { return {}; }
     // It has failed for want of what SourceQuery finds out.
     virtual bool lacks_sources(EngineRunEnd) const { return false; }
     // What the download has so far is of a format that the site no longer has.

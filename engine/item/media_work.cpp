@@ -12,10 +12,12 @@
 #include "engine/item/work_state.h"
 #include "engine/item/ydl_fetch.h"
 #include "engine/model/ffmpeg_progress.h"
+#include "engine/model/item_files.h"
 
 #include <QFileInfo>
 
 #include <functional>
+#include <numeric>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -24,6 +26,12 @@ namespace {
 
 constexpr auto longest_silence = 30min;                // merging says nothing for a long time
 constexpr std::chrono::milliseconds longest_stop = 2s; // yt-dlp would wait for every piece on its way
+
+qint64 size_of_files(const QStringList &paths)
+{
+    return std::transform_reduce(paths.begin(), paths.end(), qint64(0), std::plus(),
+                                 [](const QString &path) { return QFileInfo(path).size(); });
+}
 
 } // namespace
 
@@ -35,6 +43,12 @@ MediaWork::MediaWork(ItemContext &context, ItemRunner &runner)
 MediaWork::~MediaWork() = default;
 
 void MediaWork::download()
+{
+    tries_ = {};
+    begin();
+}
+
+void MediaWork::begin()
 {
     context_.prepare();
     if (!give_up_other_streams(progress_))
@@ -62,25 +76,26 @@ void MediaWork::choose_way()
     const LiveCheck live =
         has_ffmpeg ? check_live(context_.record.information, progress_, context_.credential()) : LiveCheck();
     if (live.direct_ffmpeg)
-        fetch(std::make_unique<StreamRecording>(context_, runner_, StreamRecording::Origin::document,
+        fetch(std::make_unique<StreamRecording>(context_, runner_, Origin::document,
                                                 live_sources(context_.record.information, progress_)),
-              Turn::awaited);
+              awaited);
     else if (live.by_ffmpeg)
-        query_sources(Turn::awaited);
+        query_sources(awaited);
     else if (progress_.live_stream)
-        fetch(std::make_unique<PageRecording>(context_, runner_, Handover::forbidden), Turn::awaited);
+        fetch(std::make_unique<PageRecording>(context_, runner_, Handover::forbidden), awaited);
     else
-        check_part();
+        check_part(awaited);
 }
 
-void MediaWork::check_part()
+void MediaWork::check_part(Turn turn)
 {
-    const auto check = std::make_shared<PartCheck>(context_, runner_);
-    const auto download = [this](Turn turn) {
-        fetch(std::make_unique<PageDownload>(context_, runner_, Handover::forbidden), turn);
+    const auto check = std::make_shared<PartCheck>(context_, runner_, tries_.origin);
+    const auto download = [this](Turn its_turn) {
+        fetch(std::make_unique<PageDownload>(context_, runner_, Handover::forbidden, tries_.origin),
+              its_turn);
     };
     if (!check->is_needed())
-        return download(Turn::awaited);
+        return download(turn);
     const auto take_end = [this, check, download](EngineRunEnd end) {
         if (end != EngineRunEnd::succeeded && end != EngineRunEnd::failed)
             return finish(runner_.judge(end));
@@ -88,23 +103,22 @@ void MediaWork::check_part()
         if (answer == PartCheck::Answer::is_web_page)
             return refuse(web_page_failure());
         if (answer != PartCheck::Answer::has_changed)
-            return download(Turn::kept);
+            return download(kept);
         give_up_part();
-        this->download();
+        begin();
     };
     run({.launch = [check] { return check->launch(); },
          .take_line = [](const QByteArray &line) { return QStringList{QString::fromUtf8(line).trimmed()}; }},
-        Turn::awaited, {}, take_end);
+        turn, {}, take_end);
 }
 
 void MediaWork::fetch(std::unique_ptr<MediaFetch> way, Turn turn)
 {
     way_ = std::move(way);
-    run(
-        {.launch = [this] { return way_->launch(); },
+    run({.launch = [this] { return way_->launch(); },
          .source = way_->program(),
          .take_line = std::bind_front(&MediaWork::take_line, this)},
-        turn, [this] { return way_->may_try_again(); }, std::bind_front(&MediaWork::take_end, this));
+        turn, {}, std::bind_front(&MediaWork::take_end, this));
 }
 
 void MediaWork::take_end(EngineRunEnd end)
@@ -112,12 +126,14 @@ void MediaWork::take_end(EngineRunEnd end)
     const std::unique_ptr<MediaFetch> way = std::move(way_);
     if (way->lacks_sources(end)) {
         context_.log().AddLog(LK_INFO, u"yt-dlp is asked for the addresses of the stream."_s);
-        return query_sources(Turn::kept);
+        return query_sources(kept);
     }
     if (way->misses_format(end)) { // so the page is read again, for a choice among those that it has
         give_up_part();
         return finish({ItemEvent::information_expired});
     }
+    if (end == EngineRunEnd::failed && try_again(*way))
+        return;
     const FetchEnd fetched = way->judge(end);
     if (fetched.file.isEmpty())
         return finish(fetched.result);
@@ -126,6 +142,24 @@ void MediaWork::take_end(EngineRunEnd end)
     if (is_noted)
         context_.save();
     look_into(is_noted ? progress_.workfile_path : fetched.file);
+}
+
+// The site may have something else by now, so each try begins with the look at the part.
+bool MediaWork::try_again(const MediaFetch &way)
+{
+    std::optional<FailedRun> run = way.failed_run();
+    if (!run)
+        return false;
+    const qint64 size = size_of_files(list_temp_file(progress_));
+    tries_.idle_runs = size > tries_.largest_size ? 0 : tries_.idle_runs + 1;
+    tries_.largest_size = qMax(size, tries_.largest_size);
+    run->idle_runs = tries_.idle_runs;
+    run->runs = tries_.runs++;
+    return runner_.try_again(*run, [this](const Retry &retry) {
+        if (retry.action == RetryAction::ask_page)
+            tries_.origin = Origin::site;
+        check_part({.is_kept = true, .delay = retry.delay});
+    });
 }
 
 // In the download's own turn, as a large file may lie on a slow disk.
@@ -156,7 +190,7 @@ void MediaWork::look_into(const QString &file, bool with_end)
          .source = source_ffmpeg,
          .take_line = take_output,
          .earlier_log = runner_.raw_log()},
-        Turn::kept, {}, take_end);
+        kept, {}, take_end);
 }
 
 void MediaWork::take_look(const QString &file, const std::optional<MediaReading> &reading)
@@ -213,11 +247,11 @@ void MediaWork::take_sources(EngineRunEnd end, const SourceQuery &query)
     const bool is_live = progress_.live_stream;
     const QList<StreamSource> sources = query.sources();
     if (!sources.isEmpty() && is_live)
-        return fetch(std::make_unique<StreamRecording>(context_, runner_, StreamRecording::Origin::query,
-                                                       sources, query.cookies()),
-                     Turn::kept);
+        return fetch(
+            std::make_unique<StreamRecording>(context_, runner_, Origin::site, sources, query.cookies()),
+            kept);
     if (!sources.isEmpty())
-        return fetch(std::make_unique<StreamCopy>(context_, runner_, sources, query.cookies()), Turn::kept);
+        return fetch(std::make_unique<StreamCopy>(context_, runner_, sources, query.cookies()), kept);
 
     // No stream of the web: only yt-dlp knows how to fetch it.
     if (progress_.request.origin == request_origin_radar) {
@@ -226,9 +260,9 @@ void MediaWork::take_sources(EngineRunEnd end, const SourceQuery &query)
         return refuse({ItemEvent::run_failed, ydsr_unsupported, error});
     }
     if (is_live)
-        fetch(std::make_unique<PageRecording>(context_, runner_, Handover::allowed), Turn::kept);
+        fetch(std::make_unique<PageRecording>(context_, runner_, Handover::allowed), kept);
     else
-        fetch(std::make_unique<PageDownload>(context_, runner_, Handover::allowed), Turn::kept);
+        fetch(std::make_unique<PageDownload>(context_, runner_, Handover::allowed), kept);
 }
 
 void MediaWork::run(EngineRun::Job job, Turn turn, const std::function<bool()> &may_try_again,
@@ -236,8 +270,8 @@ void MediaWork::run(EngineRun::Job job, Turn turn, const std::function<bool()> &
 {
     job.tag = u"download"_s;
     job.phase = yst_downloading;
-    job.keeps_turn = turn == Turn::kept;
-    job.delay = job.keeps_turn ? 0s : ItemRunner::start_delay;
+    job.keeps_turn = turn.is_kept;
+    job.delay = turn.delay;
     job.silence = longest_silence;
     if (!progress_.live_stream)
         job.longest_stop = longest_stop;

@@ -20,13 +20,28 @@ signals:
     void ended(const StepResult &result);
 
 private:
-    enum class Turn : quint8 { awaited, kept };
+    struct Turn {
+        bool is_kept; // from the run before
+        std::chrono::seconds delay;
+    };
+    static constexpr Turn awaited{false, ItemRunner::start_delay};
+    static constexpr Turn kept{true, {}};
 
+    // Of fetching from the page.
+    struct Tries {
+        Origin origin = Origin::document;
+        int runs = 0;
+        int idle_runs = 0; // the last ones, which brought nothing new
+        qint64 largest_size = 0;
+    };
+
+    void begin();
     void give_up_part();
     void choose_way();
-    void check_part();
+    void check_part(Turn turn);
     void fetch(std::unique_ptr<MediaFetch> way, Turn turn);
     void take_end(EngineRunEnd end);
+    bool try_again(const MediaFetch &way);
     void look_into(const QString &file, bool with_end = true);
     void take_look(const QString &file, const std::optional<MediaReading> &reading);
     void judge(const QString &file, const std::optional<MediaReading> &reading, const QByteArray &start);
@@ -45,5 +60,6 @@ private:
     ItemContext &context_;
     ItemRunner &runner_;
     TProgressBloc &progress_;
+    Tries tries_;
     std::unique_ptr<MediaFetch> way_; // the present one
 };

@@ -1,5 +1,6 @@
 #include "engine/item/part_check.h"
 
+#include "core/files/file_operations.h"
 #include "core/paths/path_join.h"
 #include "engine/commands/ydl_command.h"
 #include "engine/item/media_check.h"
@@ -24,9 +25,10 @@ QByteArray read_at(const QString &path, qint64 position)
 
 } // namespace
 
-PartCheck::PartCheck(ItemContext &context, const ItemRunner &runner)
+PartCheck::PartCheck(ItemContext &context, const ItemRunner &runner, Origin origin)
     : context_(context),
       runner_(runner),
+      origin_(origin),
       copy_(TPath::Combine(context.storage.working_folder, context.record.id + ".check"_L1))
 {
     const TProgressBloc &progress = context.record.progress;
@@ -36,9 +38,11 @@ PartCheck::PartCheck(ItemContext &context, const ItemRunner &runner)
     for (const TStreamState &state : progress.streams) {
         const auto stream = std::ranges::find(streams, state.stream_id, &Tydl_stream_spec::format_id);
         const QString file = download_file(state);
-        const bool is_plain = stream != streams.end() && stream->protocol.startsWith("http"_L1) &&
-                              !stream->protocol.contains("dash"_L1); // pieces are kept apart
-        if (is_plain && file.endsWith(unfinished) && QFileInfo(file).size() > 2 * sample_size) {
+        if (stream == streams.end() || !is_plain_file(*stream) || !file.endsWith(unfinished))
+            continue;
+        if (QFileInfo(file).size() <= 2 * sample_size) { // too little to tell
+            TFile::Delete(file, 0);
+        } else {
             stream_ = *stream;
             part_ = file;
         }
@@ -57,10 +61,11 @@ EngineRun::Launch PartCheck::launch()
     QFile copy(copy_ + unfinished);
     if (!request || !copy.open(QIODevice::WriteOnly) || !copy.resize(QFileInfo(part_).size() - sample_size))
         return {};
-    const YdlDownload options{.info_json = fresh_document(context_)};
+    const auto document = origin_ == Origin::document ? fresh_document(context_) : nullptr;
+    const YdlDownload options{.info_json = document ? document->path() : QString()};
     return {.command = QStringList{context_.surroundings.engines.download_engine().fq_path()} +
                        sample_arguments(request->ydl, options, context_.record.information, stream_, copy_),
-            .private_files = request->files,
+            .private_files = request->files + PrivateFiles{document},
             .environment = request->environment};
 }
 

@@ -40,8 +40,6 @@ private:
 
 class StreamRecording : public RelayedFetch {
 public:
-    // As the page's document has the sources, or as a SourceQuery has found them.
-    enum class Origin : quint8 { document, query };
     StreamRecording(ItemContext &context, ItemRunner &runner, Origin origin,
                     const QList<StreamSource> &sources, const QByteArray &cookies = {});
 

@@ -1,5 +1,6 @@
 #include "engine/item/ydl_fetch.h"
 
+#include "core/files/file_content.h"
 #include "core/locale/translation.h"
 #include "engine/diagnosis/stop_reason.h"
 #include "engine/item/stream_pieces.h"
@@ -11,7 +12,7 @@
 
 using namespace Qt::StringLiterals;
 
-QString fresh_document(const ItemContext &context)
+std::shared_ptr<PrivateFile> fresh_document(const ItemContext &context)
 {
     const ItemRecord &record = context.record;
     // A secret address has an enciphered document, which yt-dlp can't read.
@@ -22,11 +23,15 @@ QString fresh_document(const ItemContext &context)
     // For a medium on a playlist's own page, the playlist has it.
     if (!QFileInfo(path).isFile() && record.entry && record.progress.request.playlist_index > 0)
         context.storage.save_document(record, record.entry->document);
-    return QFileInfo(path).isFile() ? path : QString();
+    std::optional<QByteArray> document = TFile::ReadRawByteStringFile(path);
+    if (!document)
+        return nullptr;
+    // With the page's address yt-dlp asks it by itself after a failure, and goes on with whatever it gets.
+    return PrivateFile::make(document->replace(R"("webpage_url":)", R"("":)"));
 }
 
-YdlFetch::YdlFetch(ItemContext &context, ItemRunner &runner, Handover handover)
-    : MediaFetch(context, runner), handover_(handover)
+YdlFetch::YdlFetch(ItemContext &context, ItemRunner &runner, Handover handover, Origin origin)
+    : MediaFetch(context, runner), handover_(handover), origin_(origin)
 {
 }
 
@@ -39,18 +44,20 @@ EngineRun::Launch YdlFetch::launch()
     if (!request || !name_file_ || !ffmpeg_errors_)
         return {};
 
+    const auto document = origin_ == Origin::document ? fresh_document(context_) : nullptr;
     const Engines &engines = context_.surroundings.engines;
     const YdlDownload options{.ffmpeg = engines.conversion_engine().fq_path(),
                               .limit_rate = context_.options.limit_rate,
-                              .info_json = fresh_document(context_),
+                              .info_json = document ? document->path() : QString(),
                               .name_file = name_file_->path(),
                               .goes_on = !progress_.live_stream && !list_temp_file(progress_).isEmpty()};
     const QStringList arguments = download_arguments(request->ydl, options, context_.record.information,
                                                      progress_, engines.abilities());
+    has_document_ = document && arguments.contains(document->path());
     QMap<QString, QString> environment = request->environment;
     environment[u"FFREPORT"_s] = u"level=16:file="_s + ffmpeg_errors_->path();
     return {.command = QStringList{engines.download_engine().fq_path()} + arguments,
-            .private_files = request->files,
+            .private_files = request->files + PrivateFiles{document},
             .environment = environment};
 }
 
@@ -78,9 +85,13 @@ EngineRun::Launch PageDownload::launch()
     return {};
 }
 
-bool PageDownload::may_try_again() const
+std::optional<FailedRun> PageDownload::failed_run() const
 {
-    return !runner_.has_said(tells_of_handover) && !runner_.has_said(tells_of_missing_format);
+    if (runner_.has_said(tells_of_handover) || runner_.has_said(tells_of_missing_format) ||
+        has_run_out_of_room())
+        return {};
+    return FailedRun{.had_document = has_document(),
+                     .reconnects = reconnects(context_.record.information, progress_)};
 }
 
 bool PageDownload::misses_format(EngineRunEnd end) const
@@ -91,7 +102,6 @@ bool PageDownload::misses_format(EngineRunEnd end) const
 
 FetchEnd PageDownload::judge(EngineRunEnd end)
 {
-    const ObjectLog &log = context_.log();
     const QString file = named_file();
     if (has_run_out_of_room()) {
         // Where yt-dlp has noticed nothing, it has put the damaged file in place of the good ones.
@@ -99,19 +109,14 @@ FetchEnd PageDownload::judge(EngineRunEnd end)
             discard_work_files(progress_);
         const ItemError error{translatable(u"There is no room left in the working folder \"%s\"."_s),
                               {context_.storage.working_folder}};
-        log.AddLog(LK_ERROR, error.english());
+        context_.log().AddLog(LK_ERROR, error.english());
         return {{ItemEvent::run_failed, ydsr_disk_full, error}};
     }
 
-    StepResult result = runner_.judge(end);
+    const StepResult result = runner_.judge(end);
     if (result.event == ItemEvent::run_succeeded)
         return file.isEmpty() ? miss_file() : FetchEnd{.file = file};
     forget_joined_pieces(context_.storage.working_folder, context_.record.id);
-    // A stored document may be damaged in ways that only yt-dlp minds.
-    if (result.reason == ydsr_generic_error && context_.is_from_cache) {
-        log.AddLog(LK_WARNING, u"RETRY: Refreshing meta information as current one seems obsolete"_s);
-        return {{ItemEvent::information_expired}};
-    }
     return {result};
 }
 

@@ -2,13 +2,13 @@
 
 #include "engine/item/media_fetch.h"
 
-// The page's document while it is of use, so that the site isn't asked again; else empty.
-QString fresh_document(const ItemContext &context);
+// The page's document while it is of use, so that the site isn't asked again; else null.
+std::shared_ptr<PrivateFile> fresh_document(const ItemContext &context);
 
 // yt-dlp fetches the chosen formats, and has ffmpeg merge them.
 class YdlFetch : public MediaFetch {
 public:
-    YdlFetch(ItemContext &context, ItemRunner &runner, Handover handover);
+    YdlFetch(ItemContext &context, ItemRunner &runner, Handover handover, Origin origin = Origin::site);
 
     elog_source program() const override { return source_ydl; }
     EngineRun::Launch launch() override;
@@ -17,9 +17,12 @@ public:
 protected:
     QString named_file() const;
     bool has_run_out_of_room() const;
+    bool has_document() const { return has_document_; }
 
 private:
     const Handover handover_;
+    const Origin origin_;
+    bool has_document_ = false;
     std::shared_ptr<PrivateFile> name_file_;     // where yt-dlp names the file that it made
     std::shared_ptr<PrivateFile> ffmpeg_errors_; // which yt-dlp keeps to itself
 };
@@ -29,7 +32,7 @@ public:
     using YdlFetch::YdlFetch;
 
     EngineRun::Launch launch() override;
-    bool may_try_again() const override;
+    std::optional<FailedRun> failed_run() const override;
     bool misses_format(EngineRunEnd end) const override;
     FetchEnd judge(EngineRunEnd end) override;
 

@@ -1,6 +1,8 @@
 #include "core/files/file_content.h"
 #include "tests/end_to_end/engine/site_test.h"
 
+#include <QtEndian>
+
 namespace {
 
 // What a site has may be another thing than its page says, or than it had before.
@@ -78,6 +80,51 @@ TEST_F(OneLook, AFileThatHasChangedIsFetchedFromItsBeginning)
     item.start_download();
     ASSERT_TRUE(reaches(item, yst_done));
     EXPECT_TRUE(is_same(item.final_path(), u"changed.mp4"_s));
+}
+
+TEST_F(OneLook, WhatTheSiteSendsAfterABrokenConnectionIsNotJoinedUnseen)
+{
+    // Another film, made as long as the clip with an empty box.
+    QByteArray other = content(media() + "/small.mp4"_L1);
+    QByteArray box(content(media() + "/clip.mp4"_L1).size() - other.size(), 0);
+    qToBigEndian(quint32(box.size()), box.data());
+    other += box.replace(4, 4, "free");
+    ASSERT_TRUE(TFile::WriteBytes(media() + "/other.mp4"_L1, other));
+
+    const auto send = [this](const QByteArray &path) {
+        return [this, path](HttpRequest request) {
+            request.path = path;
+            return server.file(request);
+        };
+    };
+    const auto break_then = [this](const MediaServer::Answer &answer) {
+        return [this, answer, has_broken = false](const HttpRequest &request) mutable {
+            if (std::exchange(has_broken, true))
+                return answer(request);
+            const QByteArray whole = server.file(request).bytes;
+            return HttpAnswer{whole.first(whole.size() / 2)};
+        };
+    };
+    Tvideo_downloader &item = analysed(u"Clip"_s);
+    for (const QString &file : {u"clip.mp4"_s, u"other.mp4"_s}) {
+        server.special["/clip.mp4"] = break_then(send('/' + file.toLatin1()));
+        server.requests.clear();
+        item.start_download();
+        ASSERT_TRUE(reaches(item, yst_done)) << story(item);
+        EXPECT_TRUE(is_same(item.final_path(), file));
+        EXPECT_EQ(server.requests.last().headers.contains("range"), file == "clip.mp4"_L1);
+        QFile::remove(item.final_path());
+    }
+
+    server.special["/clip.mp4"] = break_then(login_page);
+    item.start_download();
+    ASSERT_TRUE(fails(item));
+    EXPECT_EQ(item.download_stop_reason(), ydsr_auth_error);
+    server.special["/clip.mp4"] = send("/clip.mp4");
+    item.reset_error_state(true);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_TRUE(is_same(item.final_path(), u"clip.mp4"_s));
+    EXPECT_TRUE(server.requests.last().headers.contains("range")) << "the part was kept";
 }
 
 TEST_F(OneLook, PiecesOfAVariantThatIsGoneJoinNoOther)

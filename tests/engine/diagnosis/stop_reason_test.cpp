@@ -90,6 +90,9 @@ constexpr Failure failures[] = {
      ydsr_auth_error, true},
     {"ERROR: \n[download] Got error: HTTP Error 404: Not Found. Giving up after 4 retries",
      ydsr_removed_content, true},
+    {"ERROR: \n[download] Got error: 5 bytes read, 7 more expected", ydsr_net_error, true},
+    {"[download] Got error: HTTP Error 503: Service Unavailable. Retrying fragment 1 (1/4)...",
+     ydsr_ended_without_error},
     {"ERROR: \n[download] Got error: HTTP Error 503: Service Unavailable. Giving up after 4 retries",
      ydsr_server_error, true},
     {"[http @ 0x55f02611e400] HTTP error 404 Not Found\n"
@@ -102,7 +105,7 @@ TEST(DiagnoseError, EachFailureHasItsReason)
 {
     for (const auto &[output, reason, is_worth_a_retry] : failures) {
         EXPECT_EQ(reason_of(output), reason) << output;
-        const bool retries = choose_retry(log_of(output), 0, false).action != RetryAction::give_up;
+        const bool retries = choose_retry({log_of(output)}).action != RetryAction::give_up;
         EXPECT_EQ(retries, is_worth_a_retry) << output;
     }
 }
@@ -141,31 +144,48 @@ TEST(DiagnoseError, AConversionFailsByWhatFfmpegItselfCallsAnError)
 TEST(ChooseRetry, AnExpiredAddressIsAskedForAnew)
 {
     const QList<TrawLogEntry> log = log_of("ERROR: unable to download video data: HTTP Error 403: Forbidden");
-    EXPECT_EQ(choose_retry(log, 3, false).action, RetryAction::run_again);
-    EXPECT_EQ(choose_retry(log, 3, true).action, RetryAction::refresh_information);
-    EXPECT_EQ(choose_retry(log, 4, true).action, RetryAction::give_up);
+    FailedRun run{.raw_log = log, .had_document = true};
+    EXPECT_EQ(choose_retry(run).action, RetryAction::ask_page);
+    run.information_is_obsolete = true;
+    EXPECT_EQ(choose_retry(run).action, RetryAction::refresh_information);
+
+    EXPECT_EQ(choose_retry({.raw_log = log, .runs = 3}).action, RetryAction::run_again);
+    run = {.raw_log = log, .runs = 3, .information_is_obsolete = true};
+    EXPECT_EQ(choose_retry(run).action, RetryAction::refresh_information);
+    EXPECT_EQ(choose_retry({.raw_log = log, .runs = 4}).action, RetryAction::give_up);
 }
 
 TEST(ChooseRetry, ADeadNetworkIsTriedOnceMore)
 {
     const QList<TrawLogEntry> log = log_of("ERROR: Unable to download webpage: timed out");
-    EXPECT_EQ(choose_retry(log, 0, false).action, RetryAction::run_again);
-    EXPECT_EQ(choose_retry(log, 1, false).action, RetryAction::give_up);
+    EXPECT_EQ(choose_retry({log}).action, RetryAction::run_again);
+    EXPECT_EQ(choose_retry({.raw_log = log, .runs = 1}).action, RetryAction::give_up);
     // When the user tries again, so do we, though not for ever.
-    EXPECT_EQ(choose_retry(log, 0, false, 3).action, RetryAction::run_again);
-    EXPECT_EQ(choose_retry(log, 0, false, 4).action, RetryAction::give_up);
+    EXPECT_EQ(choose_retry({.raw_log = log, .restarts = 3}).action, RetryAction::run_again);
+    EXPECT_EQ(choose_retry({.raw_log = log, .restarts = 4}).action, RetryAction::give_up);
+}
+
+TEST(ChooseRetry, APlainFileWaitsOutAnOutageOfAMinute)
+{
+    FailedRun run{.raw_log = log_of("ERROR: \n[download] Got error: 5 bytes read, 7 more expected"),
+                  .runs = 100, // each of which has brought something
+                  .reconnects = false};
+    std::chrono::seconds waited{0};
+    for (; choose_retry(run).action == RetryAction::run_again; ++run.idle_runs)
+        waited += choose_retry(run).delay;
+    EXPECT_GE(waited, std::chrono::seconds(50));
+    EXPECT_LE(waited, std::chrono::seconds(70));
 }
 
 TEST(ChooseRetry, OnlyDamagedFilesAreDeleted)
 {
     const Retry retry = choose_retry(
-        log_of("ERROR: Postprocessing: file:/temp/id.f0.mp4: Invalid data found when processing input"), 0,
-        false);
+        {log_of("ERROR: Postprocessing: file:/temp/id.f0.mp4: Invalid data found when processing input")});
     EXPECT_EQ(retry.action, RetryAction::run_again);
     EXPECT_TRUE(retry.delete_workfiles);
 
     const auto *refused = "ERROR: unable to download video data: HTTP Error 403: Forbidden";
-    EXPECT_FALSE(choose_retry(log_of(refused), 0, false).delete_workfiles);
+    EXPECT_FALSE(choose_retry({log_of(refused)}).delete_workfiles);
 }
 
 } // namespace
