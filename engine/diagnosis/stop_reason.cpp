@@ -134,6 +134,12 @@ bool tells_of_full_disk(QStringView message)
            message.contains("disk quota"_L1, Qt::CaseInsensitive);
 }
 
+bool tells_of_missing_media(QStringView message)
+{
+    return message.contains("unable to download video data: HTTP Error 404"_L1) ||
+           message.contains("unable to download video data: HTTP Error 410"_L1);
+}
+
 bool tells_of_lost_piece(QStringView message)
 {
     // An answer without a length "should be" 2^64 - 1 bytes long. The last is the sum of a file with nothing.

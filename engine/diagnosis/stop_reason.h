@@ -12,7 +12,8 @@ eydl_download_stop_reason diagnose_error(const QList<TrawLogEntry> &raw_log, elo
 eydl_download_stop_reason reason_of_status(QStringView status); // of HTTP: "404", or ffmpeg's "5XX"
 
 bool tells_of_full_disk(QStringView message);
-bool tells_of_lost_piece(QStringView message); // ffmpeg goes on without it, and claims success
+bool tells_of_missing_media(QStringView message); // though the page is there
+bool tells_of_lost_piece(QStringView message);    // ffmpeg goes on without it, and claims success
 
 // A run of yt-dlp that has failed.
 struct FailedRun {

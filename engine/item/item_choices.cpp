@@ -35,6 +35,30 @@ bool choose_format_of_page(ItemContext &context, const Tydl_meta_information *ea
     return takes_preset;
 }
 
+bool replace_missing_format(ItemContext &context)
+{
+    TProgressBloc &progress = context.record.progress;
+    const Tydl_meta_information &page = context.record.information;
+    const etarget_container target = progress.conversion.target_container;
+    const auto missing = std::ranges::find_if(progress.streams, [](const TStreamState &stream) {
+        const QString file = download_file(stream);
+        return file.isEmpty() || file.endsWith(".part"_L1);
+    });
+    if (missing == progress.streams.end())
+        return false;
+    Tydl_meta_information rest = page;
+    rest.streams.removeIf(
+        [&](const Tydl_stream_spec &stream) { return stream.format_id == missing->stream_id; });
+    const FormatOffer chosen = chosen_offer(page, progress.user_format, target);
+    for (const FormatOffer &offer : format_offers(rest, target))
+        if (offer.is_like(chosen)) {
+            progress.user_format = offer.ids();
+            context.record.information = rest; // until the page is read anew
+            return true;
+        }
+    return false;
+}
+
 void choose_subtitles(ItemContext &context)
 {
     TProgressBloc &progress = context.record.progress;

@@ -9,6 +9,10 @@
 // preset holds.
 bool choose_format_of_page(ItemContext &context, const Tydl_meta_information *earlier);
 
+// For a format that the page names and the site doesn't have: another one of the same quality, if there is
+// one.
+bool replace_missing_format(ItemContext &context);
+
 void choose_subtitles(ItemContext &context); // those of the wanted languages
 QString fetched_languages(const TProgressBloc &progress);
 

@@ -4,6 +4,7 @@
 #include "core/files/file_operations.h"
 #include "core/locale/translation.h"
 #include "core/tasks/worker.h"
+#include "engine/item/item_choices.h"
 #include "engine/item/media_check.h"
 #include "engine/item/part_check.h"
 #include "engine/item/relayed_fetch.h"
@@ -134,6 +135,12 @@ void MediaWork::take_end(EngineRunEnd end)
     }
     if (end == EngineRunEnd::failed && try_again(*way))
         return;
+    if (end == EngineRunEnd::failed && runner_.has_said(tells_of_missing_media) &&
+        replace_missing_format(context_)) {
+        context_.log().AddLog(LK_WARNING,
+                              u"The site lacks this format, but has another of the same quality."_s);
+        return begin();
+    }
     const FetchEnd fetched = way->judge(end);
     if (fetched.file.isEmpty())
         return finish(fetched.result);

@@ -5,6 +5,7 @@
 #include "engine/diagnosis/stop_reason.h"
 #include "engine/item/stream_pieces.h"
 #include "engine/item/work_state.h"
+#include "engine/model/format_selection.h"
 #include "engine/model/item_files.h"
 #include "engine/model/secret_address.h"
 
@@ -113,9 +114,12 @@ FetchEnd PageDownload::judge(EngineRunEnd end)
         return {{ItemEvent::run_failed, ydsr_disk_full, error}};
     }
 
-    const StepResult result = runner_.judge(end);
+    StepResult result = runner_.judge(end);
     if (result.event == ItemEvent::run_succeeded)
         return file.isEmpty() ? miss_file() : FetchEnd{.file = file};
+    const auto offers = format_offers(context_.record.information, progress_.conversion.target_container);
+    if (runner_.has_said(tells_of_missing_media) && offers.size() > 1)
+        result.reason = ydsr_incomplete; // the user may choose another
     forget_joined_pieces(context_.storage.working_folder, context_.record.id);
     return {result};
 }

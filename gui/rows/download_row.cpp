@@ -231,7 +231,7 @@ void DownloadRow::show_actions(const RowView &view)
     const bool is_usable = !view.is_error && !view.is_pending;
     const bool is_over = view.is_done && !item_.is_playlist(); // of a playlist, more titles may be chosen
     const bool had_focus = start_->hasFocus() || again_->hasFocus();
-    choose_->setVisible(is_usable);
+    choose_->setVisible(is_usable || view.can_choose);
     choose_->setEnabled(view.can_choose);
     again_->setVisible(is_over);
     start_->setVisible((is_usable && !is_over) || item_.state() == yst_ready); // its analysis was broken off

@@ -65,7 +65,7 @@ constexpr ReasonText reason_texts[] = {
      {translatable(u"The disk of the working folder is full. Make room, then retry."),
       {retry, open_settings}}},
     {ydsr_incomplete,
-     {translatable(u"The site has sent less than was chosen. Retry, or choose another format."),
+     {translatable(u"The site lacks some of what was chosen. Retry, or choose another format."),
       {retry, report}}},
     {ydsr_obstruction_error,
      {translatable(u"Target file already exist. Please delete it before retrying."), {retry}}},
@@ -372,6 +372,7 @@ RowView row_view(const RowFacts &facts)
         // It may be one piece that the site has lost; the download goes on from what it has.
         if (facts.state == yst_download_failed && facts.stop_reason == ydsr_removed_content)
             view.help.insert(retry);
+        view.can_choose = facts.state == yst_download_failed && facts.stop_reason == ydsr_incomplete;
         if (facts.has_recording) // which removing the row would delete
             view.status.prepend(translate(recording_kept.toString()) + u" · "_s);
         return view;

@@ -148,6 +148,25 @@ TEST_F(OneLook, PiecesOfAVariantThatIsGoneJoinNoOther)
     EXPECT_EQ(probe(item.final_path())["streams"_L1][0]["height"_L1].toInt(), 120);
 }
 
+TEST_F(OneLook, AFormatThatThePageNamesInVainGivesWayToItsTwin)
+{
+    serve(u"Clip"_s, {{u"formats"_s, formats({u"small.mp4"_s, u"clip.m3u8"_s, u"gone.m3u8"_s})}});
+    Tvideo_downloader &item = analysed(u"Clip"_s);
+    item.select_download_ids(u"gone.m3u8"_s, true);
+    ASSERT_TRUE(reaches(item, yst_done)) << story(item);
+    EXPECT_EQ(count_frames(item.final_path()), clip_frames);
+    EXPECT_EQ(probe(item.final_path())["streams"_L1][0]["height"_L1].toInt(), 240);
+
+    serve(u"Other"_s, {{u"formats"_s, formats({u"small.mp4"_s, u"gone.m3u8"_s})}});
+    Tvideo_downloader &other = analysed(u"Other"_s);
+    other.select_download_ids(u"gone.m3u8"_s, true);
+    ASSERT_TRUE(reaches(other, yst_download_failed));
+    EXPECT_EQ(other.download_stop_reason(), ydsr_incomplete);
+    other.select_download_ids(u"small.mp4"_s, true);
+    ASSERT_TRUE(reaches(other, yst_done));
+    EXPECT_TRUE(is_same(other.final_path(), u"small.mp4"_s));
+}
+
 TEST_F(OneLook, TheFileIsNamedAfterItsContentAndOnlyThatNameIsAskedFor)
 {
     server.special["/clip.mp4"] = [this](HttpRequest request) {

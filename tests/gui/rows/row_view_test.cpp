@@ -67,6 +67,7 @@ TEST(RowView, ARowAtRestTellsWhatItHoldsOrLacks)
 
     // A piece is missing, not the page.
     EXPECT_TRUE(row_view(facts(yst_download_failed, ydsr_removed_content)).help.contains(RowHelp::retry));
+    EXPECT_TRUE(row_view(facts(yst_download_failed, ydsr_incomplete)).can_choose); // another format
 
     RowFacts playlist = facts(yst_download_stopped);
     playlist.is_playlist = true;
