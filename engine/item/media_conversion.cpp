@@ -60,13 +60,16 @@ void MediaConversion::look(const QString &path, MediaReading &reading, const std
 {
     if (path.isEmpty() || reading.is_known())
         return go_on();
-    look_into_file(path, context_.surroundings.engines, this,
-                   runner_.unless_stopped([this, &reading, go_on](const std::optional<MediaReading> &found) {
-                       if (!found)
-                           return fail({translatable(u"ffprobe can't read the downloaded file."_s)});
-                       reading = *found;
-                       go_on();
-                   }));
+    const auto take_look = [this, &reading, go_on](EngineRunEnd end,
+                                                   const std::optional<MediaReading> &found) {
+        if (end != EngineRunEnd::succeeded && end != EngineRunEnd::failed)
+            return emit ended(runner_.judge(end));
+        if (!found)
+            return fail({translatable(u"ffprobe can't read the downloaded file."_s)});
+        reading = *found;
+        go_on();
+    };
+    look_into_file(path, context_.surroundings.engines, runner_, order({}), take_look);
 }
 
 void MediaConversion::prepare_subtitles()
@@ -95,14 +98,19 @@ void MediaConversion::convert()
     progress_.work_files.conversion.clear();
     progress_.ydl_progress.status = u"postprocessing"_s; // "finished" was said of the download
     progress_.global_progress = progress_.global_total = 0;
-    runner_.start({.queue = &context_.surroundings.convert_queue,
-                   .job = {.tag = u"post_process"_s,
-                           .launch = [command] { return EngineRun::Launch{command}; },
-                           .phase = yst_postprocessing,
-                           .source = source_ffmpeg,
-                           .silence = longest_silence,
-                           .take_line = std::bind_front(&MediaConversion::take_line, this)},
-                   .ended = std::bind_front(&MediaConversion::take_end, this)});
+    ItemRunner::Order conversion = order({.launch = [command] { return EngineRun::Launch{command}; },
+                                          .source = source_ffmpeg,
+                                          .take_line = std::bind_front(&MediaConversion::take_line, this)});
+    conversion.ended = std::bind_front(&MediaConversion::take_end, this);
+    runner_.start(conversion);
+}
+
+ItemRunner::Order MediaConversion::order(EngineRun::Job job) const
+{
+    job.tag = u"post_process"_s;
+    job.phase = yst_postprocessing;
+    job.silence = longest_silence;
+    return {.queue = &context_.surroundings.convert_queue, .job = job};
 }
 
 QStringList MediaConversion::take_line(const QByteArray &line)

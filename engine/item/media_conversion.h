@@ -21,6 +21,7 @@ private:
     void look(const QString &path, MediaReading &reading, const std::function<void()> &go_on);
     void prepare_subtitles();
     void convert();
+    ItemRunner::Order order(EngineRun::Job job) const;
     QStringList take_line(const QByteArray &line);
     void take_end(EngineRunEnd end);
 

@@ -1,23 +1,41 @@
 #include "engine/item/media_look.h"
 
 using namespace Qt::StringLiterals;
-using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto longest_look = 60s;
+using Done = std::function<void(EngineRunEnd end, const std::optional<MediaReading> &reading)>;
+
+void probe(const QString &path, const QString &program, ItemRunner &runner, const ItemRunner::Order &order,
+           const Done &done, bool with_end)
+{
+    const auto output = std::make_shared<QByteArray>();
+    const auto take_end = [=, &runner](EngineRunEnd end) {
+        if (end != EngineRunEnd::succeeded && end != EngineRunEnd::failed)
+            return done(end, {});
+        const std::optional<MediaReading> reading = parse_probe(*output);
+        if (!reading && with_end)
+            return probe(path, program, runner, order, done, false);
+        done(end, reading);
+    };
+    ItemRunner::Order look = order;
+    look.job.launch = [=] {
+        return EngineRun::Launch{QStringList{program} + probe_arguments(path, with_end)};
+    };
+    look.job.source = source_ffmpeg;
+    look.job.take_line = [output](const QByteArray &line) {
+        *output += line;
+        return QStringList();
+    };
+    look.job.earlier_log = runner.raw_log();
+    look.ended = take_end;
+    runner.start(look);
+}
 
 } // namespace
 
-void look_into_file(const QString &path, const Engines &engines, QObject *owner,
-                    const std::function<void(const std::optional<MediaReading> &reading)> &done)
+void look_into_file(const QString &path, const Engines &engines, ItemRunner &runner,
+                    const ItemRunner::Order &order, const Done &done)
 {
-    const auto run = new_runapp_from_args(QStringList{engines.probe()} + probe_arguments(path, false));
-    run->set_stderr_to_stdout(false);
-    QObject::connect(run.get(), &TRunApp::on_job_stopped, owner, [keep = run, done](TRunApp *ended) mutable {
-        keep.reset(); // it stays until it has told everyone
-        done(parse_probe(ended->stdout_rec()));
-    });
-    run->run();
-    run->schedule_kill(longest_look, {}, 1);
+    probe(path, engines.probe(), runner, order, done, true);
 }

@@ -6,6 +6,7 @@
 #include "core/tasks/worker.h"
 #include "engine/item/item_choices.h"
 #include "engine/item/media_check.h"
+#include "engine/item/media_look.h"
 #include "engine/item/part_check.h"
 #include "engine/item/relayed_fetch.h"
 #include "engine/item/source_query.h"
@@ -100,7 +101,7 @@ void MediaWork::check_part(Turn turn)
     const auto take_end = [this, check, download](EngineRunEnd end) {
         if (end != EngineRunEnd::succeeded && end != EngineRunEnd::failed)
             return finish(runner_.judge(end));
-        const PartCheck::Answer answer = check->answer();
+        const PartCheck::Answer answer = check->answer(); // a few bytes, or another would take the turn
         if (answer == PartCheck::Answer::is_web_page)
             return refuse(web_page_failure());
         if (answer != PartCheck::Answer::has_changed)
@@ -110,7 +111,7 @@ void MediaWork::check_part(Turn turn)
     };
     run({.launch = [check] { return check->launch(); },
          .take_line = [](const QByteArray &line) { return QStringList{QString::fromUtf8(line).trimmed()}; }},
-        turn, {}, take_end);
+        turn, take_end);
 }
 
 void MediaWork::fetch(std::unique_ptr<MediaFetch> way, Turn turn)
@@ -119,7 +120,7 @@ void MediaWork::fetch(std::unique_ptr<MediaFetch> way, Turn turn)
     run({.launch = [this] { return way_->launch(); },
          .source = way_->program(),
          .take_line = std::bind_front(&MediaWork::take_line, this)},
-        turn, {}, std::bind_front(&MediaWork::take_end, this));
+        turn, std::bind_front(&MediaWork::take_end, this));
 }
 
 void MediaWork::take_end(EngineRunEnd end)
@@ -169,35 +170,22 @@ bool MediaWork::try_again(const MediaFetch &way)
     });
 }
 
-// In the download's own turn, as a large file may lie on a slow disk.
-void MediaWork::look_into(const QString &file, bool with_end)
+void MediaWork::look_into(const QString &file)
 {
-    const QString program = context_.surroundings.engines.probe();
+    const Engines &engines = context_.surroundings.engines;
     const bool is_closing = context_.surroundings.download_queue.blocked();
-    if (program.isEmpty() || (is_closing && progress_.live_stream)) // then there is only the page's word
+    // Without ffprobe, or the time for it, there is only the page's word.
+    if (engines.probe().isEmpty() || (is_closing && progress_.live_stream))
         return take_file(file, {});
-    const auto output = std::make_shared<QByteArray>();
-    const auto take_output = [output](const QByteArray &line) {
-        *output += line;
-        return QStringList();
-    };
-    const auto take_end = [this, file, with_end, output](EngineRunEnd end) {
-        const bool was_cut_off = end != EngineRunEnd::succeeded && end != EngineRunEnd::failed;
-        const std::optional<MediaReading> reading = parse_probe(*output);
-        if (was_cut_off && progress_.live_stream) // at the end of the program
-            take_file(file, {});
-        else if (was_cut_off)
-            finish(runner_.judge(end));
-        else if (!reading && with_end)
-            look_into(file, false);
-        else
-            take_look(file, reading);
-    };
-    run({.launch = [=] { return EngineRun::Launch{QStringList{program} + probe_arguments(file, with_end)}; },
-         .source = source_ffmpeg,
-         .take_line = take_output,
-         .earlier_log = runner_.raw_log()},
-        kept, {}, take_end);
+    look_into_file(file, engines, runner_, order({}, kept),
+                   [this, file](EngineRunEnd end, const std::optional<MediaReading> &reading) {
+                       if (end == EngineRunEnd::succeeded || end == EngineRunEnd::failed)
+                           take_look(file, reading);
+                       else if (progress_.live_stream) // at the end of the program
+                           take_file(file, {});
+                       else
+                           finish(runner_.judge(end));
+                   });
 }
 
 void MediaWork::take_look(const QString &file, const std::optional<MediaReading> &reading)
@@ -240,11 +228,13 @@ void MediaWork::take_file(const QString &file, const MediaReading &reading)
 void MediaWork::query_sources(Turn turn)
 {
     const auto query = std::make_shared<SourceQuery>(context_, runner_);
-    run(
-        {.launch = [query] { return query->launch(); },
-         .take_line = [query](const QByteArray &line) { return query->take_line(line); }},
-        turn, [this] { return !progress_.live_stream; },
-        [this, query](EngineRunEnd end) { take_sources(end, *query); });
+    ItemRunner::Order query_order =
+        order({.launch = [query] { return query->launch(); },
+               .take_line = [query](const QByteArray &line) { return query->take_line(line); }},
+              turn);
+    query_order.may_try_again = [this] { return !progress_.live_stream; };
+    query_order.ended = [this, query](EngineRunEnd end) { take_sources(end, *query); };
+    runner_.start(query_order);
 }
 
 void MediaWork::take_sources(EngineRunEnd end, const SourceQuery &query)
@@ -272,8 +262,7 @@ void MediaWork::take_sources(EngineRunEnd end, const SourceQuery &query)
         fetch(std::make_unique<PageDownload>(context_, runner_, Handover::allowed), kept);
 }
 
-void MediaWork::run(EngineRun::Job job, Turn turn, const std::function<bool()> &may_try_again,
-                    const std::function<void(EngineRunEnd)> &ended)
+ItemRunner::Order MediaWork::order(EngineRun::Job job, Turn turn) const
 {
     job.tag = u"download"_s;
     job.phase = yst_downloading;
@@ -282,10 +271,14 @@ void MediaWork::run(EngineRun::Job job, Turn turn, const std::function<bool()> &
     job.silence = longest_silence;
     if (!progress_.live_stream)
         job.longest_stop = longest_stop;
-    runner_.start({.queue = &context_.surroundings.download_queue,
-                   .job = job,
-                   .may_try_again = may_try_again,
-                   .ended = ended});
+    return {.queue = &context_.surroundings.download_queue, .job = job};
+}
+
+void MediaWork::run(const EngineRun::Job &job, Turn turn, const std::function<void(EngineRunEnd)> &ended)
+{
+    ItemRunner::Order order = this->order(job, turn);
+    order.ended = ended;
+    runner_.start(order);
 }
 
 QStringList MediaWork::take_line(const QByteArray &line)

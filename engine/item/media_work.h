@@ -42,14 +42,14 @@ private:
     void fetch(std::unique_ptr<MediaFetch> way, Turn turn);
     void take_end(EngineRunEnd end);
     bool try_again(const MediaFetch &way);
-    void look_into(const QString &file, bool with_end = true);
+    void look_into(const QString &file);
     void take_look(const QString &file, const std::optional<MediaReading> &reading);
     void judge(const QString &file, const std::optional<MediaReading> &reading, const QByteArray &start);
     void take_file(const QString &file, const MediaReading &reading);
     void query_sources(Turn turn);
     void take_sources(EngineRunEnd end, const SourceQuery &query);
-    void run(EngineRun::Job job, Turn turn, const std::function<bool()> &may_try_again,
-             const std::function<void(EngineRunEnd)> &ended);
+    ItemRunner::Order order(EngineRun::Job job, Turn turn) const;
+    void run(const EngineRun::Job &job, Turn turn, const std::function<void(EngineRunEnd)> &ended);
 
     QStringList take_line(const QByteArray &line);
     void take_ffmpeg_progress(const Tffmpeg_conversion_progress &status);
