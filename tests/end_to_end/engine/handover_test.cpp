@@ -122,7 +122,7 @@ TEST_F(HandedOver, TheSoundArrivesAlsoBehindMegabytesOfPicture)
 {
     run_ffmpeg(
         media(),
-        u"-i clip.mp4 -itsoffset 2 -i clip.mp4 -map 0:v -map 1:a -vf scale=640:480,noise=alls=99:allf=t "
+        u"-i clip.mp4 -itsoffset 2 -i clip.mp4 -map 0:v -map 1:a -vf scale=320:240,noise=alls=99:allf=t "
         "-preset ultrafast -qp 0 -c:a copy -hls_playlist_type vod heavy.m3u8"_s);
     serve_film({u"heavy.m3u8"_s});
     Tvideo_downloader &item = start_film();

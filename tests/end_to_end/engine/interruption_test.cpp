@@ -41,7 +41,7 @@ TEST_F(EngineTest, AStoppedDownloadGoesOnWhereItWas)
 
 TEST_F(EngineTest, ADownloadThatIsRemovedWhileItsPageIsReadStaysAway)
 {
-    // The document of an address with a login is enciphered, which takes its time.
+    // The document of what radar has found is enciphered, which takes its time.
     std::atomic_bool is_writing = false;
     repo.surroundings().storage.encrypt = [&](const QString &text) {
         if (QThread::currentThread() != qApp->thread()) {
@@ -50,8 +50,8 @@ TEST_F(EngineTest, ADownloadThatIsRemovedWhileItsPageIsReadStaysAway)
         }
         return text;
     };
-    Tvideo_downloader &item = add(u"clip.mp4"_s);
-    ASSERT_TRUE(item.update_url(address(u"clip.mp4"_s).replace("://"_L1, "://me:secret@"_L1)));
+    Tvideo_downloader &item =
+        *repo.create_downloader({.url = address(u"clip.mp4"_s), .origin = request_origin_radar}).item;
     item.start_get_infos();
     ASSERT_TRUE(eventually([&] { return is_writing.load(); }));
     item.delete_item(true, false);
