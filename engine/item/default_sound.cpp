@@ -51,32 +51,29 @@ QByteArray with_default_sound(const QByteArray &document, const QByteArray &mast
 {
     const QSet<QString> names = default_names(master);
     QJsonObject page = QJsonDocument::fromJson(document).object();
-    QJsonArray alternates;
-    QJsonArray others;
-    QStringList alternate_ids;
+    QJsonArray formats; // the better ones come last
+    QStringList alternates;
     QString default_id;
     for (const QJsonValue value : page["formats"_L1].toArray()) {
         QJsonObject format = value.toObject();
         const QString id = format["format_id"_L1].toString();
-        if (!is_sound(format["protocol"_L1].toString(), format["vcodec"_L1].toString())) {
-            others += format;
-        } else if (names.contains(format["format_note"_L1].toString())) {
-            default_id = id;
-            others += format;
-        } else {
+        const bool sounds = is_sound(format["protocol"_L1].toString(), format["vcodec"_L1].toString());
+        if (sounds && !names.contains(format["format_note"_L1].toString())) {
             format["source_preference"_L1] = of_alternate_sound;
-            alternate_ids += id;
-            alternates += format;
+            formats.insert(alternates.size(), format);
+            alternates += id;
+        } else {
+            formats += format;
+            if (sounds)
+                default_id = id;
         }
     }
     if (default_id.isEmpty() || alternates.isEmpty())
         return {};
-    for (const QJsonValue &format : others) // the better ones come last
-        alternates += format;
-    page["formats"_L1] = alternates;
+    page["formats"_L1] = formats;
     QStringList chosen = page["format_id"_L1].toString().split(u'+');
     for (QString &id : chosen)
-        if (alternate_ids.contains(id))
+        if (alternates.contains(id))
             id = default_id;
     page["format_id"_L1] = chosen.join(u'+');
     return QJsonDocument(page).toJson(QJsonDocument::Compact);

@@ -57,6 +57,19 @@ QByteArray marked_live(const QByteArray &document)
     return QJsonDocument(page).toJson(QJsonDocument::Compact);
 }
 
+// `done` comes also where nothing could be fetched. The downloader lives until then.
+void fetch(TFileDownloader &download, const QString &address, const DownloadOptions &options,
+           const std::function<void()> &done)
+{
+    const auto end = [&download, done] {
+        download.deleteLater();
+        done();
+    };
+    QObject::connect(&download, &TFileDownloader::OnDownloadEnd, &download, end);
+    if (!download.DownloadToStream(QUrl(address), options))
+        end();
+}
+
 } // namespace
 
 void PageFetch::start(eMetainfoType type)
@@ -148,13 +161,7 @@ void PageFetch::look_for_default_sound(const QByteArray &text, const std::shared
         else
             read_document(told);
     });
-    const auto end = [download, go_on] {
-        download->deleteLater();
-        go_on();
-    };
-    connect(download, &TFileDownloader::OnDownloadEnd, this, end);
-    if (!download->DownloadToStream(QUrl(address), side_file_options(context_, address)))
-        end();
+    fetch(*download, address, side_file_options(context_, address), go_on);
 }
 
 // Else the few seconds that a live manifest lists would pass for the whole, and a radio station for a file
@@ -176,10 +183,6 @@ void PageFetch::look_whether_live(const QByteArray &text, const std::shared_ptr<
         else
             take_page(page);
     });
-    const auto end = [download, go_on] {
-        download->deleteLater();
-        go_on();
-    };
     const auto listen_in = [download, is_endless](qint64 length) {
         if (length >= 0)
             return void(QTimer::singleShot(0, download, &TFileDownloader::CancelDownload));
@@ -188,14 +191,12 @@ void PageFetch::look_whether_live(const QByteArray &text, const std::shared_ptr<
             download->CancelDownload();
         });
     };
-    connect(download, &TFileDownloader::OnDownloadEnd, this, end);
     DownloadOptions options = side_file_options(context_, address);
     if (!is_manifest) {
         options.size_limit = most_heard;
         connect(download, &TFileDownloader::OnDownloadStart, this, listen_in);
     }
-    if (!download->DownloadToStream(QUrl(address), options))
-        end();
+    fetch(*download, address, options, go_on);
 }
 
 void PageFetch::take_page(const std::shared_ptr<PageDocument> &page)
