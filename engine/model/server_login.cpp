@@ -17,11 +17,12 @@ QString server_of(const QUrl &address)
 ServerLogin::ServerLogin(const QUrl &address, const QString &user, const QString &password)
     : servers{server_of(address)}, header("Basic " + (user + u':' + password).toUtf8().toBase64())
 {
-    constexpr auto plain = "http://"_L1;
-    constexpr auto plain_port = ":80"_L1;
-    const QString &server = servers.first();
-    if (server.startsWith(plain) && server.endsWith(plain_port)) // most lead from there to the safe one
-        servers += "https://"_L1 + server.sliced(plain.size()).chopped(plain_port.size()) + ":443"_L1;
+    if (address.scheme() != "http"_L1 || address.port(80) != 80)
+        return;
+    QUrl safe = address; // to which most lead from there
+    safe.setScheme(u"https"_s);
+    safe.setPort(443);
+    servers += server_of(safe);
 }
 
 bool ServerLogin::is_for(const QUrl &address) const
