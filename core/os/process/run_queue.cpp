@@ -161,10 +161,9 @@ void TRunQueue::start_next()
 {
     if (blocked_)
         return; // whatever changes that wakes us
-    const auto taken = std::ranges::count_if(jobs_, [](const auto &job) {
-        return job->run_state() == rjs_running || (job->run_state() == rjs_scheduled && job->keeps_turn_);
-    });
-    const bool is_full = running_max_ > 0 && taken >= running_max_;
+    const auto kept = std::ranges::count_if(
+        jobs_, [](const auto &job) { return job->run_state() == rjs_scheduled && job->keeps_turn_; });
+    const bool is_full = running_max_ > 0 && getcount(rjs_running) + kept >= running_max_;
     if (!next_start_.hasExpired())
         return timer_.start(int(next_start_.remainingTime()));
     auto wait = std::chrono::milliseconds::max();
