@@ -9,8 +9,7 @@
 // preset holds.
 bool choose_format_of_page(ItemContext &context, const Tydl_meta_information *earlier);
 
-// For a format that the page names and the site doesn't have: another one of the same quality, if there is
-// one.
+// For a format that the page names in vain: another of the same quality. False where there is none.
 bool replace_missing_format(ItemContext &context);
 
 void choose_subtitles(ItemContext &context); // those of the wanted languages

@@ -18,9 +18,9 @@ public:
     virtual ~MediaFetch() = default;
 
     virtual elog_source program() const = 0;
-    virtual EngineRun::Launch launch() = 0; // when its turn has come, and for each run again
+    virtual EngineRun::Launch launch() = 0; // when its turn has come
     virtual void take_message(const QString &) {}
-    // Where another run may help.
+    // What decides whether it is tried again; nothing where that can't help.
     virtual std::optional<FailedRun> failed_run() const { return {}; }
     // It has failed for want of what SourceQuery finds out.
     virtual bool lacks_sources(EngineRunEnd) const { return false; }

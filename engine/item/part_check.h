@@ -4,7 +4,7 @@
 
 // Before a download goes on: whether the site still has the file that the unfinished one is a part of. yt-dlp
 // would join any two, or write a page that wants a login over it. So it is made to fetch a few bytes that are
-// there already, beside the real ones.
+// there already, beside the real ones. A part that is too small for that is deleted.
 class PartCheck {
 public:
     enum class Answer : quint8 { goes_on, has_changed, is_web_page };
