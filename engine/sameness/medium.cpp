@@ -38,9 +38,11 @@ QString medium_id(const Tydl_meta_information &page)
 {
     if (page.creation_timestamp < 1)
         return {};
-    const bool has_id = is_known_site(page.extractor_key) && !is_small_number(page.id);
-    return has_id ? page.extractor_key + (page.is_playlist() ? u" list "_s : u" "_s) + page.id
-                  : address_key(page.webpage_url);
+    if (!is_known_site(page.extractor_key) || is_small_number(page.id))
+        return address_key(page.webpage_url);
+    // All lists of a channel have its id: its videos, its shorts, what it likes.
+    const QString list = page.is_playlist() ? u" list "_s + page.title : QString();
+    return page.extractor_key + u' ' + page.id + list;
 }
 
 // The exact length of a film is nearly a proof by itself, so it is one together with the place.

@@ -14,6 +14,7 @@ TEST(MediumId, IsTheSitesOwnOrElseTheWholeAddress)
         QString id;
         QString address;
         QString type = u"video"_s;
+        QString title = {};
     };
     const struct {
         const char *what;
@@ -33,6 +34,14 @@ TEST(MediumId, IsTheSitesOwnOrElseTheWholeAddress)
          {u"Site"_s, u"summer"_s, u"https://x.org/summer"_s},
          {u"Site"_s, u"summer"_s, u"https://x.org/all/summer"_s, u"playlist"_s},
          false},
+        {"the lists of one channel",
+         {u"YoutubeTab"_s, u"UC0intLF"_s, u"https://x.org/@jo/videos"_s, u"playlist"_s, u"Jo - Videos"_s},
+         {u"YoutubeTab"_s, u"UC0intLF"_s, u"https://x.org/@jo/shorts"_s, u"playlist"_s, u"Jo - Shorts"_s},
+         false},
+        {"two addresses of one list",
+         {u"YoutubeTab"_s, u"PL0intLF"_s, u"https://x.org/playlist?list=PL0intLF"_s, u"playlist"_s, u"Jo"_s},
+         {u"YoutubeTab"_s, u"PL0intLF"_s, u"https://x.org/watch?list=PL0intLF"_s, u"playlist"_s, u"Jo"_s},
+         true},
         {"the film is in the query",
          {u"HTML5MediaEmbed"_s, u"film-1"_s, u"https://x.org/film.php?v=1"_s},
          {u"HTML5MediaEmbed"_s, u"film-1"_s, u"https://x.org/film.php?v=2"_s},
@@ -61,6 +70,7 @@ TEST(MediumId, IsTheSitesOwnOrElseTheWholeAddress)
         information.id = page.id;
         information.webpage_url = page.address;
         information._type = page.type;
+        information.title = page.title;
         return medium_id(information);
     };
     for (const auto &[what, one, other, is_same] : cases)
