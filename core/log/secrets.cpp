@@ -40,18 +40,19 @@ constexpr const char *patterns[] = {
 // Nobody can list all names of secrets in addresses. So of a query the log shows only what is known to be
 // none: what a page is about, how a medium is built, and which part of it was asked for.
 constexpr const char *unknown_in_queries[] = {
-    R"(((?:[?&#]|&amp;|\\u0026)(?!HARMLESS=)[\w.~%$\[\]-]++=)[^\s&<>"']++)",
+    R"(((?:[?&#]|&amp;|\\u0026)(?!HARMLESS)[\w.~%$\[\]-]++=)[^\s&<>"']++)",
     R"(((?<=[\w/])\?)[\w.~%+/-]{16,}+(?![:=]))",
 };
 
+// A time or a form is short: what is long under such a name is a token.
 constexpr const char *harmless =
-    "(?:v|id|vid|(?:video|clip|media|content|channel|episode|season|track|album|playlist)(?:_?id)?"
+    "(?:(?:v|id|vid|(?:video|clip|media|content|channel|episode|season|track|album|playlist)(?:_?id)?"
     "|list|index|title|q|query|search(?:_query)?|category|sort|order|page"
-    "|lang(?:uage)?|hl|gl|locale|country|region|autoplay|loop|muted?|controls|feature|app|utm_\\w+"
-    "|t|start|end|begin|time(?:_continue)?|duration|dur|from|to|expires?"
+    "|lang(?:uage)?|hl|gl|locale|country|region|autoplay|loop|muted?|controls|feature|app|utm_\\w+)="
+    "|(?:t|start|end|begin|time(?:_continue)?|duration|dur|from|to|expires?"
     "|range|bytes|byte(?:start|end)|sq|seg(?:ment)?|frag(?:ment)?|chunk|part"
     "|format|fmt|type|mime(?:_?type)?|ext|codecs?|quality|res(?:olution)?|width|height|w|h|size|fps"
-    "|bitrate|bandwidth|itag|clen|lmt)";
+    "|bitrate|bandwidth|itag|clen|lmt)=[\\w.:,%-]{0,20}(?![\\w.:,%-]))";
 
 constexpr const char *name = "(?:cookie2?|authori[sz]ation|passw(?:or)?d|passphrase|secret|token|api[-_]?key"
                              "|signature|credential|session[-_]?id|hmac)";

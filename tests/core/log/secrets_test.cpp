@@ -47,6 +47,8 @@ TEST(WithoutSecrets, HidesWhatIsLoggedOfOutsidePrograms)
         {u"https://a.b/?v=1&amp;film=2&t=3 {\"url\": \"https://a.b/c?x=d\\u0026code=e\"}"_s,
          u"https://a.b/?v=1&amp;film=********&t=3 {\"url\": \"https://a.b/c?x=********\"}"_s},
         {u"https://a.b/c#code=d"_s, u"https://a.b/c#code=********"_s},
+        {u"https://a.b/c.m3u8?t=uT0Wq4hXbCkRZr3m9pLs2A&start=1:02"_s,
+         u"https://a.b/c.m3u8?t=********&start=1:02"_s},
         {u"GET /a.mp4?eyJhbGciOiJIUzI1NiJ9.e30 HTTP/1.1"_s, u"GET /a.mp4?******** HTTP/1.1"_s},
     };
     for (const auto &[text, clean] : cases)
