@@ -28,6 +28,15 @@ constexpr auto longest_silence = 3min;
 constexpr auto time_to_listen = 2s;
 constexpr qint64 most_heard = 2 << 20;
 
+// A film may come slowly and without a length, but only a whole file tells where its parts are.
+bool is_of_whole_file(const QByteArray &start)
+{
+    const bool is_matroska = start.startsWith("\x1A\x45\xDF\xA3");
+    const bool has_open_end = start.contains("\x18\x53\x80\x67\x01\xFF\xFF\xFF\xFF\xFF\xFF\xFF");
+    return start.sliced(qMin(start.size(), 4)).startsWith("ftyp") || start.startsWith("RIFF") ||
+           (is_matroska && !has_open_end);
+}
+
 ItemError log_nothing_found(const ItemContext &context, Tlog_kind kind = LK_ERROR)
 {
     const TFullRequest &request = context.record.progress.request;
@@ -187,7 +196,7 @@ void PageFetch::look_whether_live(const QByteArray &text, const std::shared_ptr<
         if (length >= 0)
             return void(QTimer::singleShot(0, download, &TFileDownloader::CancelDownload));
         QTimer::singleShot(time_to_listen, download, [download, is_endless] {
-            *is_endless = true;
+            *is_endless = !is_of_whole_file(download->DataStream());
             download->CancelDownload();
         });
     };

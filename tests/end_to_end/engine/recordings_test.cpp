@@ -126,10 +126,17 @@ TEST_F(Recordings, AStationThatNobodyCallsLiveIsRecordedWhenItIsStopped)
     EXPECT_EQ(container_of(station.final_path()), u"mp3"_s) << "at the end of the program too";
     repo.surroundings().info_queue.set_blocked(false);
 
-    Tvideo_downloader &file = add(u"script.mp3"_s);
-    file.start_get_infos();
-    ASSERT_TRUE(reaches(file, yst_info_avail));
-    EXPECT_FALSE(file.is_live()) << "it ends";
+    server.special["/slow.mp4"] = [this](const HttpRequest &request) {
+        const bool is_head = request.method == "HEAD";
+        return http_answer("200 OK", "Content-Type: video/mp4\r\n",
+                           is_head ? QByteArray() : content(media() + "/clip.mp4"_L1), is_head);
+    };
+    for (const QString &ending : {u"script.mp3"_s, u"slow.mp4"_s}) {
+        Tvideo_downloader &file = add(ending);
+        file.start_get_infos();
+        ASSERT_TRUE(reaches(file, yst_info_avail));
+        EXPECT_FALSE(file.is_live()) << qPrintable(ending);
+    }
 }
 
 TEST_F(Recordings, ALiveManifestOnAPageIsLive)
