@@ -470,12 +470,16 @@ bool Tvideo_downloader::reset_error_state(bool restart, bool remove_subs)
     runner_->count_restart();
     autostart_ = false;
     resumes_ = restart && state() == yst_download_failed;
+    // The addresses may be those of a session that has run out.
+    const bool has_old_session = resumes_ && stop_reason_ == ydsr_auth_error;
     context_.options.browser_cookies.reset();
     error_ = {};
     if (remove_subs && lacks_subtitles())
         set_subtitle_languages(fetched_languages(record_.progress));
     take_present_folders();
-    return happen(ItemEvent::error_forgotten, facts(restart));
+    ItemFacts now = facts(restart);
+    now.is_fresh &= !has_old_session;
+    return happen(ItemEvent::error_forgotten, now);
 }
 
 // The user may have mended the settings.

@@ -54,6 +54,7 @@ TEST_F(OneLook, AWebPageIsNoFilmAndLeavesWhatWasFetchedBefore)
     ASSERT_TRUE(fails(fresh));
     EXPECT_EQ(fresh.download_stop_reason(), ydsr_auth_error);
     fresh.delete_item(true, false);
+    ASSERT_TRUE(eventually([this] { return all_in(folder.filePath(u"work"_s)).isEmpty(); }));
 
     Tvideo_downloader &item = half_of_clip();
     server.special["/clip.mp4"] = login_page;
@@ -61,7 +62,14 @@ TEST_F(OneLook, AWebPageIsNoFilmAndLeavesWhatWasFetchedBefore)
     ASSERT_TRUE(fails(item));
     EXPECT_EQ(item.download_stop_reason(), ydsr_auth_error);
 
-    server.special.remove("/clip.mp4");
+    // Where the old address stays refused, the page has another for the new session.
+    QJsonObject format = formats({u"clip.mp4"_s}).first().toObject();
+    format["url"_L1] = address(u"clip.mp4?session=2"_s);
+    serve(u"Clip"_s, {{u"formats"_s, QJsonArray{format}}});
+    server.special["/clip.mp4?session=2"] = [this](HttpRequest request) {
+        request.path = "/clip.mp4";
+        return server.file(request);
+    };
     server.requests.clear();
     item.reset_error_state(true);
     ASSERT_TRUE(reaches(item, yst_done));
