@@ -278,7 +278,8 @@ QStringList sample_arguments(const YdlRequest &ydl, const YdlDownload &download,
                              const Tydl_meta_information &information, const Tydl_stream_spec &stream,
                              const QString &target)
 {
-    QStringList arguments = common_arguments(ydl) + entry_arguments(ydl.request) + format_arguments({stream});
+    QStringList arguments =
+        common_arguments(ydl) + entry_arguments(ydl.request) + format_arguments({stream}, true);
     arguments << u"--test"_s << u"--retries=0"_s << u"--fixup=never"_s << u"--no-mtime"_s << u"-o"_s
               << QString(target).replace(u'%', u"%%"_s);
     if (!download.info_json.isEmpty() && can_use_document(information, {stream}))
