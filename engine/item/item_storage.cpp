@@ -412,6 +412,7 @@ bool ItemStorage::save_metainfo_playlist(const ItemRecord &record,
     for (const Tydl_playlist_entry &entry : entries)
         list += entry.json_write();
     json["entries"_L1] = list;
+    json["is_incomplete"_L1] = record.information.is_incomplete;
     return write_json(*this, record, info_file, json);
 }
 

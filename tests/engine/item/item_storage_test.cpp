@@ -191,12 +191,14 @@ TEST_F(Storage, AMoveThatWasCutOffHasArrivedOrLeftNothing)
 
 TEST_F(Storage, TitlesAreNamedAfterTheirListsOrLeftToTheirPages)
 {
-    const ItemRecord playlist = *storage.open({.url = u"http://a/list"_s});
+    ItemRecord playlist = *storage.open({.url = u"http://a/list"_s});
     const PageDocument page = take(playlist, R"("_type": "playlist", "entries": [null,
         {"_type": "playlist", "title": "Outer", "entries": [
             {"_type": "url", "url": "http://a/x", "title": "X"}, {"_type": "url", "id": "8841", "url": "http://a/y"}]}])");
     ASSERT_EQ(page.titles.size(), 2);
+    playlist.information = page.information;
     ASSERT_TRUE(storage.save_metainfo_playlist(playlist, {*page.titles[0]->entry, *page.titles[1]->entry}));
+    EXPECT_TRUE(storage.load(playlist.id)->information.is_incomplete) << "one could not be read";
     for (const QList<ItemRecordPtr> &titles : {page.titles, storage.load(playlist.id)->titles}) {
         EXPECT_EQ(titles.at(0)->progress.final_name, u"Outer - X"_s);
         ItemRecord unnamed = *titles.at(1);
