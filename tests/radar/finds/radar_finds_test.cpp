@@ -109,6 +109,17 @@ TEST_F(Finds, WhatTheUserRemovesDoesNotComeBackWhileItPlays)
     EXPECT_TRUE(repo_.getlist().isEmpty());
 }
 
+TEST_F(Finds, WhatRadarHasDroppedWhenItWasLeftIsFoundAtTheNextVisit)
+{
+    const TDownloaditemToParse page{.url = u"https://x.org/film"_s, .content_type = u"text/html"_s};
+    finds_.take(page);
+    ASSERT_EQ(repo_.getlist().size(), 1);
+    finds_.drop_unshown();
+    EXPECT_TRUE(wait_for([&] { return repo_.getlist().isEmpty(); }));
+    finds_.take(page);
+    EXPECT_EQ(repo_.getlist().size(), 1);
+}
+
 TEST_F(Finds, ARedirectionGetsNoRowBesideWhereItLeads)
 {
     for (int server = 1; server < 4; ++server) { // each time another one
