@@ -21,6 +21,28 @@ constexpr QStringView extractors_of_any_site[] = {u"Generic",
                                                   u"WordpressMiniAudioPlayerEmbed",
                                                   u"WordpressPlaylistEmbed"};
 
+// A player that the browser slows down, or that is opened again, misses some pieces of a live stream. Where
+// they are numbered, it is known by those near by, though not by what it shows hours later.
+MediumMarks marks_of_number(const QString &place, const QString &before, const QString &piece)
+{
+    constexpr quint64 near_by = 128;
+    const auto is_digit = [](QChar sign) { return sign.isDigit(); };
+    qsizetype start = std::ranges::mismatch(before, piece).in2 - piece.begin();
+    while (start > 0 && is_digit(piece[start - 1]))
+        --start;
+    const auto end_in = [&](const QString &name) {
+        return std::find_if_not(name.begin() + start, name.end(), is_digit) - name.begin();
+    };
+    const QString rest = piece.sliced(end_in(piece));
+    const quint64 number = piece.sliced(start, end_in(piece) - start).toULongLong();
+    const quint64 number_before = before.sliced(start, end_in(before) - start).toULongLong();
+    if (number != number_before + 1 || before.sliced(end_in(before)) != rest)
+        return {};
+    const QString series = place + piece.first(start) + u'\n' + rest + u'\n';
+    const auto span = [&](quint64 shift) { return QString::number((number + shift) / (2 * near_by)); };
+    return {qHash(QString(series + span(0))), qHash(QString(series + span(near_by)))}; // they overlap
+}
+
 // Small numbers are given anew on each of a service's hosts and channels.
 bool is_small_number(const QString &id)
 {
@@ -62,6 +84,8 @@ MediumMarks marks_of_playlist(const QString &address, const QStringList &media, 
     MediumMarks marks;
     for (const QString &piece : media.last(std::min(longest_window, media.size())))
         marks += qHash(QString(place + piece));
+    if (media.size() > 1)
+        marks += marks_of_number(place, media[media.size() - 2], media.last());
     return marks;
 }
 

@@ -18,7 +18,8 @@ using MediumMarks = QList<quint64>;
 
 // A whole file, with its ETag or else the time of its last change, if the server tells one.
 MediumMarks marks_of_file(const QString &address, qint64 size, const QString &validator);
-// A playlist with the media that it names. Of a live one they move on: then each of them is a mark.
+// A playlist with the media that it names. Of a live one they move on: then each of them is a mark, and so is
+// about where their numbers are.
 MediumMarks marks_of_playlist(const QString &address, const QStringList &media, bool is_live);
 
 // The addresses by which a playlist may have named this part of a stream: a player may add parameters.

@@ -85,6 +85,10 @@ TEST(MediumMarks, TellWhetherABrowserHasReceivedTheSame)
     const QString mirror = u"https://y.org/get.mp4"_s;
     const QStringList pieces{u"https://x.org/1.ts"_s, u"https://x.org/2.ts"_s, u"https://x.org/3.ts"_s};
     const QStringList later{u"https://x.org/3.ts"_s, u"https://x.org/4.ts"_s};
+    const auto numbered = [](int first, const QString &channel = {}) {
+        const QString name = u"https://x.org/c%1-%2-v1.ts"_s;
+        return QStringList{name.arg(channel).arg(first), name.arg(channel).arg(first + 1)};
+    };
     const struct {
         const char *what;
         MediumMarks one;
@@ -109,6 +113,12 @@ TEST(MediumMarks, TellWhetherABrowserHasReceivedTheSame)
          marks_of_playlist(signed_anew, later, false), false},
         {"a live one a moment later", marks_of_playlist(film, pieces, true),
          marks_of_playlist(signed_anew, later, true), true},
+        {"a live one after a pause", marks_of_playlist(film, numbered(98), true),
+         marks_of_playlist(signed_anew, numbered(200), true), true},
+        {"a live one the next day", marks_of_playlist(film, numbered(98), true),
+         marks_of_playlist(signed_anew, numbered(9000), true), false},
+        {"two live channels of one script", marks_of_playlist(film, numbered(98, u"1"_s), true),
+         marks_of_playlist(signed_anew, numbered(98, u"2"_s), true), false},
         {"two channels with the same advertisement", marks_of_playlist(film, pieces, true),
          marks_of_playlist(mirror, later, true), false},
         {"empty ones", marks_of_playlist(film, {}, false), marks_of_playlist(film, {}, false), false},
