@@ -25,6 +25,16 @@ QStringView without_outer_signs(QStringView word)
     return word;
 }
 
+// Of "[Official video] Waves" the other bracket goes as an outer sign of "video]".
+QStringView without_lone_opening(QStringView word)
+{
+    constexpr QStringView opening = u"[<\"";
+    constexpr QStringView closing = u"]>\"";
+    const qsizetype pair = opening.indexOf(word.front());
+    const bool is_lone = pair >= 0 && word.size() > 1 && !word.sliced(1).contains(closing[pair]);
+    return is_lone ? word.sliced(1) : word;
+}
+
 } // namespace
 
 QString suggest_reasonable_name(const QString &full_name, qsizetype max_length, bool is_playlist)
@@ -34,7 +44,7 @@ QString suggest_reasonable_name(const QString &full_name, qsizetype max_length, 
     if (words.size() < 2)
         return words.value(0).left(max_length);
 
-    QString name = words.first();
+    QString name = without_lone_opening(words.first()).toString();
     for (const QString &word : words.mid(1)) {
         if (name.size() >= max_length)
             break;

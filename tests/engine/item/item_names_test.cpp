@@ -14,6 +14,9 @@ TEST(ReasonableName, KeepsTheWordsThatMakeAName)
     EXPECT_EQ(name(u"Episode 2: The [long] way"_s), u"Episode 2 The long way"_s);
     EXPECT_EQ(name(u"Lecture 3.1 | Waves?"_s), u"Lecture 3.1 Waves"_s);
     EXPECT_EQ(name(u"I spent $1,000,000."_s), u"I spent $1,000,000"_s);
+    EXPECT_EQ(name(u"[Official video] Waves"_s), u"Official video Waves"_s);
+    EXPECT_EQ(name(u"\"Big Al\" sings"_s), u"Big Al sings"_s);
+    EXPECT_EQ(name(u"[MV] Waves"_s), u"[MV] Waves"_s);
     EXPECT_EQ(name(QString(40, u'x')), QString(30, u'x'));
     EXPECT_EQ(name(u" \t "_s), QString());
     EXPECT_EQ(suggest_reasonable_name(u"Holiday 2026 - all: the videos"_s, 30, true),
