@@ -17,6 +17,17 @@ QString kind_of(const Tydl_playlist_entry &entry)
     return entry.ie_key + u' ' + entry.listed_at;
 }
 
+// What has a duration is a medium.
+bool may_be_list(const std::optional<Tydl_playlist_entry> &entry)
+{
+    return entry && entry->duration <= 0 && entry->_type.startsWith("url"_L1);
+}
+
+bool is_unread_list(const Tvideo_downloader &title)
+{
+    return title.state() == yst_ready && may_be_list(title.entry());
+}
+
 } // namespace
 
 void Playlist::take(const QList<ItemRecordPtr> &records)
@@ -44,17 +55,10 @@ void Playlist::take(const QList<ItemRecordPtr> &records)
     }
 }
 
-// What has a duration is a medium.
-bool Playlist::may_be_list(const Tvideo_downloader &title) const
-{
-    const std::optional<Tydl_playlist_entry> &entry = title.entry();
-    return title.state() == yst_ready && entry && entry->duration <= 0 && entry->_type.startsWith("url"_L1);
-}
-
 void Playlist::look_for_lists()
 {
     for (Tvideo_downloader *title : titles_) {
-        if (!may_be_list(*title))
+        if (!is_unread_list(*title))
             continue;
         const QString kind = kind_of(*title->entry());
         if (list_kinds_.contains(kind) || !seen_kinds_.contains(kind))
@@ -67,7 +71,7 @@ void Playlist::look_for_lists()
 void Playlist::go_on_with_lists()
 {
     for (Tvideo_downloader *title : titles_)
-        if (title->entry() && title->entry()->is_list && may_be_list(*title)) {
+        if (title->entry() && title->entry()->is_list && is_unread_list(*title)) {
             list_kinds_ += kind_of(*title->entry());
             to_look_into_ += title;
         }
@@ -77,8 +81,8 @@ void Playlist::go_on_with_lists()
 qsizetype Playlist::unread_lists() const
 {
     return std::ranges::count_if(titles_, [this](const Tvideo_downloader *title) {
-        return title->state() < yst_info_avail && !in_error_state(title->state()) && title->entry() &&
-               list_kinds_.contains(kind_of(*title->entry()));
+        return title->state() < yst_info_avail && !in_error_state(title->state()) &&
+               may_be_list(title->entry()) && list_kinds_.contains(kind_of(*title->entry()));
     });
 }
 
@@ -87,10 +91,11 @@ bool Playlist::open_list(Tvideo_downloader &list, const Tydl_meta_information &p
     const TFullRequest &request = context_.record.progress.request;
     const QSet<QString> around = read_lists_ + QSet{request.url, context_.record.information.webpage_url};
     const bool is_circle = around.contains(list.url()) || around.contains(page.webpage_url);
-    if (page.entries.isEmpty() || (is_circle && titles_.size() == 1))
+    const bool is_empty = page.entries.isEmpty();
+    if (is_empty && page.is_incomplete)
         return false;
-    if (is_circle)
-        return list.delete_item(true, false);
+    if (is_empty || is_circle)
+        return titles_.size() > 1 && list.delete_item(true, false);
     read_lists_ += {list.url(), page.webpage_url};
     context_.record.information.is_incomplete |= page.is_incomplete;
     list_kinds_ += kind_of(*list.entry());
@@ -202,7 +207,7 @@ QList<Tydl_playlist_entry> Playlist::entries() const
     QList<Tydl_playlist_entry> entries;
     for (const Tvideo_downloader *title : titles_) {
         Tydl_playlist_entry entry = title->entry().value_or(Tydl_playlist_entry());
-        entry.is_list = may_be_list(*title) && list_kinds_.contains(kind_of(entry));
+        entry.is_list = is_unread_list(*title) && list_kinds_.contains(kind_of(entry));
         entries += entry;
     }
     return entries;

@@ -57,7 +57,6 @@ private:
     void start_title(Tvideo_downloader &title);
     void look_soon();
     void feed_analyses();
-    bool may_be_list(const Tvideo_downloader &title) const;
     void add_titles(Tvideo_downloader &list, const QList<ItemRecordPtr> &records);
 
     ItemContext &context_;

@@ -149,7 +149,8 @@ TEST_F(Playlists, AChannelGivesTheTitlesOfItsLists)
 {
     for (const QString &page : {u"Waves"_s, u"Sound"_s, u"Cat"_s})
         serve(page, {{u"formats"_s, formats({u"small.mp4"_s})}});
-    serve_list(u"channel"_s, {u"Videos"_s, u"Shorts"_s});
+    serve_list(u"channel"_s, {u"Videos"_s, u"Live"_s, u"Shorts"_s});
+    serve_list(u"Live"_s, {});
     serve_list(u"Videos"_s, {u"Waves"_s, u"Sound"_s}, {{u"duration"_s, 3}});
     serve_list(u"Shorts"_s, {u"Pets"_s, u"channel"_s});
     serve_list(u"Pets"_s, {u"Cat"_s});
