@@ -94,20 +94,20 @@ qint64 sound_score(const Tydl_stream_spec &stream)
     return (stream.asr + 1LL) * (rate + 1);
 }
 
-// What a user can tell apart, the better the greater: size, frame rate and colours of a video, or its name
-// where the page knows no size; then how much sound there is, or whether a video has any.
-using Quality = std::tuple<qint64, int, int, int, QString, qint64>;
+// What a user can tell apart, the better the greater: size, frame rate and colours of a video, or its place
+// on the page where that knows no size; then how much sound there is, or whether a video has any.
+using Quality = std::tuple<qint64, int, int, int, const Tydl_stream_spec *, qint64>;
 Quality quality(const FormatOffer &offer)
 {
     if (!offer.video)
-        return {0, 0, 0, 0, {}, sound_score(*offer.sound)};
+        return {0, 0, 0, 0, nullptr, sound_score(*offer.sound)};
     const Tydl_stream_spec &video = *offer.video;
     const bool has_size = video.width > 0 || video.height > 0;
     return {qint64(std::max(video.width, 1)) * std::max(video.height, 1),
             video.width,
             qRound(video.fps),
             range_rank(video.dynamic_range),
-            has_size ? QString() : video.format_id,
+            has_size ? nullptr : offer.video,
             offer.sound || !is_silent(video)};
 }
 

@@ -106,6 +106,10 @@ TEST(StreamPreset, TakesTheLargestThatFitsElseTheSmallest)
         {{uhd, sd, fhd, hd}, video_sd, u"sd", true},
         {{uhd, fhd}, video_hd, u"fhd", false},
         {{uhd}, video_fhd, u"uhd", true}, // there is no choice
+        {{video(u"low"_s, 0, 0, 0), video(u"high"_s, 0, 0, 0)},
+         video_hd,
+         u"high",
+         true}, // the better is last
         {{audio(u"a"_s, 128), audio(u"b"_s, 64)}, video_hd, u"", false},
         {{}, video_best, u"", false},
     };
