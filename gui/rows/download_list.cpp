@@ -199,6 +199,15 @@ void DownloadList::set_empty_text(const QString &text)
     empty_->setText(text);
 }
 
+// Not only the keys ask for this, but also a control with the focus that vanishes, as the switch of a
+// download that has ended. The user may have scrolled elsewhere by then.
+bool DownloadList::focusNextPrevChild(bool next)
+{
+    const QWidget *from = QApplication::focusWidget();
+    return from && !from->isVisible() ? QWidget::focusNextPrevChild(next)
+                                      : QScrollArea::focusNextPrevChild(next);
+}
+
 void DownloadList::resizeEvent(QResizeEvent *event)
 {
     QScrollArea::resizeEvent(event);

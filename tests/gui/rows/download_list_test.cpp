@@ -322,6 +322,24 @@ TEST_F(DownloadListTest, TheFocusGoesOnToWhatTakesThePlaceOfTheSwitch)
     EXPECT_TRUE(wait_for([&] { return child<Switch>(list_)->hasFocus(); }));
 }
 
+TEST_F(DownloadListTest, ADownloadThatEndsDoesNotScrollTheListToItsButtons)
+{
+    ItemRecord done = record(u"a"_s);
+    done.state = yst_done;
+    Tvideo_downloader &item = add(done);
+    ASSERT_TRUE(wait_for([&] { return child<DownloadRow>(list_) != nullptr; }));
+    auto *again = button<QToolButton>(list_, u"Download again"_s);
+    again->setFocus();
+    for (int number = 0; number < 20; ++number)
+        add(record(QString::number(number)));
+    QScrollBar &bar = *list_.verticalScrollBar();
+    ASSERT_TRUE(wait_for([&] { return bar.maximum() > list_.height(); }));
+    bar.setValue(bar.maximum());
+    item.set_target_container(tgc_mkv); // its switch takes the place of the button
+    ASSERT_TRUE(wait_for([&] { return !again->isVisible(); }));
+    EXPECT_EQ(bar.value(), bar.maximum());
+}
+
 TEST_F(DownloadListTest, TheAreaOfATitlesStateIsDraggedAloneOrWithAllOthers)
 {
     const Tvideo_downloader &item = add(playlist(3));
