@@ -49,9 +49,12 @@ void MediaConversion::start(const QString &cover)
     if (lacking != extras_.subtitles.end())
         return fail(
             {translatable(u"The subtitle \"%s\" can't be fetched."_s), {for_log(lacking->lang_code)}});
-    look(progress_.workfile_path, progress_.work_files.reading, [this] {
+    const bool was_known = progress_.work_files.reading.is_known();
+    look(progress_.workfile_path, progress_.work_files.reading, [this, was_known] {
         if (progress_.work_files.is_recording) // what it holds names the final file
             context_.prepare();
+        if (!was_known && !needs_conversion(progress_)) // it might have been music
+            return emit ended({});
         look(extras_.sound, extras_.sound_reading, [this] { prepare_subtitles(); });
     });
 }

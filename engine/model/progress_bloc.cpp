@@ -182,7 +182,7 @@ bool TProgressBloc::postprocess_required(bool has_subtitles) const
         return true;
     if (conversion.target_container == tgc_remux) {
         const bool may_be_music =
-            live_stream && !reading.is_known() && !has_picture(); // at the program's end
+            live_stream && !reading.is_known() && video_type.isEmpty(); // at the program's end
         return may_be_music || own_extension() != extension_of(workfile_path);
     }
     const FileFormat &target = final_format();
