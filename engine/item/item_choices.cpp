@@ -75,14 +75,19 @@ QString fetched_languages(const TProgressBloc &progress)
 
 void name_recording(ItemRecord &record, const QDateTime &now)
 {
-    static const QRegularExpression time(uR"( \d{4}-\d\d-\d\d \d\d:\d\d(:\d\d)?$)"_s);
+    // Another row of that title has made avoid_taken_path() add a number.
+    static const QRegularExpression time(uR"( \d{4}-\d\d-\d\d \d\d[:：]\d\d([:：]\d\d)?(?=(\(\d+\))?$))"_s);
+    static const QRegularExpression number(uR"(^(\(\d+\))?$)"_s);
     TProgressBloc &progress = record.progress;
     const QString channel = title_name(record).remove(time);
-    if (!progress.live_stream || QString(progress.final_name).remove(time) != channel)
+    const QString row = QString(progress.final_name).remove(time);
+    const bool is_next = !progress.work_files.delivered.isEmpty();
+    const bool is_typed = !row.startsWith(channel) || !row.sliced(channel.size()).contains(number);
+    if (!progress.live_stream || (is_typed && !is_next)) // the name is for one recording
         return;
-    const QString name = channel + now.toString(u" yyyy-MM-dd hh:mm"_s);
-    const bool is_next = !progress.work_files.delivered.isEmpty() && progress.final_name.startsWith(name);
-    progress.final_name = is_next ? name + now.toString(u":ss"_s) : name;
+    const QString name = row + now.toString(u" yyyy-MM-dd hh:mm"_s);
+    progress.final_name =
+        is_next && progress.final_name.startsWith(name) ? name + now.toString(u":ss"_s) : name;
 }
 
 void choose_final_path(TProgressBloc &progress, const QString &path)

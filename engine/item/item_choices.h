@@ -15,7 +15,7 @@ bool replace_missing_format(ItemContext &context);
 void choose_subtitles(ItemContext &context); // those of the wanted languages
 QString fetched_languages(const TProgressBloc &progress);
 
-// A recording has the time of its beginning in its name, unless the user gave it one.
+// A recording has the time of its beginning in its name, unless the user gave the row a name for its first.
 void name_recording(ItemRecord &record, const QDateTime &now);
 void choose_final_path(TProgressBloc &progress, const QString &path); // and the name that it has
 // Another page may have the same title, and its file is not ours.

@@ -95,16 +95,16 @@ TEST_F(Recordings, ABarePlaylistIsRecordedWithTheCookiesThatItWasFoundWith)
 
 TEST_F(Recordings, AStationThatNobodyCallsLiveIsRecordedWhenItIsStopped)
 {
-    run_ffmpeg(media(), u"-stream_loop 19 -i clip.mp4 -vn radio.mp3"_s);
-    const QByteArray sound = content(media() + "/radio.mp3"_L1);
-    const auto answer = [&](bool close) {
-        return [=](const HttpRequest &request) {
+    run_ffmpeg(media(), u"-stream_loop 19 -i clip.mp4 -vn radio.mp3 -vn -c:a libvorbis radio.ogg"_s);
+    const auto answer = [&](const QString &name, const QByteArray &type, bool close) {
+        return [=, sound = content(media() + u'/' + name)](const HttpRequest &request) {
             const QByteArray body = request.method == "HEAD" ? QByteArray() : sound;
-            return http_answer("200 OK", "Content-Type: audio/mpeg\r\n", body, close || body.isEmpty());
+            return http_answer("200 OK", "Content-Type: " + type + "\r\n", body, close || body.isEmpty());
         };
     };
-    server.special["/radio.mp3"] = answer(false);
-    server.special["/script.mp3"] = answer(true);
+    server.special["/radio.mp3"] = answer(u"radio.mp3"_s, "audio/mpeg", false);
+    server.special["/radio.ogg"] = answer(u"radio.ogg"_s, "application/ogg", false);
+    server.special["/script.mp3"] = answer(u"radio.mp3"_s, "audio/mpeg", true);
     Tvideo_downloader &station = add(u"radio.mp3"_s);
     for (int count = 1; count <= 2; ++count) {
         station.set_autostart(true);
@@ -119,11 +119,15 @@ TEST_F(Recordings, AStationThatNobodyCallsLiveIsRecordedWhenItIsStopped)
             << qPrintable(all_in(target()).join(u'\n'));
     }
 
-    station.set_autostart(true);
-    ASSERT_TRUE(eventually([&] { return QFileInfo(station.progress().workfile_path).size() > 10'000; }));
+    Tvideo_downloader &other = add(u"radio.ogg"_s);
+    for (Tvideo_downloader *item : {&station, &other}) {
+        item->set_autostart(true);
+        ASSERT_TRUE(eventually([&] { return QFileInfo(item->progress().workfile_path).size() > 10'000; }));
+    }
     repo.StopAllDownload();
-    ASSERT_TRUE(reaches(station, yst_done));
+    ASSERT_TRUE(reaches(station, yst_done) && reaches(other, yst_done));
     EXPECT_EQ(container_of(station.final_path()), u"mp3"_s) << "at the end of the program too";
+    EXPECT_EQ(container_of(other.final_path()), u"ogg"_s) << "though the page doesn't tell that it is sound";
     repo.surroundings().info_queue.set_blocked(false);
 
     server.special["/slow.mp4"] = [this](const HttpRequest &request) {
