@@ -36,10 +36,10 @@ MediaConversion::MediaConversion(ItemContext &context, ItemRunner &runner)
 {
 }
 
-void MediaConversion::fail(const ItemError &error)
+void MediaConversion::fail(const ItemError &error, eydl_download_stop_reason reason)
 {
     context_.log().AddLog(LK_ERROR, error.english());
-    emit ended({ItemEvent::run_failed, ydsr_generic_error, error});
+    emit ended({ItemEvent::run_failed, reason, error});
 }
 
 void MediaConversion::start(const QString &cover)
@@ -78,7 +78,7 @@ void MediaConversion::look(const QString &path, MediaReading &reading, const std
 void MediaConversion::prepare_subtitles()
 {
     if (const QString obstacle = conversion_obstacle(progress_, extras_); !obstacle.isEmpty())
-        return fail({obstacle});
+        return fail({obstacle}, ydsr_no_av_content);
     run_on_worker(
         this, [subtitles = extras_.subtitles] { return std::ranges::all_of(subtitles, store_in_utf8); },
         runner_.unless_stopped([this](bool is_stored) {

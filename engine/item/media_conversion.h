@@ -16,7 +16,7 @@ signals:
     void ended(const StepResult &result);
 
 private:
-    void fail(const ItemError &error);
+    void fail(const ItemError &error, eydl_download_stop_reason reason = ydsr_generic_error);
     // Reads what a file holds where that isn't known yet.
     void look(const QString &path, MediaReading &reading, const std::function<void()> &go_on);
     void prepare_subtitles();

@@ -536,7 +536,10 @@ bool Tvideo_downloader::choose(const std::function<bool(TProgressBloc &choices)>
     ItemFacts now = facts();
     now.has_other_plan = progress.stream_ids() != before.stream_ids() ||
                          progress.conversion.target_container != before.conversion.target_container;
+    const bool had_failed = in_error_state(state());
     happen(ItemEvent::choices_changed, now);
+    if (had_failed && !in_error_state(state()) && std::exchange(autostart_, false)) // it waits for the user
+        emit OnYdlAutostartChange(false);
     return true;
 }
 

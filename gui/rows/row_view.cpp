@@ -107,6 +107,8 @@ ErrorText error_text(const RowFacts &facts)
     case yst_postprocess_failed:
         if (facts.stop_reason == ydsr_disk_full || facts.stop_reason == ydsr_io_error)
             return std::ranges::find(reason_texts, facts.stop_reason, &ReasonText::reason)->error;
+        if (facts.stop_reason == ydsr_no_av_content)
+            return {translatable(u"This video has no sound. Choose another format."), {retry}};
         return {facts.lacks_subtitles
                     ? translatable(u"Post-processing failed due to subtitles no longer available.")
                     : translatable(u"Post-processing failed for unknown cause."),
@@ -372,7 +374,8 @@ RowView row_view(const RowFacts &facts)
         // It may be one piece that the site has lost; the download goes on from what it has.
         if (facts.state == yst_download_failed && facts.stop_reason == ydsr_removed_content)
             view.help.insert(retry);
-        view.can_choose = facts.state == yst_download_failed && facts.stop_reason == ydsr_incomplete;
+        view.can_choose = facts.state == yst_postprocess_failed ||
+                          (facts.state == yst_download_failed && facts.stop_reason == ydsr_incomplete);
         if (facts.has_recording) // which removing the row would delete
             view.status.prepend(translate(recording_kept.toString()) + u" · "_s);
         return view;

@@ -105,6 +105,10 @@ TEST_F(EngineTest, WhatTheFileIsDecidesHowItIsConverted)
     silent.set_autostart(true);
     ASSERT_TRUE(eventually([&] { return in_error_state(silent.state()); }));
     EXPECT_EQ(silent.error(), u"This video has no sound."_s);
+    EXPECT_EQ(silent.download_stop_reason(), ydsr_no_av_content);
+    silent.set_target_container(tgc_mkv);
+    silent.set_autostart(true);
+    EXPECT_TRUE(reaches(silent, yst_done)) << "what has come is enough for another format";
 }
 
 TEST_F(EngineTest, TitlesOfAPlaylistAreChosenSingly)
