@@ -104,13 +104,13 @@ eydl_download_stop_reason latest_reason(const QList<TrawLogEntry> &raw_log, elog
     return ydsr_generic_error;
 }
 
-// A minute long, from when nothing more comes.
+// Two minutes long, from when nothing more comes: a router may have to start anew.
 Retry wait_out_outage(int idle_runs)
 {
-    constexpr int max_runs = 10;
+    constexpr int max_runs = 11;
     if (idle_runs >= max_runs)
         return {};
-    return {.action = RetryAction::run_again, .delay = std::chrono::seconds(1 << std::min(idle_runs, 3))};
+    return {.action = RetryAction::run_again, .delay = std::chrono::seconds(1 << std::min(idle_runs, 4))};
 }
 
 } // namespace
@@ -183,7 +183,7 @@ Retry choose_retry(const FailedRun &run)
     };
     const eydl_download_stop_reason reason = diagnose_error(run.raw_log, source_ydl, false, {});
     const bool is_outage = reason == ydsr_net_error || reason == ydsr_server_error;
-    if (is_outage && !run.reconnects)
+    if (run.fetches_media && (reason == ydsr_net_error || (is_outage && !run.reconnects)))
         return wait_out_outage(run.idle_runs);
     // The addresses of pieces may run out half-way, and the next run gets new ones.
     const bool lacks_piece =

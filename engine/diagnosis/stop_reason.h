@@ -23,7 +23,8 @@ struct FailedRun {
     int restarts = 0;  // the jobs that the user or we began anew
     bool information_is_obsolete = false;
     bool had_document = false; // so it has not asked the page
-    bool reconnects = true;    // by itself, when a connection breaks
+    bool fetches_media = false;
+    bool reconnects = true; // by itself, when a connection breaks
 };
 
 // What to do then, before anyone is told.

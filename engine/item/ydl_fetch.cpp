@@ -92,6 +92,7 @@ std::optional<FailedRun> PageDownload::failed_run() const
         has_run_out_of_room())
         return {};
     return FailedRun{.had_document = has_document(),
+                     .fetches_media = true,
                      .reconnects = reconnects(context_.record.information, progress_)};
 }
 

@@ -73,7 +73,9 @@ TEST_F(EngineTest, ADownloadThatIsCutOffKeepsWhatItHas)
     };
     Tvideo_downloader &item = add(u"clip.mp4"_s);
     item.set_autostart(true);
-    ASSERT_TRUE(reaches(item, yst_download_failed));
+    // An outage is waited out for some minutes.
+    ASSERT_TRUE(wait_for([&] { return item.state() == yst_download_failed; }, std::chrono::minutes(5)))
+        << story(item);
     EXPECT_EQ(item.download_stop_reason(), ydsr_net_error) << item.error().toStdString();
     const QString part = folder.filePath(u"work/"_s + item.download_id() + ".mp4.part"_L1);
     EXPECT_TRUE(content(media() + "/clip.mp4"_L1).startsWith(content(part)));

@@ -165,16 +165,19 @@ TEST(ChooseRetry, ADeadNetworkIsTriedOnceMore)
     EXPECT_EQ(choose_retry({.raw_log = log, .restarts = 4}).action, RetryAction::give_up);
 }
 
-TEST(ChooseRetry, APlainFileWaitsOutAnOutageOfAMinute)
+TEST(ChooseRetry, ADownloadWaitsOutAnOutageOfTwoMinutes)
 {
     FailedRun run{.raw_log = log_of("ERROR: \n[download] Got error: 5 bytes read, 7 more expected"),
                   .runs = 100, // each of which has brought something
-                  .reconnects = false};
-    std::chrono::seconds waited{0};
-    for (; choose_retry(run).action == RetryAction::run_again; ++run.idle_runs)
-        waited += choose_retry(run).delay;
-    EXPECT_GE(waited, std::chrono::seconds(50));
-    EXPECT_LE(waited, std::chrono::seconds(70));
+                  .fetches_media = true};
+    for (const bool reconnects : {false, true}) { // as a stream in pieces does, but not to its page
+        run.reconnects = reconnects;
+        std::chrono::seconds waited{0};
+        for (run.idle_runs = 0; choose_retry(run).action == RetryAction::run_again; ++run.idle_runs)
+            waited += choose_retry(run).delay;
+        EXPECT_GE(waited, std::chrono::seconds(120));
+        EXPECT_LE(waited, std::chrono::seconds(150));
+    }
 }
 
 TEST(ChooseRetry, OnlyDamagedFilesAreDeleted)
