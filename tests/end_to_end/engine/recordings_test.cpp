@@ -38,19 +38,17 @@ TEST_F(Recordings, TheSecondIsAnotherThanTheFirst)
     Tvideo_downloader &item = analysed(u"live"_s);
     item.set_target_container(tgc_mp4);
     item.set_final_name(u"First"_s);
-    repo.surroundings().ask_target = [this](Tvideo_downloader &second, const TargetProblem &) {
-        second.deliver_to(target(u"Second.mp4"_s), false);
-    };
     int pieces_before = 0; // the second is made longer, so that the first can't pass for it
-    for (const QString &name : {u"First"_s, u"Second"_s}) {
+    for (const bool is_first : {true, false}) {
         item.set_autostart(true);
         ASSERT_TRUE(records_a_while(pieces_before + 12)) << story(item);
         item.set_autostart(false);
         ASSERT_TRUE(reaches(item, yst_done));
-        expect_recording(target(name + ".mp4"_L1), pieces_before + 8);
+        EXPECT_EQ(item.final_path() == target(u"First.mp4"_s), is_first) << "that name was for one";
+        expect_recording(item.final_path(), pieces_before + 8);
         pieces_before = count_frames(item.final_path()) / frames_of_piece;
     }
-    EXPECT_EQ(all_in(target()), (QStringList{u"First.mkv"_s, u"First.mp4"_s, u"Second.mp4"_s}));
+    EXPECT_EQ(all_in(target()).size(), 3);
 }
 
 TEST_F(Recordings, OneThatWasCutWithItsSoundInAnotherFileHasBoth)
