@@ -374,8 +374,9 @@ RowView row_view(const RowFacts &facts)
         // It may be one piece that the site has lost; the download goes on from what it has.
         if (facts.state == yst_download_failed && facts.stop_reason == ydsr_removed_content)
             view.help.insert(retry);
-        view.can_choose = facts.state == yst_postprocess_failed ||
-                          (facts.state == yst_download_failed && facts.stop_reason == ydsr_incomplete);
+        view.can_choose =
+            (facts.state == yst_postprocess_failed && facts.stop_reason == ydsr_no_av_content) ||
+            (facts.state == yst_download_failed && facts.stop_reason == ydsr_incomplete);
         if (facts.has_recording) // which removing the row would delete
             view.status.prepend(translate(recording_kept.toString()) + u" · "_s);
         return view;

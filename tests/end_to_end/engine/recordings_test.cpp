@@ -117,6 +117,7 @@ TEST_F(Recordings, AStationThatNobodyCallsLiveIsRecordedWhenItIsStopped)
             << qPrintable(all_in(target()).join(u'\n'));
     }
 
+    repo.surroundings().download_queue.set_running_max(2);
     Tvideo_downloader &other = add(u"radio.ogg"_s);
     for (Tvideo_downloader *item : {&station, &other}) {
         item->set_autostart(true);
