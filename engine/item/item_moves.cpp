@@ -78,7 +78,7 @@ ItemRecord record_of_address(const ItemContext &context, const QString &url)
     const TProgressBloc &chosen = context.record.progress;
     TFullRequest request = chosen.request;
     request.url = url;
-    ItemRecord record = std::move(*context.storage.open(request, context.surroundings.is_listed));
+    ItemRecord record = std::move(*context.storage.open(request, context.surroundings.is_in_use));
     if (!record.has_information()) {
         hand_choices(chosen, record.progress);
         record.progress.prefer_playlist = chosen.prefer_playlist;

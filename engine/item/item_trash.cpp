@@ -38,15 +38,24 @@ void ItemTrash::add(const QString &folder, const QSet<QString> &item_ids)
     ids_[folder].remove(QString());
 }
 
+bool ItemTrash::holds(const QString &item_id) const
+{
+    const auto has_it = [&](const QSet<QString> &ids) { return ids.contains(item_id); };
+    return std::ranges::any_of(ids_, has_it) || std::ranges::any_of(going_, has_it);
+}
+
 void ItemTrash::empty()
 {
     const auto by_folder = std::exchange(ids_, {});
-    for (auto ids = by_folder.begin(); ids != by_folder.end(); ++ids)
+    for (auto ids = by_folder.begin(); ids != by_folder.end(); ++ids) {
+        going_ += *ids;
         run_on_worker(
             this, [folder = ids.key(), ids = *ids] { return delete_files(folder, ids); },
             [this](const QSet<QString> &gone) {
+                going_.removeOne(gone);
                 if (deleted)
                     std::ranges::for_each(gone, deleted);
             },
             &worker_);
+    }
 }

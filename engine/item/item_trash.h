@@ -16,6 +16,7 @@ public:
     ~ItemTrash() override { empty(); }
 
     void add(const QString &folder, const QSet<QString> &item_ids);
+    bool holds(const QString &item_id) const; // whose files may still be there
 
     // Told of each id: a download that was added again meanwhile has lost its files too.
     std::function<void(const QString &item_id)> deleted;
@@ -25,4 +26,5 @@ private:
 
     QThreadPool &worker_;
     QHash<QString, QSet<QString>> ids_; // by folder
+    QList<QSet<QString>> going_;        // that the worker deletes
 };

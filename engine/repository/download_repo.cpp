@@ -24,6 +24,9 @@ TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const 
         return credentials_.match_credential(address).credential;
     };
     surroundings_.is_listed = [this](const QString &id) { return by_id_.contains(id); };
+    surroundings_.is_in_use = [this](const QString &id) {
+        return by_id_.contains(id) || surroundings_.trash.holds(id);
+    };
     surroundings_.is_taken = [this](const QString &path, const Tvideo_downloader &item) {
         return std::ranges::any_of(getlist(true), [&](const Tvideo_downloader *other) {
             return other != &item && !other->is_playlist() && other->final_path() == path;
@@ -71,7 +74,7 @@ Tvideo_downloader *TDownloadRepo::add(Tvideo_downloader *item)
 
 TDownloadRepo::Added TDownloadRepo::create_downloader(const TFullRequest &request)
 {
-    const ItemRecordPtr record = surroundings_.storage.open(request, surroundings_.is_listed);
+    const ItemRecordPtr record = surroundings_.storage.open(request, surroundings_.is_in_use);
     if (Tvideo_downloader *known = find_id(record->id))
         return {known, false};
     Tvideo_downloader *item = add(new Tvideo_downloader(surroundings_, record, nullptr));
@@ -82,7 +85,7 @@ TDownloadRepo::Added TDownloadRepo::create_downloader(const TFullRequest &reques
 
 std::unique_ptr<Tvideo_downloader> TDownloadRepo::create_unreferenced_downloader(const QString &address)
 {
-    const ItemRecordPtr record = surroundings_.storage.open({.url = address}, surroundings_.is_listed);
+    const ItemRecordPtr record = surroundings_.storage.open({.url = address}, surroundings_.is_in_use);
     return std::make_unique<Tvideo_downloader>(surroundings_, record, nullptr);
 }
 

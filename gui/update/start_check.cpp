@@ -24,6 +24,10 @@ StartCheck::StartCheck(TOnlineBundle &bundle, TnotificationService &questions, c
       go_on_(go_on)
 {
     connect(&bundle, &TOnlineBundle::status_changed, this, &StartCheck::bundle_status_changed);
+    connect(&bundle, &TOnlineBundle::server_asked, this, [this] {
+        if (!is_mandatory_)
+            patience_.start(longest_wait);
+    });
     patience_.setSingleShot(true);
     patience_.callOnTimeout(this, [this] {
         bundle_.cancel();
@@ -51,8 +55,6 @@ void StartCheck::bundle_status_changed(EOnlineBundleStatus status)
     case obs_ready:
         return;
     case obs_checking_update:
-        if (!is_mandatory_)
-            patience_.start(longest_wait);
         return display_.step(translate(u"Contacting update server ..."_s));
     case obs_net_error:
         display_.step(translate(u"Can't reach update server"_s));

@@ -115,6 +115,7 @@ void TOnlineBundle::send(const Installed &installed)
     request_.AssignPostParams(search_parameters(search_, installed));
     request_.execute(ENetRequestCachePolicy::ncp_net_only,
                      std::bind_front(&TOnlineBundle::take_answer, this));
+    emit server_asked();
 }
 
 void TOnlineBundle::take_answer(ENetRequestStatus outcome)

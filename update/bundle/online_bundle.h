@@ -60,6 +60,7 @@ public:
 
 signals:
     void status_changed(EOnlineBundleStatus status);
+    void server_asked(); // once it is known what to tell it of this computer
 
 private:
     bool is_due(const Installed *installed) const;

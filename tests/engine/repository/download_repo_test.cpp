@@ -50,6 +50,27 @@ TEST_F(Repo, AnAddressIsInTheListOnce)
               u"/videos/"_s);
 }
 
+TEST_F(Repo, ADownloadThatIsRemovedAndAddedAgainAtOnceIsANewOne)
+{
+    const TFullRequest request{.url = u"http://a/1"_s};
+    const auto add_again = [&] { return repo.create_downloader(request).item; };
+    Tvideo_downloader *item = add_again();
+    const QString file = folder.filePath(item->download_id() + ".mp4.part"_L1);
+    ASSERT_TRUE(TFile::WriteBytes(file, "old"));
+    repo.surroundings().document_worker.start([] { QThread::msleep(100); });
+    for (int removal = 0; removal < 2; ++removal) { // the second time its files are being deleted
+        item->set_target_container(tgc_mp3);
+        item->delete_item(true, true);
+        QCoreApplication::processEvents();
+        item = add_again();
+        EXPECT_EQ(item->target_container(), tgc_remux);
+    }
+
+    ASSERT_TRUE(wait_for([&] { return !repo.surroundings().trash.holds(item->download_id()); }));
+    EXPECT_FALSE(QFile::exists(file));
+    EXPECT_TRUE(repo.surroundings().storage.is_saved(item->download_id()));
+}
+
 TEST_F(Repo, ARecordingIsLeftAloneWhenItsAddressIsPreparedAgain)
 {
     const ItemStorage &storage = repo.surroundings().storage;

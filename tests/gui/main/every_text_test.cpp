@@ -579,6 +579,7 @@ TEST_F(EveryText, OfAnUpdateThatFailsAtTheStart)
 {
     const auto home = set_variable("HOME", folder_.path());
     UpdateService &service = UpdateService::fresh();
+    const auto path = set_variable("PATH", folder_.filePath(u"bin"_s)); // it waits for what it needs
     service.add_file("1", "1");
     service.offer("1", "~/1");
     service.set_fault("file_changed");
