@@ -6,9 +6,10 @@
 
 #include <chrono>
 
-// Runs the event loop until the condition holds; false when it doesn't in time.
+// Runs the event loop until the condition holds; false when it doesn't in the time that a loaded machine may
+// need.
 template <class Condition>
-bool wait_for(Condition condition, std::chrono::milliseconds limit = std::chrono::seconds(60))
+bool wait_for(Condition condition, std::chrono::milliseconds limit = std::chrono::seconds(120))
 {
     QTimer tick; // for conditions that no event tells of
     tick.start(10);

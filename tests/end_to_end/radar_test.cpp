@@ -14,8 +14,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto patience = 60s; // for a slow machine
-
 // Twenty frames as a stream in pieces, and two certificates for the site: one that is trusted, one that
 // isn't.
 constexpr char make_site[] = R"(
@@ -132,13 +130,13 @@ protected:
     // For the nth time in this home.
     bool is_enabled(int times) const
     {
-        return wait_for([&] { return log().count("radar mode enabled"_L1) == times; }, patience) &&
+        return wait_for([&] { return log().count("radar mode enabled"_L1) == times; }) &&
                gnome_setting().contains("https port " + port_);
     }
 
     bool setting_comes_back() const
     {
-        return wait_for([&] { return gnome_setting() == users_setting_ && tarnel() == 0; }, patience);
+        return wait_for([&] { return gnome_setting() == users_setting_ && tarnel() == 0; });
     }
 
     // The one of this home; others may run on the machine. After a crash one more may run for a moment, only
@@ -165,7 +163,7 @@ protected:
     {
         site_.setWorkingDirectory(path("."));
         site_.start(u"python3"_s, {QStringLiteral(SITE_SCRIPT), certificate});
-        ASSERT_TRUE(wait_for([&] { return site_.canReadLine(); }, patience));
+        ASSERT_TRUE(wait_for([&] { return site_.canReadLine(); }));
         const QString page = u"https://127.0.0.1:%1/page.html"_s.arg(site_.readLine().trimmed().toInt());
         browser_.start(
             u"setsid"_s,
@@ -198,9 +196,9 @@ TEST_F(RadarTest, WhatTheBrowserPlaysArrivesAsAFile)
     // The browser doesn't know the site's authority, so it plays only what tarnel signs.
     browse(u"trusted"_s);
     QByteArray requests;
-    ASSERT_TRUE(wait_for([&] { return (requests += site_.readAll()).contains("/played"); }, patience))
+    ASSERT_TRUE(wait_for([&] { return (requests += site_.readAll()).contains("/played"); }))
         << requests.data();
-    ASSERT_TRUE(wait_for([&] { return QFile::exists(path("Documents/Fetchora/clip.mp4")); }, patience));
+    ASSERT_TRUE(wait_for([&] { return QFile::exists(path("Documents/Fetchora/clip.mp4")); }));
     EXPECT_EQ(shell("ffprobe -v error -count_frames -show_entries stream=nb_read_frames -of csv=p=0 "
                     "Documents/Fetchora/clip.mp4"),
               "20");
@@ -223,7 +221,7 @@ TEST_F(RadarTest, AMediumHasOneRowHoweverOftenItIsAskedFor)
     start_and_agree();
     browse(u"trusted"_s);
     QByteArray requests;
-    ASSERT_TRUE(wait_for([&] { return (requests += site_.readAll()).contains("/played"); }, patience));
+    ASSERT_TRUE(wait_for([&] { return (requests += site_.readAll()).contains("/played"); }));
     wait_for([] { return false; }, 3s);
     EXPECT_TRUE(log().contains("Autodetected download #3"_L1));
     EXPECT_FALSE(log().contains("Autodetected download #4"_L1));

@@ -18,8 +18,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto patience = 90s; // for a slow machine
-
 bool xdotool(const QStringList &arguments)
 {
     QProcess tool;
@@ -32,7 +30,7 @@ bool window_opens(const QString &title)
 {
     const QStringList search{u"search"_s,  u"--onlyvisible"_s, u"--name"_s,
                              u'^' + title, u"windowfocus"_s,   u"--sync"_s};
-    return wait_for([&] { return xdotool(search); }, patience);
+    return wait_for([&] { return xdotool(search); });
 }
 
 // In pixels: the widest stretch of the accent colour on the screen.
@@ -89,7 +87,7 @@ protected:
     }
     bool ends_in_order()
     {
-        return wait_for([&] { return fetchora.state() == QProcess::NotRunning; }, patience) &&
+        return wait_for([&] { return fetchora.state() == QProcess::NotRunning; }) &&
                fetchora.exitStatus() == QProcess::NormalExit && fetchora.exitCode() == 0;
     }
     void hide_yt_dlp()
@@ -117,7 +115,7 @@ TEST_F(Operated, ANewEngineIsOfferedAtTheStartAndDoesTheNextDownload)
     start();
     ASSERT_TRUE(window_opens(u"Software updates are available"_s));
     xdotool({u"key"_s, u"Return"_s});
-    EXPECT_TRUE(wait_for([] { return qAbs(filled_bar() - 305) < 15; }, 12s)) << filled_bar(); // half of it
+    EXPECT_TRUE(wait_for([] { return qAbs(filled_bar() - 305) < 15; })) << filled_bar(); // half of it
     service.set_fault({});
     ASSERT_TRUE(window_opens(u"Fetchora 6$"_s));
     EXPECT_EQ(service.searches().value(0)["search"_L1].toString(), u"release"_s);
@@ -131,7 +129,7 @@ TEST_F(Operated, ANewEngineIsOfferedAtTheStartAndDoesTheNextDownload)
     QCoreApplication::processEvents(); // the display hears of it
     xdotool(u"key --delay 50 ctrl+v Return"_s.split(u' '));
     const QString delivered = home.filePath(u"Documents/Fetchora/clip.mp4"_s);
-    ASSERT_TRUE(wait_for([&] { return QFile::exists(delivered); }, patience));
+    ASSERT_TRUE(wait_for([&] { return QFile::exists(delivered); }));
     EXPECT_TRUE(read_file(delivered) == read_file(clip));
     EXPECT_TRUE(read_file(home.filePath(u"runs"_s)).contains("--progress-template"));
     fetchora.terminate();
@@ -147,7 +145,7 @@ TEST_F(Operated, AnAutomaticUpdateThatIsKilledLeavesTheOldEngineAndSucceedsAtThe
     service.set_fault("file_stall");
     start();
     const QFileInfo part(home.filePath(u".Fetchora6/engine/engine.tar.xz.part"_s));
-    ASSERT_TRUE(wait_for([&] { return QFileInfo(part.filePath()).size() > 0; }, patience));
+    ASSERT_TRUE(wait_for([&] { return QFileInfo(part.filePath()).size() > 0; }));
     kill();
     EXPECT_EQ(read_file(engine), old_engine);
 

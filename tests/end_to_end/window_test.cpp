@@ -15,7 +15,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto patience = 60s; // for a slow machine
 const auto main_window = u"^Fetchora.6$"_s;
 
 bool run(const QString &program, const QStringList &arguments)
@@ -95,8 +94,7 @@ protected:
     static void focus(const QString &title)
     {
         const QString command = u"search --onlyvisible --name %1 windowfocus --sync"_s.arg(title);
-        ASSERT_TRUE(wait_for([&] { return run(u"xdotool"_s, command.split(u' ')); }, patience))
-            << qPrintable(title);
+        ASSERT_TRUE(wait_for([&] { return run(u"xdotool"_s, command.split(u' ')); })) << qPrintable(title);
     }
 
     void TearDown() override { end(); }
@@ -105,7 +103,7 @@ protected:
     void end()
     {
         press({u"ctrl+q"_s});
-        EXPECT_TRUE(wait_for([&] { return fetchora.state() == QProcess::NotRunning; }, patience));
+        EXPECT_TRUE(wait_for([&] { return fetchora.state() == QProcess::NotRunning; }));
         EXPECT_EQ(fetchora.exitCode(), 0);
         for (const QString &process : QDir(u"/proc"_s).entryList({u"[1-9]*"_s}, QDir::Dirs)) {
             QFile command(u"/proc/%1/cmdline"_s.arg(process));
@@ -129,17 +127,15 @@ protected:
     // The window shows what the log tells, as both happen at once.
     bool logs(const QString &text)
     {
-        return wait_for(
-            [&] {
-                QDir folder(home.filePath(u"XDG_STATE_HOME/ZEM"_s));
-                for (const QString &name : folder.entryList({u"*.log"_s}, QDir::Files)) {
-                    QFile log(folder.filePath(name));
-                    if (log.open(QIODevice::ReadOnly) && QString::fromUtf8(log.readAll()).contains(text))
-                        return true;
-                }
-                return false;
-            },
-            patience);
+        return wait_for([&] {
+            QDir folder(home.filePath(u"XDG_STATE_HOME/ZEM"_s));
+            for (const QString &name : folder.entryList({u"*.log"_s}, QDir::Files)) {
+                QFile log(folder.filePath(name));
+                if (log.open(QIODevice::ReadOnly) && QString::fromUtf8(log.readAll()).contains(text))
+                    return true;
+            }
+            return false;
+        });
     }
 
     // Whether exactly these arrive in the folder for downloads, and can be played.
@@ -149,7 +145,7 @@ protected:
         const auto are_there = [&] {
             return std::ranges::all_of(files, [&](const QString &file) { return folder.exists(file); });
         };
-        return wait_for(are_there, patience) && std::ranges::all_of(files, [&](const QString &file) {
+        return wait_for(are_there) && std::ranges::all_of(files, [&](const QString &file) {
                    return run(u"ffprobe"_s, {u"-v"_s, u"error"_s, folder.filePath(file)});
                });
     }
@@ -171,7 +167,7 @@ TEST_F(WindowTest, InClipboardModeACopiedAddressIsEnough)
     copy(u"clips.html"_s);
     press({u"shift+Tab"_s, u"Left"_s, u"space"_s});
     // What was copied before doesn't count, so the clipboard is emptied.
-    ASSERT_TRUE(wait_for([] { return !QGuiApplication::clipboard()->ownsClipboard(); }, patience));
+    ASSERT_TRUE(wait_for([] { return !QGuiApplication::clipboard()->ownsClipboard(); }));
     copy(u"clip.html"_s);
     EXPECT_TRUE(arrive({u"A clip (1).mp4"_s}));
 }
@@ -226,7 +222,7 @@ TEST_F(WindowTest, AfterTheNextStartADownloadGoesOn)
     copy(u"clip.html"_s);
     press({u"ctrl+v"_s, u"Return"_s});
     const QDir work(home.filePath(u"XDG_DATA_HOME/ZEM/Fetchora/6/temp"_s));
-    ASSERT_TRUE(wait_for([&] { return !work.entryList({u"*.part"_s}).isEmpty(); }, patience));
+    ASSERT_TRUE(wait_for([&] { return !work.entryList({u"*.part"_s}).isEmpty(); }));
     end();
 
     server.special.clear();

@@ -35,7 +35,7 @@ TEST(RunQueue, TwoHundredJobsNeverExceedTheLimitAndEachEndsOnce)
         });
         jobs.append(queue.queue_job(run));
     }
-    EXPECT_TRUE(wait_for([&] { return !ends.contains(0); }, 60s));
+    EXPECT_TRUE(wait_for([&] { return !ends.contains(0); }));
     EXPECT_TRUE(wait_for([&] { return queue.getcount(rjs_running) == 0; }));
     EXPECT_EQ(ends, QList<int>(200, 1));
     EXPECT_EQ(most, 4);

@@ -31,10 +31,11 @@ protected:
                 unless_disturbed([this](const HttpRequest &request) { return server.file(request); });
     }
 
-    // Three pieces more each time that it is fetched, up to its end.
+    // Three pieces more each time that all are fetched, up to its end.
     HttpAnswer next_list()
     {
-        on_air = qMin(on_air + 3, all_pieces);
+        if (on_air == 0 || was_asked_for("/air" + QByteArray::number(on_air - 1) + ".ts"))
+            on_air = qMin(on_air + 3, all_pieces);
         QByteArray list = "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXT-X-MEDIA-SEQUENCE:0\n";
         for (int piece = 0; piece < on_air; ++piece)
             list += "#EXTINF:1,\n" + place_of_pieces + "air" + QByteArray::number(piece) + ".ts\n";
@@ -49,11 +50,11 @@ protected:
         };
     }
 
-    // From the third time that the list is asked for.
+    // Once six pieces were fetched.
     void go_away(const HttpAnswer &answer)
     {
         disturb = [this, answer](const HttpRequest &request) {
-            has_gone |= on_air == 6 && request.path == "/air.m3u8";
+            has_gone |= request.path == "/air.m3u8" && was_asked_for("/air5.ts");
             return has_gone ? std::optional(answer) : std::nullopt;
         };
     }
@@ -64,6 +65,11 @@ protected:
             *repo.create_downloader({.url = address(u"pages/live"_s), .headers = headers}).item;
         item.set_autostart(true);
         return item;
+    }
+
+    bool was_asked_for(const QByteArray &path) const
+    {
+        return std::ranges::count(server.requests, path, &HttpRequest::path) > 0;
     }
 
     int frames_of(int pieces) const
@@ -134,8 +140,9 @@ TEST_F(Broadcast, AListThatIsReachedThroughARedirectIsMissedToo)
         return http_ok("#EXTM3U\n#EXT-X-STREAM-INF:BANDWIDTH=1000\nmoved.m3u8\n");
     };
     server.special["/moved.m3u8"] = [this](const HttpRequest &) {
-        return on_air < 6 ? http_answer("302 Found", "Location: /air.m3u8\r\nContent-Length: 0\r\n", {})
-                          : refusal("404 Not Found");
+        return was_asked_for("/air5.ts")
+                   ? refusal("404 Not Found")
+                   : http_answer("302 Found", "Location: /air.m3u8\r\nContent-Length: 0\r\n", {});
     };
     Tvideo_downloader &item = record();
     ASSERT_TRUE(reaches(item, yst_done));
@@ -223,6 +230,7 @@ TEST_F(Broadcast, PiecesComeOverTlsFromAServerThatIsTrusted)
     secure.start(u"python3"_s, {u"-c"_s, QString::fromLatin1(tls_server), certificate, key});
     ASSERT_TRUE(eventually([&] { return secure.canReadLine(); }));
     place_of_pieces = "https://localhost:" + secure.readLine().trimmed() + '/';
+    on_air = all_pieces; // no list could tell what that server was asked for
 
     Tvideo_downloader &item = record();
     ASSERT_TRUE(reaches(item, yst_download_failed));
@@ -231,7 +239,6 @@ TEST_F(Broadcast, PiecesComeOverTlsFromAServerThatIsTrusted)
     QSslConfiguration trusting = QSslConfiguration::defaultConfiguration();
     trusting.addCaCertificates(certificate);
     QSslConfiguration::setDefaultConfiguration(trusting);
-    on_air = 0;
     item.reset_error_state(true);
     ASSERT_TRUE(reaches(item, yst_done));
     EXPECT_EQ(count_frames(item.final_path()), frames_of(all_pieces));
@@ -265,7 +272,7 @@ TEST_F(Broadcast, GetsTheCookiesThatItsPageSetsAndRenews)
 TEST_F(Broadcast, OneThatLosesTheHeadOfItsPiecesHasBrokenOff)
 {
     server.special["/air.m3u8"] = [this](const HttpRequest &) {
-        on_air = on_air == 0 ? 2 : 3;
+        on_air = was_asked_for("/chunk-stream0-00002.m4s") ? 3 : 2;
         QByteArray list = "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXT-X-MAP:URI=\"init-stream0.m4s\"\n";
         for (int piece = 1; piece <= on_air; ++piece)
             list += "#EXTINF:1,\nchunk-stream0-0000" + QByteArray::number(piece) + ".m4s\n";

@@ -121,7 +121,7 @@ TEST_F(CookiesFile, YtDlpSendsWhatIsInIt)
     const auto run = new_runapp_from_args({u"yt-dlp"_s, u"--ignore-config"_s, u"--simulate"_s, u"--cookies"_s,
                                            path(u"cookies"_s), u"--"_s, server.url().toString()});
     ASSERT_TRUE(run->run());
-    ASSERT_TRUE(wait_for([&] { return run->is_finished(); }, std::chrono::seconds(120)));
+    ASSERT_TRUE(wait_for([&] { return run->is_finished(); }));
     ASSERT_FALSE(server.requests.isEmpty()) << run->stdout_rec().toStdString();
     EXPECT_EQ(server.requests.first().headers.value("cookie"), "login=1; theme=dark");
 }

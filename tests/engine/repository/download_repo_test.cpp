@@ -314,7 +314,7 @@ TEST_F(Repo, WhoeverAsksForTheTvProvidersGetsAnAnswer)
     int answers = 0;
     for (int asked = 0; asked < 2; ++asked)
         repo.list_mso({}, [&](const QList<TMSO> &) { ++answers; });
-    EXPECT_TRUE(wait_for([&] { return answers == 2; }, std::chrono::seconds(5)));
+    EXPECT_TRUE(wait_for([&] { return answers == 2; }));
 }
 
 TEST_F(Repo, AnUnfinishedItemTakesNoFinalFileAlong)

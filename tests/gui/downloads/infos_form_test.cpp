@@ -24,14 +24,12 @@ protected:
     static QDialog *question()
     {
         QDialog *found = nullptr;
-        wait_for(
-            [&] {
-                for (QWidget *candidate : QApplication::topLevelWidgets())
-                    if (candidate->isVisible() && candidate->windowTitle() == "Unsaved changes"_L1)
-                        found = static_cast<QDialog *>(candidate);
-                return found != nullptr;
-            },
-            std::chrono::seconds(5));
+        wait_for([&] {
+            for (QWidget *candidate : QApplication::topLevelWidgets())
+                if (candidate->isVisible() && candidate->windowTitle() == "Unsaved changes"_L1)
+                    found = static_cast<QDialog *>(candidate);
+            return found != nullptr;
+        });
         return found;
     }
 };

@@ -16,7 +16,7 @@ protected:
     {
         std::optional<bool> is_found;
         engines_.find_engines(true, [&](bool found) { is_found = found; });
-        ASSERT_TRUE(wait_for([&] { return is_found.has_value(); }, 120s) && *is_found);
+        ASSERT_TRUE(wait_for([&] { return is_found.has_value(); }) && *is_found);
     }
 
     static HttpAnswer serve(const HttpRequest &request)
@@ -56,7 +56,7 @@ protected:
     {
         qsizetype most = 0;
         const auto look = [&] { most = std::max(most, rows()); };
-        EXPECT_TRUE(wait_for([&] { return look(), repo_.radar_pending_count() == 0; }, 120s));
+        EXPECT_TRUE(wait_for([&] { return look(), repo_.radar_pending_count() == 0; }));
         wait_for([&] { return look(), false; }, 200ms);
         return most;
     }
@@ -115,10 +115,10 @@ TEST_F(RadarRowsTest, StopAllHoldsAPageThatWaitsForTheAnalysisOfItsStream)
     settings_.commit_value(setting::autostart_download, true);
     find_page(u"other"_s);
     Tvideo_downloader &page = *repo_.getlist().first();
-    ASSERT_TRUE(wait_for([&] { return page.state() == yst_info_fetching; }, 120s));
+    ASSERT_TRUE(wait_for([&] { return page.state() == yst_info_fetching; }));
     repo_.surroundings().info_queue.set_blocked(true);
     find_stream(u"other"_s);
-    ASSERT_TRUE(wait_for([&] { return page.state() == yst_info_avail; }, 120s));
+    ASSERT_TRUE(wait_for([&] { return page.state() == yst_info_avail; }));
     ASSERT_EQ(rows(), 1);
 
     window_.downloads().stop_all();

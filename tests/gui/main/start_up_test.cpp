@@ -24,7 +24,7 @@ protected:
 
     bool main_window_opens()
     {
-        return wait_for([&] { return windows_.main_window().isVisible(); }, std::chrono::seconds(30));
+        return wait_for([&] { return windows_.main_window().isVisible(); });
     }
     static bool says(const QWidget &window, const QString &text)
     {

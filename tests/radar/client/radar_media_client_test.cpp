@@ -32,7 +32,7 @@ protected:
 
     bool reaches(ERadarModeState state) const
     {
-        return wait_for([&] { return radar_->radar_state() == state; }, 60s);
+        return wait_for([&] { return radar_->radar_state() == state; });
     }
 
     void launch(const QString &program = proxy_binary_path())

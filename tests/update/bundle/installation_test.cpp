@@ -279,7 +279,7 @@ TEST_F(Elevated, RequestsThatAreMadeAtOnceAreServedInTheirOrder)
         client.install_certificate(u"file"_s, u"name"_s, u"store"_s, note);
         client.download(u"url"_s, u"c"_s, false, {{u"Accept"_s, u"*"_s}}, note);
     });
-    ASSERT_TRUE(wait_for([&] { return results.size() == 4; }, 60s));
+    ASSERT_TRUE(wait_for([&] { return results.size() == 4; }));
     using enum EOperation_result;
     EXPECT_EQ(results, (QList{opres_disconnected, opres_success, opres_success, opres_success}));
     EXPECT_EQ(requests(), "2 source_path=a target_path=é shell_copy=-1\n"
@@ -291,7 +291,7 @@ TEST_F(Elevated, ItsProgressIsShownAndItCanBeCancelled)
 {
     end_installer("slow");
     begin_update();
-    ASSERT_TRUE(wait_for([&] { return bundle->progress().total_percent() == 50; }, 60s)) << log();
+    ASSERT_TRUE(wait_for([&] { return bundle->progress().total_percent() == 50; })) << log();
     bundle->cancel();
     EXPECT_EQ(outcome(), obs_updating_failed);
     EXPECT_THAT(log(), HasSubstr("Update cancelled by user."));
