@@ -222,8 +222,8 @@ TEST_F(RadarTest, AMediumHasOneRowHoweverOftenItIsAskedFor)
     browse(u"trusted"_s);
     QByteArray requests;
     ASSERT_TRUE(wait_for([&] { return (requests += site_.readAll()).contains("/played"); }));
+    EXPECT_TRUE(wait_for([&] { return log().contains("Autodetected download #3"_L1); }));
     wait_for([] { return false; }, 3s);
-    EXPECT_TRUE(log().contains("Autodetected download #3"_L1));
     EXPECT_FALSE(log().contains("Autodetected download #4"_L1));
 }
 

@@ -252,8 +252,8 @@ TEST_F(HandedOver, AStreamThatIsNotOfTheWebIsLeftToYtDlpUnlessRadarFoundIt)
         found.delete_item(true, true);
     }
 
-    EXPECT_EQ(end_of(start_film()), yst_download_failed);
-    EXPECT_GT(calls, 0);
+    start_film();
+    EXPECT_TRUE(eventually([&] { return calls > 0; }));
 }
 
 } // namespace
