@@ -148,6 +148,7 @@ int main(int argc, char **argv)
         const QList<StartStep> first_steps = {update_step(updates, splash, windows.main_window().status())};
         start_up.run(first_steps, [&] { settings_problems.tell_through(questions); });
         exit_code = application.exec();
+        instance.make_way();
         settings.save(); // first, as a logout doesn't wait long
     }
     shut_down(repo, settings.value(setting::purge_finished));

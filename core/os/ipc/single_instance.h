@@ -26,6 +26,8 @@ public:
 
     // Starts the program anew: the new copy runs as soon as this one has ended.
     bool restart();
+    // At the end of this copy: who starts the program now waits for that and isn't turned away.
+    void make_way() { restarting_ = true; }
 
 private:
     bool may_run();
@@ -37,7 +39,7 @@ private:
     int instance_count_ = 0;
     int instance_id_ = 0;
     Receiver receiver_;
-    bool restarting_ = false;
+    bool restarting_ = false; // the next copy may follow this one
     ProcessLock lock_;
     TPipeServer server_;
 };

@@ -101,6 +101,10 @@ TEST(SingleInstance, LaterCopiesAreCountedUpToTheLimit)
     EXPECT_EQ(client.send_message("{}", 300ms), std::nullopt);
     EXPECT_EQ(TPipeClient(uid).send_message(request, 10s),
               R"({"exit_code":0,"instance_count":1,"instance_id":2})");
+
+    control.make_way();
+    EXPECT_TRUE(client.send_message(request, 10s).value_or("").contains(R"("allow":true)"));
+    EXPECT_TRUE(client.send_message(request, 10s).value_or("").contains(R"("exit_code":1)")) << "one follows";
 }
 
 } // namespace
