@@ -204,6 +204,9 @@ QList<ItemRecordPtr> read_titles(const ItemStorage &storage, const ItemRecord &p
         if (!in_use.contains(title->id))
             read_files(storage, *title);
         settle(storage, *title, playlist_title);
+        // What the user has put elsewhere since isn't fetched again with the others.
+        if (title->state != yst_done && title->progress.was_delivered())
+            title->progress.user_wanted = false;
     }
     return titles;
 }

@@ -33,8 +33,7 @@ QString download_file(const TStreamState &stream)
 
 bool have_final_file(const TProgressBloc &progress)
 {
-    return progress.work_files.delivered.contains({progress.final_fqpath, progress.stream_ids()}) &&
-           QFileInfo(progress.final_fqpath).isFile();
+    return progress.was_delivered() && QFileInfo(progress.final_fqpath).isFile();
 }
 
 qint64 final_file_size(const TProgressBloc &progress)

@@ -166,6 +166,11 @@ QString TProgressBloc::stream_ids() const
     return ids.join(u'+');
 }
 
+bool TProgressBloc::was_delivered() const
+{
+    return work_files.delivered.contains({final_fqpath, stream_ids()});
+}
+
 bool TProgressBloc::has_picture() const
 {
     const MediaReading &reading = work_files.reading;

@@ -148,7 +148,12 @@ TEST_F(Storage, APlaylistIsDoneWhenItsChosenTitlesAre)
     EXPECT_EQ(storage.load(playlist.id)->state, yst_info_avail) << "that file is somebody else's";
     note_final_file(chosen.progress);
     ASSERT_TRUE(storage.save_progress(chosen));
-    EXPECT_EQ(storage.load(playlist.id)->state, yst_done);
+    const ItemRecordPtr done = storage.load(playlist.id);
+    EXPECT_EQ(done->state, yst_done);
+    EXPECT_TRUE(done->titles.first()->progress.user_wanted);
+
+    ASSERT_TRUE(QFile::rename(chosen.progress.final_fqpath, folder.filePath(u"watched.mp4"_s)));
+    EXPECT_FALSE(storage.load(playlist.id)->titles.first()->progress.user_wanted) << "it would come again";
 }
 
 TEST_F(Storage, WhatAnOlderVersionFinishedStaysDone)
