@@ -37,7 +37,8 @@ bool change_working_folder(ItemContext &context, const QString &folder,
                            const QList<Tydl_playlist_entry> &entries)
 {
     ItemRecord &record = context.record;
-    if (!list_temp_file(record.progress).isEmpty() || !TPath::ForceDirectories(folder))
+    const bool may_lose_files = context.surroundings.trash.holds(record.id);
+    if (may_lose_files || !list_temp_file(record.progress).isEmpty() || !TPath::ForceDirectories(folder))
         return false;
     const ItemStorage old = context.storage;
     context.storage.working_folder = folder;
@@ -62,7 +63,9 @@ bool change_headers(ItemContext &context, const QString &headers)
     // By its id the playlist finds the title again.
     const QString id = record.entry ? record.id : request.build_url_hash();
     if (id != record.id) {
-        if (context.is_listed() && !context.storage.rename_files(record.id, id))
+        const ItemTrash &trash = context.surroundings.trash;
+        const bool may_lose_files = trash.holds(record.id) || trash.holds(id);
+        if (context.is_listed() && (may_lose_files || !context.storage.rename_files(record.id, id)))
             return false;
         record.progress.thumbnail_fqpath.replace(record.id, id);
         record.id = id;

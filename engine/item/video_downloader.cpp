@@ -662,7 +662,9 @@ bool Tvideo_downloader::set_working_folder(const QString &value)
     if (folder == working_folder() || QDir(folder) == QDir(working_folder()))
         return true;
     const bool is_left_to_titles = is_playlist() && !in_info_queue();
-    const bool is_at_rest = is_left_to_titles || (guard_parameter(u"working folder"_s) && !queued());
+    // A picture or a subtitle on its way would arrive in the old one.
+    const bool is_at_rest =
+        is_left_to_titles || (guard_parameter(u"working folder"_s) && !queued() && !side_files_->busy());
     if (!is_at_rest || !change_working_folder(context_, folder, playlist_->entries()))
         return false;
     playlist_->hand_on_working_folder();
@@ -695,7 +697,9 @@ bool Tvideo_downloader::update_url(const QString &value)
 bool Tvideo_downloader::update_headers(const QString &value)
 {
     const QString old_id = record_.id;
-    if (in_temporary_state(state()) || entry_count() > 0 || !change_headers(context_, value))
+    // A picture or a subtitle on its way would arrive under the old id.
+    const bool is_at_rest = in_stable_state(state()) && !side_files_->busy();
+    if (!is_at_rest || entry_count() > 0 || !change_headers(context_, value))
         return false;
     if (record_.id != old_id)
         emit id_changed(old_id);

@@ -64,6 +64,8 @@ TEST_F(Repo, ADownloadThatIsRemovedAndAddedAgainAtOnceIsANewOne)
         QCoreApplication::processEvents();
         item = add_again();
         EXPECT_EQ(item->target_container(), tgc_remux);
+        EXPECT_FALSE(item->update_headers(u"Accept: */*"_s)) << "it would take the old files along";
+        EXPECT_FALSE(item->set_working_folder(folder.filePath(u"other"_s)));
     }
 
     ASSERT_TRUE(wait_for([&] { return !repo.surroundings().trash.holds(item->download_id()); }));
