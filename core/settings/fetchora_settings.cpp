@@ -130,6 +130,7 @@ TAppSettingGroup not_shown()
     return {.settings = {
                 row(setting::settings_expertise, settingexpertise_intermediate),
                 row(setting::runtime_download_mode_state, EGUIDownloadModeState::Manual),
+                row(setting::former_working_folders, {}),
             }};
 }
 

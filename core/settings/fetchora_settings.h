@@ -35,6 +35,7 @@ inline constexpr SettingKey<bool> gui_enable_anim{"gui_enable_anim"};
 inline constexpr SettingKey<TAutoUpdateRules> update_rule{"update_rule"};
 inline constexpr SettingKey<bool> search_beta{"search_beta"};
 inline constexpr SettingKey<QString> working_folder{"working_folder"};
+inline constexpr SettingKey<QStringList> former_working_folders{"former_working_folders"};
 inline constexpr SettingKey<QString> target_folder{"target_folder"};
 inline constexpr SettingKey<EDownloadMode> download_mode{"download_mode"};
 inline constexpr SettingKey<int> probe_max{"probe_max"};

@@ -41,6 +41,8 @@ ItemContext::ItemContext(ItemSurroundings &around, ItemRecord &&stored, QObject 
       is_from_cache(record.has_information()),
       item_(item)
 {
+    if (!record.working_folder.isEmpty())
+        storage.working_folder = record.working_folder;
 }
 
 ItemContext::~ItemContext()

@@ -6,7 +6,8 @@
 
 // All that a download knows and chose. The state and the titles are worked out anew when it is loaded.
 struct ItemRecord {
-    QString id = {}; // names its files; empty for an address that makes no sense
+    QString id = {};             // names its files; empty for an address that makes no sense
+    QString working_folder = {}; // where they are, if it was stored
     eydl_state state = yst_ready;
     Tydl_meta_information information = {};
     TProgressBloc progress = {};

@@ -263,7 +263,7 @@ ItemRecordPtr ItemStorage::open(const TFullRequest &request, const InUse &is_in_
 
 ItemRecordPtr ItemStorage::load(const QString &id) const
 try {
-    const auto record = std::make_shared<ItemRecord>(ItemRecord{.id = id});
+    const auto record = std::make_shared<ItemRecord>(ItemRecord{.id = id, .working_folder = working_folder});
     if (!read_files(*this, *record))
         return nullptr;
     if (!record->playlist_id.isEmpty() && QFileInfo(info_path(record->playlist_id)).isFile())

@@ -14,6 +14,36 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+struct StoredDownload {
+    QString folder;
+    QString id;
+};
+
+ItemStorage at_folder(ItemStorage storage, const QString &folder)
+{
+    storage.working_folder = folder;
+    return storage;
+}
+
+// Those of former folders are older, unless one has moved since.
+QList<StoredDownload> find_stored(const ItemStorage &storage, const QStringList &former_folders)
+{
+    const QStringList present = storage.stored_ids();
+    const QSet<QString> known(present.begin(), present.end());
+    QList<StoredDownload> stored;
+    for (const QString &folder : former_folders)
+        for (const QString &id : at_folder(storage, folder).stored_ids())
+            if (!known.contains(id))
+                stored += {folder, id};
+    for (const QString &id : present)
+        stored += {storage.working_folder, id};
+    return stored;
+}
+
+} // namespace
+
 TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const TextCipher &decrypt)
     : surroundings_(engines)
 {
@@ -158,14 +188,15 @@ bool TDownloadRepo::load_cache()
     const ItemStorage storage = surroundings_.storage;
     if (!QFileInfo(storage.working_folder).isDir())
         return false;
-    const auto load_all = [this, storage](const QStringList &ids) {
-        emit OnCachedBegin(int(ids.size()));
+    const auto load_all = [this, storage](const QList<StoredDownload> &stored) {
+        emit OnCachedBegin(int(stored.size()));
         loaded_count_ = 0;
-        loader_.setFuture(
-            QtConcurrent::mapped(ids, [storage](const QString &id) { return storage.load(id); }));
+        loader_.setFuture(QtConcurrent::mapped(stored, [storage](const StoredDownload &one) {
+            return at_folder(storage, one.folder).load(one.id);
+        }));
     };
     run_on_worker(
-        this, [storage] { return storage.stored_ids(); }, load_all);
+        this, [storage, former = former_folders_] { return find_stored(storage, former); }, load_all);
     return true;
 }
 

@@ -39,8 +39,10 @@ public:
     // neither are nor have one.
     Tvideo_downloader *have_duplicate_id(const Tvideo_downloader &item) const;
 
-    // Brings back what the working folder holds. False where there is no such folder; otherwise OnCachedBegin
-    // and OnCachedEnd follow.
+    // What is in the list stays in its working folder when that for new downloads changes.
+    QStringList &former_folders() { return former_folders_; }
+    // Brings back what the working folders hold. False where the present one is missing; otherwise
+    // OnCachedBegin and OnCachedEnd follow.
     bool load_cache();
     // Removes all downloads, or the finished ones, and their working files. The answer is how many go.
     int cleanup_download_list(bool all);
@@ -85,6 +87,7 @@ private:
     QHash<QString, Tvideo_downloader *> by_id_;
     QCache<QString, bool> blacklist_{blacklist_characters}; // whether with credentials
     bool is_active_ = true;
+    QStringList former_folders_;
 
     QFutureWatcher<ItemRecordPtr> loader_;
     int loaded_count_ = 0;

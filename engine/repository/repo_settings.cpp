@@ -28,8 +28,16 @@ void follow_settings(TAppSettings &settings, TDownloadRepo &repo)
            [&](bool search) { surroundings.automatic_subtitles = search; });
     follow(settings, setting::target_resolution,
            [&](eTargetResolution preset) { surroundings.preset_format = enum_value_to_name(preset); });
-    follow(settings, setting::working_folder, [&](const QString &folder) {
-        surroundings.storage.working_folder = TPath::ResolveEnvVarReferences(folder, true);
+    follow(settings, setting::former_working_folders,
+           [&](const QStringList &folders) { repo.former_folders() = folders; });
+    QString &working_folder = surroundings.storage.working_folder;
+    working_folder = TPath::ResolveEnvVarReferences(settings.value(setting::working_folder), true);
+    settings.set_on_change(setting::working_folder, [&](const QString &folder) {
+        QStringList former = repo.former_folders() + QStringList{working_folder};
+        working_folder = TPath::ResolveEnvVarReferences(folder, true);
+        former.removeDuplicates();
+        former.removeAll(working_folder);
+        settings.commit_value(setting::former_working_folders, former);
     });
     follow(settings, setting::target_folder, [&](const QString &folder) {
         surroundings.storage.target_folder = TPath::ResolveEnvVarReferences(folder, true);

@@ -1,6 +1,7 @@
 #include "core/files/file_content.h"
+#include "core/settings/fetchora_settings.h"
 #include "engine/item/work_state.h"
-#include "engine/repository/download_repo.h"
+#include "engine/repository/repo_settings.h"
 #include "tests/core/wait_for.h"
 #include "tests/print.h"
 
@@ -358,6 +359,28 @@ TEST_F(Repo, TheListComesBackInItsOrder)
     EXPECT_EQ(next.cleanup_download_list(false), 0);
     EXPECT_EQ(next.cleanup_download_list(true), 30);
     EXPECT_TRUE(wait_for([&] { return next.getlist().isEmpty() && QDir(folder.path()).isEmpty(); }));
+}
+
+TEST_F(Repo, TheListOutlivesAnotherWorkingFolder)
+{
+    const QStringList folders{folder.filePath(u"first"_s), folder.filePath(u"second"_s)};
+    TAppSettings settings(fetchora_settings(), folder.filePath(u"settings.json"_s), {});
+    follow_settings(settings, repo);
+    QStringList ids;
+    for (const QString &path : folders) {
+        ASSERT_TRUE(QDir().mkpath(path));
+        settings.commit_value(setting::working_folder, path);
+        ids += add(u"http://a/"_s + path).item->download_id();
+    }
+
+    TDownloadRepo next(engines, plain, plain);
+    follow_settings(settings, next);
+    ASSERT_TRUE(next.load_cache());
+    ASSERT_TRUE(wait_for([&] { return next.getlist().size() == 2; }));
+    EXPECT_EQ(next.getlist().first()->download_id(), ids.first());
+    next.getlist().first()->delete_item(true, false);
+    EXPECT_TRUE(wait_for([&] { return QDir(folders.first()).isEmpty(); }));
+    EXPECT_FALSE(QDir(folders.last()).isEmpty());
 }
 
 TEST_F(Repo, ADownloadThatCanNotBeReadLeavesTheOthersInTheList)
