@@ -341,7 +341,7 @@ std::shared_ptr<PageDocument> ItemStorage::take_document(const ItemRecord &recor
     const TFullRequest &request = record.progress.request;
     QJsonObject json = QJsonDocument::fromJson(text).object();
     remove_secrets(json);
-    name_without_query(json, request);
+    choose_title(json, request);
     json["creation_timestamp"_L1] = QDateTime::currentSecsSinceEpoch();
     json["is_incomplete"_L1] = is_incomplete;
     const auto page = std::make_shared<PageDocument>();

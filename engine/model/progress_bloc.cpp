@@ -115,6 +115,7 @@ QJsonObject TProgressBloc::json_write(const TextCipher &encrypt) const
     for (const quint64 mark : request.received)
         received += qint64(mark);
     json["received"_L1] = received;
+    json["page_title"_L1] = request.title;
     json["playlist_index"_L1] = request.playlist_index;
     write_credential(json, request.credential);
     json["anonymous"_L1] = request.is_anonymous;
@@ -144,6 +145,7 @@ void TProgressBloc::json_read(const QJsonObject &json, const TextCipher &decrypt
     request.origin = enum_name_to_value<erequest_origin>(json["origin"_L1].toString()).value_or(older);
     for (const QJsonValue mark : json["received"_L1].toArray())
         request.received += quint64(mark.toInteger());
+    request.title = json["page_title"_L1].toString();
     request.playlist_index = json["playlist_index"_L1].toInt();
     request.credential = read_credential(json);
     if (!request.credential.friendly_name.isEmpty()) // an older version's copy of one in the settings

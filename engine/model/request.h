@@ -22,6 +22,7 @@ struct TFullRequest {
     int playlist_index = 0; // above 0 for an entry of a playlist
     // What the browser got there, where radar has found it: marks by which it is known under other addresses.
     QList<quint64> received = {};
+    QString title = {}; // of the page that plays it, where radar knows that
 
     // The identity of the download, which names its files. Empty without an address.
     QString build_url_hash() const;

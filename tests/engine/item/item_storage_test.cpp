@@ -289,6 +289,15 @@ TEST_F(Storage, OnlyTheUsersAddressesComeBackWithoutInformation)
     }
 }
 
+TEST_F(Storage, AStreamOfRadarsIsCalledAsThePageThatPlaysIt)
+{
+    const ItemRecord record =
+        *storage.open({.url = u"http://a/cam.m3u8"_s, .origin = request_origin_radar, .title = u"Harbour"_s});
+    const QByteArray live = R"("fulltitle": "cam", "title": "cam 2026-12-27 05:34", "extractor_key": )";
+    EXPECT_EQ(take(record, live + R"("Generic")").information.title, u"Harbour 2026-12-27 05:34"_s);
+    EXPECT_EQ(take(record, live + R"("Site")").information.fulltitle, u"cam"_s);
+}
+
 TEST_F(Storage, APathFromAFileLeadsNowhereElse)
 {
     ItemRecord record = *storage.open({.url = u"http://a/clip"_s});

@@ -74,6 +74,28 @@ TEST(TrafficAnalysis, TheDownloadGetsTheBrowsersHeadersButNotThoseOfItsConnectio
                                                              {u"Referer"_s, u"http://a.org/p"_s}}));
 }
 
+TEST(TrafficAnalysis, APageIsNoticedAtOnceAndItsTitleOnceItIsWhole)
+{
+    RecordedStream page = recorded("GET https://a.org/film", "Content-Type: text/html",
+                                   "Upgrade-Insecure-Requests: 1|Referer: https://a.org/list");
+    page.in_content = false;
+    const ReportFindings begun = analyse(page);
+    ASSERT_EQ(begun.pages.size(), 1);
+    EXPECT_EQ(begun.pages[0].address, QUrl(u"https://a.org/film"_s));
+    EXPECT_EQ(begun.pages[0].opened_from, QUrl(u"https://a.org/list"_s));
+    EXPECT_EQ(begun.digs.size(), 0);
+    page.in_content = true;
+    const ReportFindings whole = analyse(page);
+    ASSERT_FALSE(whole.digs.isEmpty());
+    EXPECT_EQ(analyse_peeked_data(whole.digs[0], "<title>Waves</title>").title, u"Waves"_s);
+
+    const auto script = analyse(recorded("GET https://a.org/api", "Content-Type: application/json",
+                                         "Sec-Fetch-Dest: empty|Sec-Fetch-Site: same-origin|"
+                                         "Referer: https://a.org/next"));
+    ASSERT_EQ(script.pages.size(), 1);
+    EXPECT_EQ(script.pages[0].address, QUrl(u"https://a.org/next"_s));
+}
+
 TEST(TrafficAnalysis, ATunnelMayLeadToAnIPv6AddressAndSpeakPlainHttp)
 {
     const RecordedStream stream{

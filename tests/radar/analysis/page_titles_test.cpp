@@ -1,0 +1,86 @@
+#include "radar/analysis/page_titles.h"
+#include "tests/print.h"
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+TEST(PageTitles, APageTellsItsTitle)
+{
+    const struct {
+        QByteArray html;
+        QString title;
+    } cases[] = {
+        {"<html><TITLE lang=en>\n Two  Roads &amp; a River </TITLE><svg><title>Play</title>",
+         u"Two Roads & a River"_s},
+        {"<title>Kino - Waves</title><meta content='Ada&#39;s \"Waves\"' property='og:title'/>",
+         u"Ada's \"Waves\""_s},
+        {"<title>Kino</title><meta property=\"og:title\" content=\"\">", u"Kino"_s},
+        {"<meta charset=iso-8859-1><title>Troms\xF8</title>", u"Tromsø"_s},
+        {"<p>Nothing", u""_s},
+    };
+    for (const auto &[html, title] : cases)
+        EXPECT_EQ(title_of_page(html), title);
+}
+
+// Pages and streams in the order in which the browser asks for them, each second one.
+class Browsing : public testing::Test {
+protected:
+    void open(const char *address, const char *from = "", OpenedPage::How how = OpenedPage::by_user)
+    {
+        now_ += 1s;
+        titles_.take({++id_, QUrl(QString::fromUtf8(address)), QUrl(QString::fromUtf8(from)), how, now_});
+        if (how != OpenedPage::by_script)
+            titles_.take_title(id_, QUrl(QString::fromUtf8(address)).path());
+    }
+
+    QString play(const char *referrer, const char *address = "https://cdn.org/get")
+    {
+        return titles_.title_for(++id_, QString::fromUtf8(address), QUrl(QString::fromUtf8(referrer)));
+    }
+
+    PageTitles titles_;
+    quint32 id_ = 0;
+    std::chrono::steady_clock::time_point now_{1h};
+};
+
+TEST_F(Browsing, AStreamIsCalledAsThePageThatPlaysIt)
+{
+    open("https://a.org/list");
+    open("https://a.org/1", "https://a.org/list");
+    EXPECT_EQ(play("https://a.org/"), u"/1"_s);
+    EXPECT_EQ(play("https://a.org/"), u"/1"_s) << "the film after the advertisement";
+    open("https://a.org/2", "https://a.org/list"); // after a step back
+    EXPECT_EQ(play("https://a.org/"), u"/2"_s);
+    EXPECT_EQ(play("https://a.org/1"), u"/1"_s);
+    EXPECT_EQ(play("https://b.org/"), u""_s);
+    EXPECT_EQ(play(""), u""_s);
+
+    open("https://blog.org/trip");
+    open("https://embed.org/e/7", "https://blog.org/", OpenedPage::in_frame);
+    EXPECT_EQ(play("https://embed.org/"), u"/trip"_s);
+}
+
+TEST_F(Browsing, InDoubtItKeepsItsOwnName)
+{
+    open("https://a.org/1");
+    open("https://a.org/2");
+    EXPECT_EQ(play("https://a.org/"), u""_s) << "either may have begun first";
+    now_ += 1min;
+    open("https://a.org/3");
+    EXPECT_EQ(play("https://a.org/"), u"/3"_s);
+
+    open("https://app.org/4");
+    EXPECT_EQ(play("https://app.org/"), u"/4"_s);
+    open("https://app.org/5", "", OpenedPage::by_script);
+    EXPECT_EQ(play("https://app.org/"), u""_s);
+
+    open("https://music.org/album");
+    EXPECT_EQ(play("https://music.org/album", "https://music.org/01-nocturne.mp3"), u""_s);
+    EXPECT_EQ(play("https://music.org/album", "https://music.org/big-wave/prog_index.m3u8"), u"/album"_s);
+}
+
+} // namespace
