@@ -31,7 +31,7 @@ QStringList addresses_within(const QString &text)
     static const QString letter =
         uR"((?![\p{Han}\p{Hiragana}\p{Katakana}\p{Thai}\p{Lao}\p{Khmer}\p{Myanmar}])[\p{L}\p{M}\p{N}\x{200C}\x{200D}_-])"_s;
     static const QRegularExpression address(
-        uR"(https?://(?:[\w.~!$&'*+,;=%:-]+@)?(?:(?:%1)++\.)+(?:%1)++(?::\d{1,5})?(?:[/?#](?:[.~:/?#\[\]@!$&'()*+,;=%{}|^’·–]|%1)*+)?)"_s
+        uR"((?i:https?)://(?:[\w.~!$&'*+,;=%:-]+@)?(?:(?:%1)++\.)+(?:%1)++(?::\d{1,5})?(?:[/?#](?:[.~:/?#\[\]@!$&'()*+,;=%{}|^’·–]|%1)*+)?)"_s
             .arg(letter));
     QStringList urls = find_all(address, text);
     for (QString &url : urls)
@@ -44,7 +44,7 @@ QStringList addresses_within(const QString &text)
 bool is_address(const QString &line)
 {
     static const QRegularExpression address(
-        uR"(^https?://(?:[^\s/?#@]+@)?(?:[\p{L}\p{M}\p{N}_.-]++|\[[\da-fA-F:.]+\])(?::\d{1,5})?(?:[/?#][^\s\p{Cc}"<>]*+)?(?<![,;\p{Cf}])$)"_s);
+        uR"(^(?i:https?)://(?:[^\s/?#@]+@)?(?:[\p{L}\p{M}\p{N}_.-]++|\[[\da-fA-F:.]+\])(?::\d{1,5})?(?:[/?#][^\s\p{Cc}"<>]*+)?(?<![,;\p{Cf}])$)"_s);
     return line.contains(address);
 }
 
@@ -63,12 +63,19 @@ QString without_signature(const QString &url)
 
 QStringList extract_urls(const QString &text)
 {
+    // A table may have nothing but a comma between its addresses.
+    static const QRegularExpression separators(u"\n|[,;|](?=https?://)"_s,
+                                               QRegularExpression::CaseInsensitiveOption);
     QStringList urls;
-    for (const QString &line : text.split(u'\n'))
+    for (const QString &line : text.split(separators))
         if (const QString trimmed = line.trimmed(); is_address(trimmed))
             urls += trimmed;
         else
             urls += addresses_within(line);
+    for (QString &url : urls) { // a telephone begins every text with a capital
+        const qsizetype end = url.indexOf(u':');
+        url.replace(0, end, url.first(end).toLower());
+    }
     return urls;
 }
 
@@ -96,7 +103,7 @@ QStringList typed_urls(const QString &text)
         return words;
     if (const QStringList urls = extract_urls(text); !urls.isEmpty())
         return urls;
-    return bare.isEmpty() ? words : bare;
+    return bare.isEmpty() ? QStringList{text.simplified()} : bare;
 }
 
 QStringList extract_emails(const QString &text)

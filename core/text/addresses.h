@@ -8,7 +8,7 @@ QStringList extract_urls(const QString &text);
 QString extract_first_url(const QString &text); // empty where there is none
 
 // What somebody typed as addresses: several are apart by blanks or lines, and none needs its "http://". Of a
-// sentence only the addresses count, if it has any.
+// sentence only the addresses count; without any it is one thing, as are the words of a search.
 QStringList typed_urls(const QString &text);
 
 QStringList extract_emails(const QString &text);

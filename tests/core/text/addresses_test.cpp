@@ -24,7 +24,9 @@ TEST(ExtractUrls, FindsWholeAddressesInRunningText)
          {u"http://bücher.example/l’été.mp4"_s, u"https://jo:pw@x.com/a|b^{c}"_s}},
         {u"看https://x.com/a。再看https://x.com/b吧, {https://x.com/हिन्दी}"_s,
          {u"https://x.com/a"_s, u"https://x.com/b"_s, u"https://x.com/हिन्दी"_s}},
-        {u"HTTPS://x.com ftp://x.com --exec https:// file:///etc/passwd"_s, {}},
+        {u"ftp://x.com --exec https:// file:///etc/passwd"_s, {}},
+        {u"Https://x.com/A,HTTP://x.com/b;https://x.com/c,d"_s,
+         {u"https://x.com/A"_s, u"http://x.com/b"_s, u"https://x.com/c,d"_s}},
     };
     for (const auto &[text, urls] : cases) {
         EXPECT_EQ(extract_urls(text), urls) << text.toStdString();
@@ -65,7 +67,8 @@ TEST(TypedUrls, OfASentenceAreItsAddresses)
         {u"Version 2.5 (https://x.com/a)\nand Link:https://x.com/b"_s,
          {u"https://x.com/a"_s, u"https://x.com/b"_s}},
         {u"look at x.com/a, please"_s, {u"http://x.com/a"_s}},
-        {u"no address"_s, {u"no"_s, u"address"_s}},
+        {u"no\naddress "_s, {u"no address"_s}},
+        {u"ytsearch:cats and dogs"_s, {u"ytsearch:cats and dogs"_s}},
     };
     for (const auto &[text, urls] : cases)
         EXPECT_EQ(typed_urls(text), urls) << text.toStdString();
