@@ -61,6 +61,7 @@ constexpr Phrase phrases[] = {
     {"no video"_L1, ydsr_no_av_content},
     {"no media found"_L1, ydsr_no_av_content},
 
+    {"certificate verify failed"_L1, ydsr_net_error},
     {"timed out"_L1, ydsr_net_error},
     {"connection"_L1, ydsr_net_error},
     {"name resolution"_L1, ydsr_net_error},
@@ -111,6 +112,15 @@ Retry wait_out_outage(int idle_runs)
     if (idle_runs >= max_runs)
         return {};
     return {.action = RetryAction::run_again, .delay = std::chrono::seconds(1 << std::min(idle_runs, 4))};
+}
+
+// Many sites count the requests of some seconds, or of a minute.
+Retry wait_for_busy_site(int refusals)
+{
+    constexpr int max_runs = 3;
+    if (refusals >= max_runs)
+        return {};
+    return {.action = RetryAction::run_again, .delay = std::chrono::seconds(10 << refusals)};
 }
 
 } // namespace
@@ -188,8 +198,9 @@ Retry choose_retry(const FailedRun &run)
     // The addresses of pieces may run out half-way, and the next run gets new ones.
     const bool lacks_piece =
         (reason == ydsr_removed_content || reason == ydsr_auth_error) && has_error("giving up after"_L1);
-    // A full disk stays full, and a busy site gets busier.
-    if (reason == ydsr_disk_full || reason == ydsr_io_error || reason == ydsr_too_busy)
+    if (reason == ydsr_too_busy)
+        return wait_for_busy_site(run.fetches_media ? run.idle_runs : run.runs);
+    if (reason == ydsr_disk_full || reason == ydsr_io_error) // a full disk stays full
         return {};
     // Merging them would fail again.
     const bool are_damaged = has_error("invalid data found"_L1);

@@ -40,7 +40,8 @@ constexpr Failure failures[] = {
      ydsr_auth_error},
     {"ERROR: [generic] None: Unable to download webpage: HTTP Error 404: Not Found", ydsr_removed_content},
     {"ERROR: [generic] None: Unable to download webpage: HTTP Error 410: Gone", ydsr_removed_content},
-    {"ERROR: [generic] None: Unable to download webpage: HTTP Error 429: Too Many Requests", ydsr_too_busy},
+    {"ERROR: [generic] None: Unable to download webpage: HTTP Error 429: Too Many Requests", ydsr_too_busy,
+     true},
     {"ERROR: [generic] None: Unable to download webpage: HTTP Error 451: Unavailable For Legal Reasons",
      ydsr_country_locked},
     {"ERROR: [generic] None: Unable to download webpage: HTTP Error 503: Service Unavailable",
@@ -178,6 +179,17 @@ TEST(ChooseRetry, ADownloadWaitsOutAnOutageOfTwoMinutes)
         EXPECT_GE(waited, std::chrono::seconds(120));
         EXPECT_LE(waited, std::chrono::seconds(150));
     }
+}
+
+TEST(ChooseRetry, ABusySiteIsLeftAloneForAWhile)
+{
+    const QList<TrawLogEntry> log =
+        log_of("ERROR: Unable to download webpage: HTTP Error 429: Too Many Requests");
+    EXPECT_GE(choose_retry({log}).delay, std::chrono::seconds(10));
+    EXPECT_GT(choose_retry({.raw_log = log, .runs = 1}).delay, choose_retry({log}).delay);
+    EXPECT_EQ(choose_retry({.raw_log = log, .runs = 3}).action, RetryAction::give_up);
+    const FailedRun film{.raw_log = log, .runs = 100, .idle_runs = 1, .fetches_media = true};
+    EXPECT_EQ(choose_retry(film).action, RetryAction::run_again);
 }
 
 TEST(ChooseRetry, OnlyDamagedFilesAreDeleted)
