@@ -104,6 +104,14 @@ void Tydl_meta_information::json_read(const QJsonObject &document)
     subtitles = read_subtitles(document["subtitles"_L1].toObject());
     automatic_captions = read_subtitles(document["automatic_captions"_L1].toObject());
 
+    if (_type == "multi_video"_L1) // one film in several parts
+        _type = u"playlist"_s;
+    // Of an unknown page it numbers the films, even the only one.
+    if (extractor_key == "HTML5MediaEmbed"_L1 && playlist_index == 0)
+        for (QString *name : {&title, &fulltitle})
+            if (name->endsWith(" (1)"_L1))
+                name->chop(4);
+
     if (_type == "playlisthack"_L1 && !QUrlQuery(QUrl(webpage_url)).hasQueryItem(u"playlist"_s))
         webpage_url += webpage_url.contains(u'?') ? "&playlist=1"_L1 : "?playlist=1"_L1;
 

@@ -65,6 +65,20 @@ TEST(MediaInformation, TheOnlyEntryLendsItsStreamsToThePlaylist)
     EXPECT_TRUE(stream_has_audio_video(playlist.streams.first()));
 }
 
+TEST(MediaInformation, AFilmInPartsIsAPlaylist)
+{
+    EXPECT_TRUE(read(R"({"_type": "multi_video", "id": "1", "entries": [{"id": "a"}]})").is_playlist());
+}
+
+TEST(MediaInformation, OnlyOneOfSeveralFilmsKeepsItsNumber)
+{
+    const char *alone = R"-({"extractor_key": "HTML5MediaEmbed", "title": "Film (1)"})-";
+    EXPECT_EQ(read(alone).title, u"Film"_s);
+    const char *first =
+        R"-({"extractor_key": "HTML5MediaEmbed", "title": "Film (1)", "playlist_index": 1})-";
+    EXPECT_EQ(read(first).title, u"Film (1)"_s);
+}
+
 TEST(MediaInformation, OnlyEntriesWithEqualIdsAreDuplicates)
 {
     Tydl_meta_information flat = recorded_information("flat.json"); // its entries have no ids
