@@ -233,6 +233,8 @@ QString status_text(const RowFacts &facts, float percent)
         return translate_fmt(u"Copying to the target folder: %d %%"_s, {*facts.copied_percent});
     if (facts.state == yst_info_avail && facts.is_incomplete)
         return translate(u"Some titles could not be read"_s);
+    if (facts.state == yst_info_avail && facts.is_playlist && facts.title_count == 0)
+        return translate(u"This playlist shows no titles. It may want a login."_s);
     if (facts.state == yst_info_avail && facts.is_playlist && facts.wanted_count == 0)
         return translate(waiting_for_titles.toString());
     if (facts.state == yst_info_avail)

@@ -76,6 +76,9 @@ TEST(RowView, ARowAtRestTellsWhatItHoldsOrLacks)
     playlist.wanted_count = 5;
     playlist.failed_count = 1;
     EXPECT_EQ(row_view(playlist).status, "1 of 5 title(s) failed"_L1);
+    RowFacts empty = facts(yst_info_avail);
+    empty.is_playlist = true;
+    EXPECT_TRUE(row_view(empty).status.contains("no titles"_L1));
 
     for (const eydl_state state : {yst_info_failed, yst_download_failed, yst_postprocess_failed}) {
         const RowView view = row_view(facts(state, ydsr_disk_full));
