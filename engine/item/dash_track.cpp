@@ -1,5 +1,7 @@
 #include "engine/item/dash_track.h"
 
+#include "engine/model/live_manifest.h"
+
 #include <QRegularExpression>
 #include <QXmlStreamReader>
 
@@ -60,14 +62,6 @@ QString inherited(const Elements &levels, const char *attribute, const QString &
     return value;
 }
 
-double seconds_of(const QString &duration)
-{
-    static const QRegularExpression parts(uR"((?:(\d+)D)?T(?:([\d.]+)H)?(?:([\d.]+)M)?(?:([\d.]+)S)?)"_s);
-    const QRegularExpressionMatch match = parts.match(duration);
-    const auto part = [&](int number) { return match.captured(number).toDouble(); };
-    return ((part(1) * 24 + part(2)) * 60 + part(3)) * 60 + part(4);
-}
-
 // Each as the manifest, the period, the adaptation set and itself. Subtitles don't count.
 QList<Elements> representations(const Element &manifest)
 {
@@ -115,7 +109,7 @@ public:
         const auto add_run = [&](quint64 duration, double count) {
             const double length = double(duration) / scale;
             const double start =
-                seconds_of((*levels_[1])["start"]) + (double(next.time) - double(offset)) / scale;
+                dash_seconds((*levels_[1])["start"]) + (double(next.time) - double(offset)) / scale;
             if (!(length > 0.001))
                 return;
             if (count < 0) // up to the end, where the last one of a stream that is over may be shorter
@@ -202,10 +196,10 @@ double end_of(const Element &manifest, const Element *period, double live_edge)
     const Elements periods = children({&manifest}, "Period");
     const Element *following = periods.value(periods.indexOf(period) + 1);
     double end = live_edge;
-    if (const double length = seconds_of((*period)["duration"]); length > 0)
-        end = std::min(end, seconds_of((*period)["start"]) + length);
+    if (const double length = dash_seconds((*period)["duration"]); length > 0)
+        end = std::min(end, dash_seconds((*period)["start"]) + length);
     if (following && !(*following)["start"].isEmpty())
-        end = std::min(end, seconds_of((*following)["start"]));
+        end = std::min(end, dash_seconds((*following)["start"]));
     return end;
 }
 
@@ -267,7 +261,7 @@ QByteArray DashTrack::playlist(const QByteArray &text, const QUrl &url, const QD
     const QDateTime now = clock_lead_ ? QDateTime::currentDateTimeUtc().addMSecs(clock_lead_->count())
                                       : present_time(manifest, server_time);
     const double edge =
-        is_live ? double(start.msecsTo(now)) / 1000 : seconds_of(manifest["mediaPresentationDuration"]);
+        is_live ? double(start.msecsTo(now)) / 1000 : dash_seconds(manifest["mediaPresentationDuration"]);
 
     const bool is_first = pieces_.isEmpty();
     for (const Elements &levels : all) {
@@ -288,7 +282,7 @@ QByteArray DashTrack::playlist(const QByteArray &text, const QUrl &url, const QD
         pieces_.clear();
 
     // What the server no longer has would be waited for in vain.
-    const double depth = seconds_of(manifest["timeShiftBufferDepth"]);
+    const double depth = dash_seconds(manifest["timeShiftBufferDepth"]);
     const auto has_gone = [&](const Piece &piece) {
         return is_live && depth > 0 && piece.end <= pieces_.last().end - depth;
     };

@@ -49,3 +49,9 @@ StepResult judge_media(const std::optional<MediaReading> &reading, const QByteAr
         return failure(ydsr_incomplete, translatable(u"The file has no sound, though one was chosen."_s));
     return {};
 }
+
+double shortened_length(double length, double told)
+{
+    constexpr double worth_telling = 10; // seconds: pages round, and count what is around the film
+    return length < std::min(told * 0.9, told - worth_telling) ? length : 0;
+}

@@ -7,6 +7,10 @@
 StepResult judge_media(const std::optional<MediaReading> &reading, const QByteArray &start,
                        const TProgressBloc &progress);
 
+// The length of what has come, if it ends long before what the page has told; else 0. A site may give no more
+// than a preview, and of DASH yt-dlp fetches only one period.
+double shortened_length(double length, double told);
+
 // What a site sends in place of media where it wants a login.
 bool is_web_page(const QByteArray &start);
 StepResult web_page_failure();

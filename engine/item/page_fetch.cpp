@@ -59,10 +59,10 @@ bool has_manifest(const Tydl_stream_spec &stream)
     return stream.protocol.startsWith("m3u8"_L1) || stream.protocol == "http_dash_segments"_L1;
 }
 
-QByteArray marked_live(const QByteArray &document)
+QByteArray with_member(const QByteArray &document, QLatin1StringView name, const QJsonValue &value)
 {
     QJsonObject page = QJsonDocument::fromJson(document).object();
-    page["is_live"_L1] = true;
+    page[name] = value;
     return QJsonDocument(page).toJson(QJsonDocument::Compact);
 }
 
@@ -188,7 +188,9 @@ void PageFetch::look_whether_live(const QByteArray &text, const std::shared_ptr<
     const auto is_endless = std::make_shared<bool>(false);
     const auto go_on = runner_.unless_stopped([this, text, page, download, is_endless] {
         if (*is_endless || (download->Success() && is_live_manifest(download->DataStream())))
-            read_document(marked_live(text));
+            read_document(with_member(text, "is_live"_L1, true));
+        else if (const double length = manifest_length(download->DataStream()); length > 0)
+            read_document(with_member(text, "duration"_L1, length));
         else
             take_page(page);
     });

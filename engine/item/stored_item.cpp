@@ -3,6 +3,7 @@
 #include "core/paths/new_names.h"
 #include "core/paths/path_parts.h"
 #include "engine/item/item_choices.h"
+#include "engine/item/media_check.h"
 #include "engine/item/work_state.h"
 #include "engine/model/credential.h"
 #include "engine/model/format_selection.h"
@@ -82,6 +83,14 @@ bool StoredItem::lacks_subtitles() const
 bool StoredItem::omits_subtitles() const
 {
     return has_unfit_subtitles(record_.progress);
+}
+
+double StoredItem::shortened_length() const
+{
+    const TProgressBloc &progress = record_.progress;
+    return progress.live_stream
+               ? 0
+               : ::shortened_length(progress.work_files.reading.duration, record_.information.duration);
 }
 
 QStringList StoredItem::rawlog_files() const

@@ -224,6 +224,9 @@ QString status_text(const RowFacts &facts, float percent)
         return translate(u"The live stream broke off. What was recorded is saved."_s);
     if (facts.state == yst_done && facts.omits_subtitles)
         return translate(u"Download complete, without the subtitles: they don't fit this kind of file."_s);
+    if (facts.state == yst_done && facts.shortened_length > 0)
+        return translate_fmt(u"Download complete, but only %s of %s came."_s,
+                             {clock_time(facts.shortened_length), clock_time(facts.duration)});
     if (is_at_rest && facts.failed_count > 0)
         return translate_fmt(u"%d of %d title(s) failed"_s, {facts.failed_count, facts.wanted_count});
     const bool awaits_place = facts.state == yst_download_success || facts.state == yst_postprocess_success;
@@ -340,6 +343,7 @@ RowFacts row_facts(const Tvideo_downloader &item)
         .omits_subtitles = item.state() == yst_done &&
                            (item.omits_subtitles() ||
                             std::ranges::any_of(item.list_wanted(true), &StoredItem::omits_subtitles)),
+        .shortened_length = item.state() == yst_done ? item.shortened_length() : 0,
     };
     if (in_error_state(facts.state)) {
         facts.error = item.error();

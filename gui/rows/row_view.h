@@ -36,6 +36,7 @@ struct RowFacts {
     bool lacks_subtitles = false;               // that were chosen
     bool broke_off = false;                     // the stream that it recorded
     bool omits_subtitles = false;               // that its file, or that of a title, can't hold
+    double shortened_length = 0;                // of its file, which ends long before the page's medium
     std::optional<THRTimeStamp> time_left = {}; // as far as one can tell
 };
 RowFacts row_facts(const Tvideo_downloader &item);

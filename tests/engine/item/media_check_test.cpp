@@ -48,4 +48,12 @@ TEST(MediaCheck, OnlyWhatWasChosenIsComplete)
     EXPECT_EQ(judge_media(cut, data, recording).reason, ydsr_ended_without_error) << "it can't be had again";
 }
 
+TEST(MediaCheck, APreviewIsNotTheWholeFilm)
+{
+    EXPECT_EQ(shortened_length(120, 2700), 120);
+    EXPECT_EQ(shortened_length(2650, 2700), 0);
+    EXPECT_EQ(shortened_length(3, 8), 0);
+    EXPECT_EQ(shortened_length(120, 0), 0) << "the page doesn't tell";
+}
+
 } // namespace

@@ -59,6 +59,11 @@ TEST(RowView, ARowAtRestTellsWhatItHoldsOrLacks)
     EXPECT_TRUE(row_view(recording).status.contains("recording is kept"_L1));
     EXPECT_TRUE(row_view(recording).status.contains("is full"_L1));
 
+    RowFacts preview = facts(yst_done);
+    preview.shortened_length = 60;
+    preview.duration = 3600;
+    EXPECT_TRUE(row_view(preview).status.endsWith("only 00:01:00 of 01:00:00 came."_L1));
+
     RowFacts done = facts(yst_done);
     done.omits_subtitles = true;
     EXPECT_TRUE(row_view(done).status.contains("without the subtitles"_L1));
