@@ -131,6 +131,12 @@ bool Tvideo_downloader::keeps_recording() const
     return has_recording() || std::ranges::any_of(playlist_->titles(), &Tvideo_downloader::has_recording);
 }
 
+bool Tvideo_downloader::lacks_login() const
+{
+    return in_error_state(state()) &&
+           (stop_reason_ == ydsr_auth_error || stop_reason_ == ydsr_private_content);
+}
+
 const QList<TrawLogEntry> &Tvideo_downloader::raw_log() const
 {
     return runner_->raw_log();
@@ -480,6 +486,13 @@ bool Tvideo_downloader::reset_error_state(bool restart, bool remove_subs)
     ItemFacts now = facts(restart);
     now.is_fresh &= !has_old_session;
     return happen(ItemEvent::error_forgotten, now);
+}
+
+void Tvideo_downloader::try_new_login()
+{
+    const bool goes_on = autostart();
+    reset_error_state(true);
+    set_autostart(goes_on);
 }
 
 // The user may have mended the settings.

@@ -36,6 +36,7 @@ public:
     bool finished() const;                     // the final file is there; of a playlist, those of all titles
     bool keeps_recording() const;              // itself or in a title, so that removing it would lose one
     eydl_download_stop_reason download_stop_reason() const { return stop_reason_; }
+    bool lacks_login() const; // so the site has refused it
     QString error() const { return error_.translated(); }
     // What yt-dlp or ffmpeg said in the present run, or in the last one.
     const QList<TrawLogEntry> &raw_log() const;
@@ -52,6 +53,7 @@ public:
                     const Stopped &done = {});
     // `remove_subs` gives up the subtitles that could not be fetched.
     bool reset_error_state(bool restart, bool remove_subs = false);
+    void try_new_login(); // at once, and goes on as before
     // At the end of the program: a recording is ended and delivered, all else is cut off.
     void close();
     // At its start: an analysis that was cut off begins again, and a recording is delivered.

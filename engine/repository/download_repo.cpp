@@ -5,9 +5,11 @@
 #include "core/tasks/worker.h"
 #include "core/text/addresses.h"
 #include "engine/commands/ydl_command.h"
+#include "engine/model/credential.h"
 #include "engine/sameness/medium.h"
 
 #include <QFileInfo>
+#include <QPointer>
 
 #include <algorithm>
 #include <functional>
@@ -78,6 +80,24 @@ TDownloadRepo::~TDownloadRepo()
         delete item;
     loader_.cancel();
     QThreadPool::globalInstance()->waitForDone(); // workers use the cipher, which may go after us
+}
+
+void TDownloadRepo::set_credentials(const CredentialList &credentials)
+{
+    QList<std::pair<QPointer<Tvideo_downloader>, TCredential>> refused;
+    for (Tvideo_downloader *item : getlist(true))
+        if (item->lacks_login())
+            refused += {item, item->credential()};
+    credentials_ = credentials;
+    for (const auto &[item, before] : refused) {
+        if (!item)
+            continue;
+        const TCredential now = item->credential();
+        const bool is_same =
+            now.credential_type == before.credential_type && same_for(now, before, now.credential_type);
+        if (have_auth(now) && !is_same) // a site may count how often it has refused one
+            item->try_new_login();
+    }
 }
 
 Tvideo_downloader *TDownloadRepo::add(Tvideo_downloader *item)

@@ -19,7 +19,9 @@ public:
 
     // Folders, limits of the queues, and the questions to the user.
     ItemSurroundings &surroundings() { return surroundings_; }
-    CredentialList &credentials() { return credentials_; }
+    const CredentialList &credentials() const { return credentials_; }
+    // What a site has refused for its login goes on by itself where that is another now.
+    void set_credentials(const CredentialList &credentials);
     CookieImports &cookie_imports() { return cookie_imports_; }
 
     struct Added {

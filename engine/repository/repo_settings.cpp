@@ -49,7 +49,7 @@ void follow_settings(TAppSettings &settings, TDownloadRepo &repo)
         credentials.set_cookie_from_browser(settings.value(setting::cookie_from_browser));
         for (const TCredential &credential : settings.value(setting::auth_credentials))
             credentials.add_credential(credential, true);
-        repo.credentials() = credentials;
+        repo.set_credentials(credentials);
     };
     follow(settings, setting::cookie_from_browser, take_credentials);
     follow(settings, setting::auth_credentials, take_credentials);

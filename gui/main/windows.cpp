@@ -140,15 +140,11 @@ void Windows::add_in_detail()
     open(new TFormAdvancedAdd(repo_, settings_, address, add, &main_));
 }
 
-// With other credentials it is tried again at once.
 void Windows::edit_credentials(Tvideo_downloader &item)
 {
     const auto take = [item = QPointer(&item)](bool is_changed) {
-        if (!item || !is_changed)
-            return;
-        const bool goes_on = item->autostart();
-        item->reset_error_state(true);
-        item->set_autostart(goes_on);
+        if (item && is_changed)
+            item->try_new_login();
     };
     ::edit_credentials(repo_, item, take, &main_);
 }

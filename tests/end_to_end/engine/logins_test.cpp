@@ -23,7 +23,9 @@ protected:
         credential.credential_type = ECredentialType::ct_username_password;
         credential.username = user;
         credential.password = password;
-        repo.credentials().add_credential(credential, true);
+        CredentialList credentials;
+        credentials.add_credential(credential, true);
+        repo.set_credentials(credentials);
     }
 
     QByteArrayList logins; // that were sent
@@ -42,14 +44,18 @@ TEST_F(Logins, OfTheSettingsAreTakenAsTheyAreWhenTheyAreNeeded)
     EXPECT_EQ(stored->state, yst_info_failed)
         << "or each start would try again, until the site locks the account";
 
-    repo.credentials() = {};
+    const qsizetype tries = logins.size();
+    set_password(u"wrong"_s);
+    EXPECT_EQ(item.state(), yst_info_failed) << "it is the same";
+    EXPECT_EQ(logins.size(), tries);
+
+    repo.set_credentials({});
     item.reset_error_state(true);
     ASSERT_TRUE(eventually([&] { return item.state() == yst_info_failed; }));
     EXPECT_EQ(logins.last(), "") << "it was removed";
 
     set_password(u"right"_s);
-    item.reset_error_state(true);
-    EXPECT_TRUE(reaches(item, yst_info_avail));
+    EXPECT_TRUE(reaches(item, yst_info_avail)) << "by itself";
 }
 
 TEST_F(Logins, OfAPlaylistServeItsTitles)

@@ -62,11 +62,13 @@ TEST_F(AdvancedAdd, AnAddressThatStandsAloneIsNotCut)
 
 TEST_F(AdvancedAdd, TakesTheCredentialOfTheSiteThatIsAskedInTheEnd)
 {
-    repo_.credentials().add_credential({.friendly_name = u"a"_s,
-                                        .match_string = u"//a\\.example/"_s,
-                                        .credential_type = ECredentialType::ct_videopass,
-                                        .videopass = u"#SECRET"_s},
-                                       true);
+    CredentialList credentials;
+    credentials.add_credential({.friendly_name = u"a"_s,
+                                .match_string = u"//a\\.example/"_s,
+                                .credential_type = ECredentialType::ct_videopass,
+                                .videopass = u"#SECRET"_s},
+                               true);
+    repo_.set_credentials(credentials);
     for (const QString &site : {u"a"_s, u"b"_s}) {
         open(u"https://a.example/1"_s);
         edit(u"Link to the content to be downloaded."_s).setText(u"https://%1.example/2"_s.arg(site));
