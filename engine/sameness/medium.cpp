@@ -3,6 +3,7 @@
 #include "core/text/addresses.h"
 
 #include <QRegularExpression>
+#include <QUrlQuery>
 
 #include <algorithm>
 
@@ -49,6 +50,17 @@ bool is_small_number(const QString &id)
     return id.size() < 6 && std::ranges::all_of(id, [](QChar sign) { return sign.isDigit(); });
 }
 
+// The parameters with which an address asks for a part of a list alone.
+QString part_of_list(const QString &address)
+{
+    QString part;
+    const QUrlQuery query{QUrl(address)};
+    for (const auto &name : {u"page"_s, u"offset"_s, u"filter"_s})
+        if (query.hasQueryItem(name))
+            part += u' ' + name + u'=' + query.queryItemValue(name);
+    return part;
+}
+
 } // namespace
 
 bool is_known_site(const QString &extractor_key)
@@ -63,7 +75,8 @@ QString medium_id(const Tydl_meta_information &page)
     if (!is_known_site(page.extractor_key) || is_small_number(page.id))
         return address_key(page.webpage_url);
     // All lists of a channel have its id: its videos, its shorts, what it likes.
-    const QString list = page.is_playlist() ? u" list "_s + page.title : QString();
+    const QString list =
+        page.is_playlist() ? u" list "_s + page.title + part_of_list(page.webpage_url) : QString();
     return page.extractor_key + u' ' + page.id + list;
 }
 
