@@ -93,7 +93,8 @@ TEST_F(Recordings, ABarePlaylistIsRecordedWithTheCookiesThatItWasFoundWith)
 
 TEST_F(Recordings, AStationThatNobodyCallsLiveIsRecordedWhenItIsStopped)
 {
-    run_ffmpeg(media(), u"-stream_loop 19 -i clip.mp4 -vn radio.mp3 -vn -c:a libvorbis radio.ogg"_s);
+    run_ffmpeg(media(), u"-stream_loop 19 -i clip.mp4 -vn song.mp3 -vn -write_xing 0 radio.mp3 "
+                        "-vn -c:a libvorbis radio.ogg"_s);
     const auto answer = [&](const QString &name, const QByteArray &type, bool close) {
         return [=, sound = content(media() + u'/' + name)](const HttpRequest &request) {
             const QByteArray body = request.method == "HEAD" ? QByteArray() : sound;
@@ -129,12 +130,13 @@ TEST_F(Recordings, AStationThatNobodyCallsLiveIsRecordedWhenItIsStopped)
     EXPECT_EQ(container_of(other.final_path()), u"ogg"_s) << "though the page doesn't tell that it is sound";
     repo.surroundings().info_queue.set_blocked(false);
 
+    server.special["/song.mp3"] = answer(u"song.mp3"_s, "audio/mpeg", false);
     server.special["/slow.mp4"] = [this](const HttpRequest &request) {
         const bool is_head = request.method == "HEAD";
         return http_answer("200 OK", "Content-Type: video/mp4\r\n",
                            is_head ? QByteArray() : content(media() + "/clip.mp4"_L1), is_head);
     };
-    for (const QString &ending : {u"script.mp3"_s, u"slow.mp4"_s}) {
+    for (const QString &ending : {u"script.mp3"_s, u"song.mp3"_s, u"slow.mp4"_s}) {
         Tvideo_downloader &file = add(ending);
         file.start_get_infos();
         ASSERT_TRUE(reaches(file, yst_info_avail));
