@@ -50,13 +50,18 @@ bool replace_missing_format(ItemContext &context)
     rest.streams.removeIf(
         [&](const Tydl_stream_spec &stream) { return stream.format_id == missing->stream_id; });
     const FormatOffer chosen = chosen_offer(page, progress.user_format, target);
-    for (const FormatOffer &offer : format_offers(rest, target))
-        if (offer.is_like(chosen)) {
-            progress.user_format = offer.ids();
-            context.record.information = rest; // until the page is read anew
-            return true;
-        }
-    return false;
+    const QList<FormatOffer> offers = format_offers(rest, target);
+    const auto twin =
+        std::ranges::find_if(offers, [&](const FormatOffer &offer) { return offer.is_like(chosen); });
+    if (twin == offers.end())
+        return false;
+    progress.user_format = twin->ids();
+    context.record.information = rest; // until the page is read anew
+    const bool comes_with_others = progress.streams.size() > 1;
+    context.prepare();
+    if (comes_with_others && progress.streams.size() > 1) // in files that their formats name
+        progress.work_files.streams = progress.stream_ids();
+    return true;
 }
 
 void choose_subtitles(ItemContext &context)

@@ -175,6 +175,24 @@ TEST_F(OneLook, AFormatThatThePageNamesInVainGivesWayToItsTwin)
     EXPECT_TRUE(is_same(other.final_path(), u"small.mp4"_s));
 }
 
+TEST_F(OneLook, OnlyTheStreamThatIsMissingIsFetchedFromElsewhere)
+{
+    QJsonArray all = formats({u"sound.m4a"_s, u"sound.gone"_s, u"video.mp4"_s});
+    for (const int sound : {0, 1}) {
+        QJsonObject format = all[sound].toObject();
+        format["ext"_L1] = u"m4a"_s;
+        format["abr"_L1] = format["tbr"_L1] = 100 + sound;
+        all[sound] = format;
+    }
+    serve(u"Clip"_s, {{u"formats"_s, all}});
+    Tvideo_downloader &item = analysed(u"Clip"_s);
+    item.select_download_ids(u"video.mp4+sound.gone"_s, true);
+    ASSERT_TRUE(reaches(item, yst_done)) << story(item);
+    EXPECT_EQ(count_frames(item.final_path()), clip_frames);
+    EXPECT_TRUE(server.requests.last().path == "/sound.m4a");
+    EXPECT_EQ(std::ranges::count(server.requests, "/video.mp4", &HttpRequest::path), 1);
+}
+
 TEST_F(OneLook, TheFileIsNamedAfterItsContentAndOnlyThatNameIsAskedFor)
 {
     server.special["/clip.mp4"] = [this](HttpRequest request) {
