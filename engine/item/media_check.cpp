@@ -29,17 +29,22 @@ StepResult web_page_failure()
                                 "that it wants a login, or that a session has run out."_s));
 }
 
+bool breaks_off(const std::optional<MediaReading> &reading, const QByteArray &start)
+{
+    return reading ? reading->breaks_off : start.sliced(qMin(start.size(), 4)).startsWith("ftyp");
+}
+
 StepResult judge_media(const std::optional<MediaReading> &reading, const QByteArray &start,
                        const TProgressBloc &progress)
 {
     if (is_web_page(start))
         return web_page_failure();
+    if (!progress.live_stream && breaks_off(reading, start)) // a live one can't be had again
+        return failure(ydsr_incomplete, translatable(u"The file breaks off before its end."_s));
     if (!reading || (!reading->picture() && !reading->sound()))
         return failure(ydsr_no_av_content, translatable(u"What the site has sent is no video or audio."_s));
-    if (progress.live_stream) // it can't be had again
+    if (progress.live_stream)
         return {};
-    if (reading->breaks_off)
-        return failure(ydsr_incomplete, translatable(u"The file breaks off before its end."_s));
     const auto is_chosen = [&](bool TStreamState::*has_it) {
         return std::ranges::any_of(progress.streams, has_it);
     };

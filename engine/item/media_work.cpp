@@ -152,15 +152,20 @@ void MediaWork::take_end(EngineRunEnd end)
     look_into(is_noted ? progress_.workfile_path : fetched.file);
 }
 
+void MediaWork::count_try()
+{
+    const qint64 size = size_of_files(list_temp_file(progress_));
+    tries_.idle_runs = size > tries_.largest_size ? 0 : tries_.idle_runs + 1;
+    tries_.largest_size = qMax(size, tries_.largest_size);
+}
+
 // The site may have something else by now, so each try begins with the look at the part.
 bool MediaWork::try_again(const MediaFetch &way)
 {
     std::optional<FailedRun> run = way.failed_run();
     if (!run)
         return false;
-    const qint64 size = size_of_files(list_temp_file(progress_));
-    tries_.idle_runs = size > tries_.largest_size ? 0 : tries_.idle_runs + 1;
-    tries_.largest_size = qMax(size, tries_.largest_size);
+    count_try();
     run->idle_runs = tries_.idle_runs;
     run->runs = tries_.runs++;
     return runner_.try_again(*run, [this](const Retry &retry) {
@@ -211,9 +216,20 @@ void MediaWork::judge(const QString &file, const std::optional<MediaReading> &re
         return take_file(file, *reading);
     if (progress_.live_stream)
         progress_.work_files.extension.clear(); // it is no recording after all
-    else
+    else if (!breaks_off(reading, start) || !keep_as_part(file))
         TFile::Delete(file, 0); // nothing else: a new session goes on with the rest
+    else if (count_try(); tries_.idle_runs == 0) {
+        context_.log().AddLog(LK_WARNING, u"The file breaks off, so the download goes on from there."_s);
+        return check_part({.is_kept = true, .delay = ItemRunner::start_delay});
+    }
     refuse(result);
+}
+
+// Where a server tells no length, only the file shows that the connection broke off.
+bool MediaWork::keep_as_part(const QString &file) const
+{
+    const QList<Tydl_stream_spec> streams = wanted_streams(context_.record.information, progress_);
+    return streams.size() == 1 && is_plain_file(streams.first()) && TFile::Rename(file, file + ".part"_L1);
 }
 
 void MediaWork::take_file(const QString &file, const MediaReading &reading)

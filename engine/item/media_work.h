@@ -41,10 +41,12 @@ private:
     void check_part(Turn turn);
     void fetch(std::unique_ptr<MediaFetch> way, Turn turn);
     void take_end(EngineRunEnd end);
+    void count_try();
     bool try_again(const MediaFetch &way);
     void look_into(const QString &file);
     void take_look(const QString &file, const std::optional<MediaReading> &reading);
     void judge(const QString &file, const std::optional<MediaReading> &reading, const QByteArray &start);
+    bool keep_as_part(const QString &file) const;
     void take_file(const QString &file, const MediaReading &reading);
     void query_sources(Turn turn);
     void take_sources(EngineRunEnd end, const SourceQuery &query);

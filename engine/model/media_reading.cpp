@@ -105,7 +105,7 @@ const MediaStream *MediaReading::sound() const
 
 QStringList probe_arguments(const QString &path, bool with_end)
 {
-    QStringList arguments = u"-v error -of json -show_format -show_streams"_s.split(u' ');
+    QStringList arguments = u"-v quiet -of json -show_format -show_streams"_s.split(u' ');
     if (with_end) // from the last place at which a player could begin
         arguments += u"-read_intervals 9999999 -show_entries packet=pts_time,duration_time"_s.split(u' ');
     return arguments << u"file:"_s + path;

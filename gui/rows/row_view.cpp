@@ -65,7 +65,7 @@ constexpr ReasonText reason_texts[] = {
      {translatable(u"The disk of the working folder is full. Make room, then retry."),
       {retry, open_settings}}},
     {ydsr_incomplete,
-     {translatable(u"The site lacks some of what was chosen. Retry, or choose another format."),
+     {translatable(u"The site has sent less than was chosen. Retry, or choose another format."),
       {retry, report}}},
     {ydsr_obstruction_error,
      {translatable(u"Target file already exist. Please delete it before retrying."), {retry}}},

@@ -193,6 +193,39 @@ TEST_F(OneLook, OnlyTheStreamThatIsMissingIsFetchedFromElsewhere)
     EXPECT_EQ(std::ranges::count(server.requests, "/video.mp4", &HttpRequest::path), 1);
 }
 
+TEST_F(OneLook, AFileWithoutALengthThatBreaksOffGoesOnFromThere)
+{
+    run_ffmpeg(media(), u"-stream_loop 4 -i clip.mp4 -c copy film.mp4 -c copy film.mkv"_s);
+    bool has_ranges = true;
+    const auto break_off = [&](const HttpRequest &request) {
+        constexpr qsizetype most = 2'500'000;
+        const QByteArray whole = content(media() + QString::fromUtf8(request.path));
+        const QByteArray range = has_ranges ? request.headers.value("range") : QByteArray(); // "bytes=100-"
+        const QByteArray rest = whole.sliced(range.mid(6).split('-').first().toLongLong());
+        const QByteArray part = request.method == "HEAD" ? QByteArray() : rest.first(qMin(most, rest.size()));
+        if (range.isEmpty())
+            return http_answer("200 OK", "Content-Type: video/mp4\r\n", part);
+        const QByteArray place = QByteArray::number(whole.size() - rest.size()) + '-' +
+                                 QByteArray::number(whole.size() - 1) + '/' +
+                                 QByteArray::number(whole.size());
+        return http_answer("206 Partial Content", "Content-Range: bytes " + place + "\r\n", part);
+    };
+    for (const QString &file : {u"film.mp4"_s, u"film.mkv"_s}) {
+        server.special['/' + file.toLatin1()] = break_off;
+        serve(file, {{u"formats"_s, formats({file})}});
+        has_ranges = false;
+        Tvideo_downloader &item = analysed(file);
+        item.start_download();
+        ASSERT_TRUE(fails(item)) << qPrintable(file);
+        EXPECT_EQ(item.download_stop_reason(), ydsr_incomplete) << story(item);
+        has_ranges = true;
+        item.reset_error_state(true);
+        ASSERT_TRUE(reaches(item, yst_done));
+        EXPECT_TRUE(is_same(item.final_path(), file));
+        QFile::remove(item.final_path());
+    }
+}
+
 TEST_F(OneLook, TheFileIsNamedAfterItsContentAndOnlyThatNameIsAskedFor)
 {
     server.special["/clip.mp4"] = [this](HttpRequest request) {

@@ -92,7 +92,8 @@ struct Playing {
 };
 Playing play(const QString &path)
 {
-    const Output output = run(u"ffprobe"_s, QStringList{u"-show_frames"_s} + probe_arguments(path, false));
+    QStringList arguments = QStringList{u"-show_frames"_s} + probe_arguments(path, false);
+    const Output output = run(u"ffprobe"_s, arguments.replaceInStrings(u"quiet"_s, u"error"_s));
     Playing playing{.reading = parse_probe(output.text).value_or(MediaReading()), .faults = output.messages};
     double last = -1;
     for (const auto &frame : QJsonDocument::fromJson(output.text)["frames"_L1].toArray()) {

@@ -34,7 +34,8 @@ TEST(MediaCheck, OnlyWhatWasChosenIsComplete)
         {"no sound", silent, data, wants_both, ydsr_incomplete},
         {"a cover in place of the picture", song, data, wants_both, ydsr_incomplete},
         {"no end", cut, data, wants_both, ydsr_incomplete},
-        {"no media", std::nullopt, data, wants_both, ydsr_no_av_content},
+        {"no end, where the index is", std::nullopt, data, wants_both, ydsr_incomplete},
+        {"no media", std::nullopt, "PK", wants_both, ydsr_no_av_content},
         {"a page", std::nullopt, "\n<!DOCTYPE html><title>Log in", wants_both, ydsr_auth_error},
         {"a refusal for programs", std::nullopt, R"({"error": "login"})", wants_both, ydsr_auth_error},
     };
