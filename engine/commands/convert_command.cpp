@@ -188,6 +188,8 @@ void Conversion::add_metadata(const Tydl_meta_information &information)
         {u"album"_s, information.album},
         {u"date"_s, first_of({information.release_date, information.upload_date})},
     };
+    for (const auto &name : {u"major_brand="_s, u"minor_version="_s, u"compatible_brands="_s})
+        command_.options << u"-metadata"_s << name; // which an MP4 says of itself alone
     for (const auto &[name, value] : tags)
         if (!value.isEmpty())
             command_.options << u"-metadata"_s << name + u'=' + value.left(longest_tag).remove(u'\0');
