@@ -36,10 +36,12 @@ bool is_copy(const QString &format)
     return format.isEmpty() || format == "copy"_L1;
 }
 
-// ffmpeg writes them into Matroska without a name, or not at all.
-bool matroska_takes(const QString &codec)
+// ffmpeg writes these into Matroska without a name, or not at all, and forgets to turn a picture.
+bool matroska_takes(const MediaStream &stream)
 {
-    return !QStringList{u"gif"_s, u"apng"_s, u"webp"_s, u"adpcm_swf"_s, u"nellymoser"_s}.contains(codec);
+    return !stream.is_turned &&
+           !QStringList{u"gif"_s, u"apng"_s, u"webp"_s, u"adpcm_swf"_s, u"nellymoser"_s}.contains(
+               stream.codec);
 }
 
 // The kinds of H.264, HEVC and MPEG-4 that usual players show.
@@ -146,7 +148,7 @@ QString TConvertBloc::sound_format() const
 
 bool TConvertBloc::keeps(const MediaStream &stream, const FileFormat &file) const
 {
-    if ((file.is(u"matroska") && !matroska_takes(stream.codec)) || (stream.lacks_times && !file.is(u"avi")))
+    if ((file.is(u"matroska") && !matroska_takes(stream)) || (stream.lacks_times && !file.is(u"avi")))
         return false;
     if (stream.kind == "video"_L1)
         return is_copy(video_format) || is_widely_shown(stream);

@@ -46,15 +46,23 @@ bool ends_early(const MediaReading &reading, const QJsonArray &packets, double s
     for (const auto &packet : packets)
         end = std::max(end, packet["pts_time"_L1].toString().toDouble() +
                                 packet["duration_time"_L1].toString().toDouble());
-    const bool tells_length =
-        has_index || reading.container.startsWith("matroska,"_L1) || reading.container == "flac"_L1;
-    return tells_length && end - start < reading.duration * 0.99 - 1;
+    const bool is_matroska = reading.container.startsWith("matroska,"_L1);
+    const bool tells_length = has_index || is_matroska || reading.container == "flac"_L1;
+    const double length = is_matroska ? end : end - start; // its length counts from 0, whenever it begins
+    return tells_length && length < reading.duration * 0.99 - 1;
 }
 
 // One without these was guessed from the file's name.
 bool has_content(const MediaStream &stream)
 {
     return stream.kind == "video"_L1 ? stream.width > 0 : stream.kind != "audio"_L1 || stream.channels > 0;
+}
+
+// As phones do it, which film lying and have the player turn the picture.
+bool is_turned(const QJsonObject &stream)
+{
+    return std::ranges::any_of(stream["side_data_list"_L1].toArray(),
+                               [](const QJsonValue &data) { return data["rotation"_L1].toInt() != 0; });
 }
 
 MediaStream read_stream(const QJsonObject &stream, bool is_avi)
@@ -67,6 +75,7 @@ MediaStream read_stream(const QJsonObject &stream, bool is_avi)
         .width = stream["width"_L1].toInt(),
         .height = stream["height"_L1].toInt(),
         .pixel_format = stream["pix_fmt"_L1].toString(),
+        .is_turned = is_turned(stream),
         .lacks_times = is_avi && has_hard_order(stream),
         .channels = stream["channels"_L1].toInt(),
         .sample_rate = stream["sample_rate"_L1].toString().toInt(),

@@ -15,6 +15,7 @@ struct MediaStream {
     int width = 0;
     int height = 0;
     QString pixel_format = {}; // "yuv420p"
+    bool is_turned = false;    // by the player
     bool lacks_times = false;  // only decoding tells when its pictures are due
     int channels = 0;
     int sample_rate = 0;
@@ -29,8 +30,8 @@ struct MediaStream {
     bool operator==(const MediaStream &) const = default;
 };
 BOOST_DESCRIBE_STRUCT(MediaStream, (),
-                      (index, kind, codec, width, height, pixel_format, lacks_times, channels, sample_rate,
-                       language, is_default, is_cover))
+                      (index, kind, codec, width, height, pixel_format, is_turned, lacks_times, channels,
+                       sample_rate, language, is_default, is_cover))
 
 struct MediaReading {
     QString container = {};  // by ffmpeg's names for it: "mov,mp4,m4a,3gp,3g2,mj2"; empty without a look

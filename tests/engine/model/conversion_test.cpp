@@ -103,6 +103,13 @@ TEST(VideoArguments, CopyWhatPlayersShow)
     EXPECT_THROW(unknown.ffmpeg_videoparams({}, file_format(u"mp4"), encoders), std::invalid_argument);
 }
 
+TEST(VideoArguments, APhonesPictureStandsUprightInMatroskaToo)
+{
+    const MediaStream picture{.kind = u"video"_s, .codec = u"h264"_s, .is_turned = true};
+    EXPECT_FALSE(TConvertBloc().keeps(picture, file_format(u"mkv")));
+    EXPECT_TRUE(TConvertBloc().keeps(picture, file_format(u"mp4")));
+}
+
 TEST(VideoArguments, TakeAnEncoderThatFfmpegHas)
 {
     TConvertBloc conversion;

@@ -12,7 +12,7 @@ TEST(MediaReading, TakesWhatAPlayerWouldTake)
         {"codec_name": "mjpeg", "codec_type": "video", "width": 600, "height": 600,
          "disposition": {"default": 0, "attached_pic": 1}},
         {"codec_name": "h264", "codec_type": "video", "width": 1281, "height": 721, "pix_fmt": "yuv420p",
-         "disposition": {"default": 1, "attached_pic": 0}},
+         "disposition": {"default": 1, "attached_pic": 0}, "side_data_list": [{"rotation": -90}]},
         {"codec_name": "aac", "codec_type": "audio", "channels": 6, "disposition": {"default": 0},
          "tags": {"language": "deu"}},
         {"codec_name": "opus", "codec_type": "audio", "channels": 2, "sample_rate": "48000",
@@ -24,6 +24,7 @@ TEST(MediaReading, TakesWhatAPlayerWouldTake)
     EXPECT_DOUBLE_EQ(reading->duration, 12.48);
     ASSERT_TRUE(reading->picture() && reading->sound());
     EXPECT_EQ(reading->picture()->width, 1281);
+    EXPECT_TRUE(reading->picture()->is_turned);
     EXPECT_EQ(reading->sound()->language, u"eng"_s);
     EXPECT_EQ(reading->sound()->sample_rate, 48000);
 
@@ -59,6 +60,9 @@ TEST(MediaReading, FindsOutThatAFileBreaksOff)
              {"wav", 0, false},
          })
         EXPECT_EQ(parse_probe(output(container, end))->breaks_off, breaks_off) << container << end;
+    const QByteArray late =
+        output("matroska,webm", 100).replace(R"("start_time": "0")", R"("start_time": "90")");
+    EXPECT_FALSE(parse_probe(late)->breaks_off) << "its length is the time of its end";
 }
 
 TEST(MediaReading, AFileIsNamedAfterItsContent)
