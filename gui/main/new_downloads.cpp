@@ -260,6 +260,13 @@ void NewDownloads::ask_playlist(Tvideo_downloader &item)
                 if (asked)
                     take_playlist_answer(*asked, answer);
             },
+        .known_answer = // remembered since, as many addresses may be pasted at once
+        [this] {
+            const EPlaylistPolicy policy = settings_.value(setting::prefer_playlist);
+            if (policy == EPlaylistPolicy::ask)
+                return int(answer::None);
+            return int(policy == EPlaylistPolicy::prefer_playlist ? answer::Yes : answer::No);
+        },
     });
 }
 

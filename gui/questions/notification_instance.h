@@ -50,6 +50,9 @@ struct TNotificationInstance {
     bool is_immediate = false;      // asked at once, even over the question on the screen
     QLatin1StringView ioption = {}; // the setting that remembers the answer; 0 there means to ask
 
+    // Asked when its turn comes: another question may have settled this one. `None` where it has not.
+    std::function<int()> known_answer = {};
+
     // What follows the answer, whichever it is.
     enum class Then : quint8 { go_on, shut_down, restart };
     Then then = Then::go_on;

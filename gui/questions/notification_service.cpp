@@ -197,6 +197,8 @@ void TnotificationService::finish(const TNotificationInstance &question, const T
 
 int TnotificationService::remembered_answer(const TNotificationInstance &question) const
 {
+    if (question.known_answer)
+        return question.known_answer();
     if (question.ioption.isEmpty())
         return answer::None;
     const TValue &value = settings_.current_value(question.ioption);

@@ -32,12 +32,14 @@ TEST_F(MainWindowTest, AnAddressIsAddedOnce)
 
 TEST_F(MainWindowTest, WhereAnAddressNamesBothTheUserChooses)
 {
-    window_.downloads().analyse_url(both);
+    for (const auto &address : {both, u"https://x.org/watch?v=2&list=2"_s}) // pasted together
+        window_.downloads().analyse_url(address);
     QDialog *question = window();
     ASSERT_TRUE(question);
     child<Switch>(*question)->setChecked(true); // remember
     click(*question, u"playlist"_s);
-    EXPECT_TRUE(wait_for([&] { return repo_.getlist().value(0)->prefer_playlist(); }));
+    EXPECT_TRUE(
+        wait_for([&] { return std::ranges::all_of(repo_.getlist(), &Tvideo_downloader::prefer_playlist); }));
     EXPECT_EQ(settings_.value(setting::prefer_playlist), EPlaylistPolicy::prefer_playlist);
 }
 
