@@ -165,10 +165,13 @@ void TFileDownloader::request(const QUrl &link)
     request.setAttribute(QNetworkRequest::CookieLoadControlAttribute, QNetworkRequest::Manual);
     request.setTransferTimeout(int(options_.silence.count()));
     for (const auto &[name, value] : std::as_const(options_.headers)) {
-        if (!is_secret(name) || link.authority() == link_.authority())
+        const bool is_qts = name.compare("Accept-Encoding", Qt::CaseInsensitive) == 0;
+        if (!is_qts && (!is_secret(name) || link.authority() == link_.authority()))
             request.setRawHeader(name, value);
     }
-    request.setRawHeader("Accept-Encoding", "identity"); // sizes and ranges are those of the file itself
+    // Qt unpacks only what it has asked for itself. Otherwise sizes and ranges are those of the file.
+    if (!options_.is_packed)
+        request.setRawHeader("Accept-Encoding", "identity");
     if (resumed_)
         request.setRawHeader("Range", "bytes=" + QByteArray::number(received_) + '-');
 

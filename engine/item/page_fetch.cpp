@@ -226,6 +226,7 @@ void PageFetch::look_whether_live(const QByteArray &text, const std::shared_ptr<
     DownloadOptions options = side_file_options(context_, address);
     if (!is_manifest) {
         options.size_limit = most_heard;
+        options.is_packed = false; // its length counts
         connect(download, &TFileDownloader::OnDownloadStart, this, listen_in);
     }
     fetch(*download, address, options, go_on);

@@ -98,6 +98,22 @@ TEST_F(Download, MemoryTakesWhatNeedsNoFile)
     EXPECT_EQ(server.requests.first().headers.value("accept-encoding"), "identity");
 }
 
+TEST_F(Download, WhatIsPackedForTheWayArrivesUnpacked)
+{
+    HttpServer server([](const HttpRequest &request) {
+        EXPECT_TRUE(request.headers.value("accept-encoding").contains("deflate"));
+        const QByteArray packed = qCompress(all).mid(4); // behind its own length
+        return http_answer(
+            "200 OK",
+            "Content-Encoding: deflate\r\nContent-Length: " + QByteArray::number(packed.size()) + "\r\n",
+            packed);
+    });
+    const DownloadOptions options{.headers = {{"accept-encoding", "zstd"}}, .is_packed = true};
+    ASSERT_TRUE(downloader_.DownloadToStream(server.url(), options));
+    EXPECT_TRUE(finish()) << downloader_.StatusText().toStdString();
+    EXPECT_EQ(downloader_.DataStream(), all);
+}
+
 TEST_F(Download, AFailureLeavesTheTargetAlone)
 {
     struct Case {
