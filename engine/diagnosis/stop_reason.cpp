@@ -198,7 +198,8 @@ Retry choose_retry(const FailedRun &run)
     // The addresses of pieces may run out half-way, and the next run gets new ones.
     const bool lacks_piece =
         (reason == ydsr_removed_content || reason == ydsr_auth_error) && has_error("giving up after"_L1);
-    if (reason == ydsr_too_busy)
+    const bool is_overloaded = !run.fetches_media && has_error("http error 503"_L1);
+    if (reason == ydsr_too_busy || is_overloaded)
         return wait_for_busy_site(run.fetches_media ? run.idle_runs : run.runs);
     if (reason == ydsr_disk_full || reason == ydsr_io_error) // a full disk stays full
         return {};

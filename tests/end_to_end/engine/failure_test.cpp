@@ -23,7 +23,7 @@ TEST_F(EngineTest, EveryFailureOfAPageHasItsReason)
     const Failure failures[] = {
         {"/404", status("404 Not Found"), ydsr_removed_content, 1},
         {"/403", status("403 Forbidden"), ydsr_auth_error, 1},
-        {"/503", status("503 Service Unavailable"), ydsr_server_error, 2},
+        {"/500", status("500 Internal Server Error"), ydsr_server_error, 2},
         {"/silence", silence, ydsr_net_error, 2},
         {"/hang_up", hang_up, ydsr_net_error, 2},
     };

@@ -188,6 +188,9 @@ TEST(ChooseRetry, ABusySiteIsLeftAloneForAWhile)
     EXPECT_GE(choose_retry({log}).delay, std::chrono::seconds(10));
     EXPECT_GT(choose_retry({.raw_log = log, .runs = 1}).delay, choose_retry({log}).delay);
     EXPECT_EQ(choose_retry({.raw_log = log, .runs = 3}).action, RetryAction::give_up);
+    const QList<TrawLogEntry> overload =
+        log_of("ERROR: Unable to download webpage: HTTP Error 503: Overload");
+    EXPECT_EQ(choose_retry({.raw_log = overload, .runs = 2}).action, RetryAction::run_again);
     const FailedRun film{.raw_log = log, .runs = 100, .idle_runs = 1, .fetches_media = true};
     EXPECT_EQ(choose_retry(film).action, RetryAction::run_again);
 }
