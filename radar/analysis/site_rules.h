@@ -8,6 +8,7 @@
 enum class DigType : quint8 {
     HLS,             // the answer, a playlist
     DASH,            // the answer, a manifest
+    XML,             // the answer, perhaps a manifest
     GenericYDL,      // the answer, a page that may embed a player
     title,           // the answer, a page
     specific,        // the answer, for a site rule

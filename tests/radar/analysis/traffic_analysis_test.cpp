@@ -74,6 +74,50 @@ TEST(TrafficAnalysis, TheDownloadGetsTheBrowsersHeadersButNotThoseOfItsConnectio
                                                              {u"Referer"_s, u"http://a.org/p"_s}}));
 }
 
+TEST(TrafficAnalysis, WhatTheBrowserSavesIsNoMediumUnlessItsTypeOrNameSaysSo)
+{
+    const QByteArray saved = any_file + "|Content-Disposition: attachment; filename=";
+    const struct {
+        QByteArray response;
+        QByteArray used_for;
+        qsizetype count;
+    } cases[] = {
+        {saved + "model.dat", "document", 0},
+        {saved + "model.dat", "empty", 0},
+        {saved + "film.mkv", "document", 1},
+        {saved + "1234", "video", 1},
+        {any_file, "empty", 1}, // a script may play it
+        {any_file, "document", 0},
+        {"Content-Type: text/csv|Content-Length: 5000", "document", 0},
+        {big_video, "document", 1},
+    };
+    for (const auto &[response, used_for, count] : cases)
+        EXPECT_EQ(analyse(recorded("GET https://a.org/get", response, "Sec-Fetch-Dest: " + used_for))
+                      .candidates.size(),
+                  count)
+            << response.constData() << ' ' << used_for.constData();
+}
+
+TEST(TrafficAnalysis, OnlyItsBodyTellsWhetherXmlIsAManifest)
+{
+    const struct {
+        QByteArray type;
+        QByteArray body;
+        bool is_other;
+    } cases[] = {
+        {"application/xml", "<?xml version='1.0'?><MPD>", false},
+        {"application/xml", "<rss>", true},
+        {"application/vnd.openxmlformats-officedocument.wordprocessingml.document", "", true}, // a long one
+        {"application/dash+xml", "", false},
+    };
+    for (const auto &[type, body, is_other] : cases) {
+        const QList<TDigURLData> digs =
+            analyse(recorded("GET https://a.org/m", "Content-Type: " + type)).digs;
+        ASSERT_EQ(digs.size(), 1);
+        EXPECT_EQ(analyse_peeked_data(digs[0], body).is_other, is_other) << type.constData();
+    }
+}
+
 TEST(TrafficAnalysis, APageIsNoticedAtOnceAndItsTitleOnceItIsWhole)
 {
     RecordedStream page = recorded("GET https://a.org/film", "Content-Type: text/html",
