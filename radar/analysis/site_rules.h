@@ -10,7 +10,7 @@ enum class DigType : quint8 {
     DASH,            // the answer, a manifest
     XML,             // the answer, perhaps a manifest
     GenericYDL,      // the answer, a page that may embed a player
-    title,           // the answer, a page
+    page,            // the answer, for its title
     specific,        // the answer, for a site rule
     specificpostdata // what was posted, for a site rule
 };

@@ -23,18 +23,19 @@ TEST(PageTitles, APageTellsItsTitle)
         {"<p>Nothing", u""_s},
     };
     for (const auto &[html, title] : cases)
-        EXPECT_EQ(title_of_page(html), title);
+        EXPECT_EQ(read_page(html).title, title);
 }
 
 // Pages and streams in the order in which the browser asks for them, each second one.
 class Browsing : public testing::Test {
 protected:
-    void open(const char *address, const char *from = "", OpenedPage::How how = OpenedPage::by_user)
+    void open(const char *address, const char *from = "", OpenedPage::How how = OpenedPage::by_user,
+              const QSet<quint64> &names = {})
     {
         now_ += 1s;
         titles_.take({++id_, QUrl(QString::fromUtf8(address)), QUrl(QString::fromUtf8(from)), how, now_});
         if (how != OpenedPage::by_script)
-            titles_.take_title(id_, QUrl(QString::fromUtf8(address)).path());
+            titles_.take_content(id_, {QUrl(QString::fromUtf8(address)).path(), names});
     }
 
     QString play(const char *referrer, const char *address = "https://cdn.org/get")
@@ -69,6 +70,11 @@ TEST_F(Browsing, InDoubtItKeepsItsOwnName)
     open("https://a.org/1");
     open("https://a.org/2");
     EXPECT_EQ(play("https://a.org/"), u""_s) << "either may have begun first";
+    const QSet<quint64> names =
+        read_page(R"(<a data='{"file":"https:\/\/cdn.org\/get?a&amp;b"}'>)").addresses;
+    open("https://a.org/2b", "", OpenedPage::by_user, names);
+    EXPECT_EQ(play("https://a.org/"), u""_s);
+    EXPECT_EQ(play("https://a.org/", "https://cdn.org/get?a&b"), u"/2b"_s);
     now_ += 1min;
     open("https://a.org/3");
     EXPECT_EQ(play("https://a.org/"), u"/3"_s);

@@ -131,7 +131,7 @@ TEST(TrafficAnalysis, APageIsNoticedAtOnceAndItsTitleOnceItIsWhole)
     page.in_content = true;
     const ReportFindings whole = analyse(page);
     ASSERT_FALSE(whole.digs.isEmpty());
-    EXPECT_EQ(analyse_peeked_data(whole.digs[0], "<title>Waves</title>").title, u"Waves"_s);
+    EXPECT_EQ(analyse_peeked_data(whole.digs[0], "<title>Waves</title>").page.title, u"Waves"_s);
 
     const auto script = analyse(recorded("GET https://a.org/api", "Content-Type: application/json",
                                          "Sec-Fetch-Dest: empty|Sec-Fetch-Site: same-origin|"
