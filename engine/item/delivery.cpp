@@ -66,10 +66,12 @@ void Delivery::start()
     });
     move->setFuture(QtConcurrent::run([placement, goes_on = goes_on_](QPromise<int> &promise) {
         promise.setProgressRange(0, 100);
-        promise.addResult(place_file(placement, [&](qint64 copied, qint64 total) {
+        const auto report = [&](qint64 copied, qint64 total) {
             promise.setProgressValue(int(100 * copied / qMax(total, 1)));
             return goes_on->load();
-        }));
+        };
+        // It may have waited for other copies, and a download that was added again use that name by now.
+        promise.addResult(goes_on->load() ? place_file(placement, report) : ECANCELED);
     }));
 }
 
