@@ -60,6 +60,10 @@ TEST_F(Browsing, AStreamIsCalledAsThePageThatPlaysIt)
     EXPECT_EQ(play("https://b.org/"), u""_s);
     EXPECT_EQ(play(""), u""_s);
 
+    open("https://news.org/clip?utm_source=mail");
+    open("https://news.org/clip", "", OpenedPage::by_script);
+    EXPECT_EQ(play("https://news.org/clip"), u"/clip"_s);
+
     open("https://blog.org/trip");
     open("https://embed.org/e/7", "https://blog.org/", OpenedPage::in_frame);
     EXPECT_EQ(play("https://embed.org/"), u"/trip"_s);
