@@ -49,12 +49,12 @@ TEST_F(EngineTest, EveryKindOfPageEndsAsItShould)
         {u"clip.mpd"_s, tgc_remux, {}, u"clip.mp4"_s, u"video:h264 audio:aac"_s},
         {u"clip.m3u8"_s, tgc_mkv, {}, u"clip.mkv"_s, u"video:h264 audio:aac"_s},
         {u"clip.mp4"_s, tgc_mp3, {}, u"clip.mp3"_s, u"audio:mp3"_s},
-        {u"subtitles.html"_s, tgc_mp4, u"fr en"_s, u"Two languages (1).mp4"_s,
+        {u"subtitles.html"_s, tgc_mp4, u"fr en"_s, u"Two languages.mp4"_s,
          u"video:h264 audio:aac subtitle:mov_text:eng subtitle:mov_text:fra video:png"_s},
         {u"hostile.html"_s,
          tgc_mov,
          {},
-         u"Trial and Error 50\uFF05 b\uFF1Eoff\uFF1C\uFF0Fb \uFF5Eroot (1).mov"_s,
+         u"Trial and Error 50\uFF05 b\uFF1Eoff\uFF1C\uFF0Fb \uFF5Eroot.mov"_s,
          u"video:h264 audio:aac"_s},
     };
     repo.surroundings().download_queue.set_running_max(0);
