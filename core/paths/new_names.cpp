@@ -19,11 +19,13 @@
 
 using namespace Qt::StringLiterals;
 
-QString TPath::SuggestNewFileName(QStringView path, bool new_filename_can_exist)
+namespace {
+
+using namespace TPath;
+
+QString next_name(QStringView path, bool has_our_number,
+                  const std::function<bool(const QString &path)> &is_taken)
 {
-    const auto is_taken = [](const QString &name) {
-        return PathAttributes(name, false) != ESimplePathAttribute::spaNotAPath;
-    };
     static const QRegularExpression counted(uR"(^(.*[^\s/])\(([1-9]\d{0,8})\)$)"_s,
                                             QRegularExpression::DotMatchesEverythingOption);
     const QString extension = ExtractExtension(path, Dot::Last);
@@ -31,7 +33,7 @@ QString TPath::SuggestNewFileName(QStringView path, bool new_filename_can_exist)
     int count = 0;
     // A number is ours only in our own form and beside the file that it tells apart; a year is no count.
     const QRegularExpressionMatch match = counted.match(stem);
-    if (match.hasMatch() && (new_filename_can_exist || is_taken(match.captured(1) + extension))) {
+    if (match.hasMatch() && (has_our_number || is_taken(match.captured(1) + extension))) {
         count = match.captured(2).toInt();
         stem = match.captured(1);
     }
@@ -40,9 +42,25 @@ QString TPath::SuggestNewFileName(QStringView path, bool new_filename_can_exist)
         const QString end = u'(' % QString::number(++count) % u')' % extension;
         QString candidate =
             stem.first(name) % ShortenName(stem.sliced(name), NAME_MAX - end.toUtf8().size()) % end;
-        if (new_filename_can_exist || !is_taken(candidate))
+        if (!is_taken(candidate))
             return candidate;
     }
+}
+
+} // namespace
+
+QString TPath::SuggestNewFileName(QStringView path, bool new_filename_can_exist)
+{
+    if (new_filename_can_exist)
+        return next_name(path, true, [](const QString &) { return false; });
+    return next_free_name(path, [](const QString &name) {
+        return PathAttributes(name, false) != ESimplePathAttribute::spaNotAPath;
+    });
+}
+
+QString TPath::next_free_name(QStringView path, const std::function<bool(const QString &path)> &is_taken)
+{
+    return next_name(path, false, is_taken);
 }
 
 QString TPath::GetRandomFileName(int length)

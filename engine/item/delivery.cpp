@@ -1,9 +1,10 @@
 #include "engine/item/delivery.h"
 
 #include "core/locale/translation.h"
+#include "core/tasks/worker.h"
 #include "engine/commands/convert_command.h"
-#include "engine/item/placement.h"
 #include "engine/item/work_state.h"
+#include "engine/model/item_files.h"
 
 #include <QFileInfo>
 #include <QFutureWatcher>
@@ -48,12 +49,16 @@ void Delivery::start()
                               .target = is_users_try_ ? place.path : progress.final_fqpath,
                               .item_id = context_.record.id,
                               .overwrite = place.overwrite};
-    progress.work_files.moving_to = placement.target;
     progress.work_files.moving_size = QFileInfo(placement.source).size();
-    context_.save();
-
     goes_on_ = std::make_shared<std::atomic_bool>(true);
-    auto *move = new QFutureWatcher<int>(this);
+    move(placement);
+}
+
+void Delivery::move(const Placement &placement)
+{
+    context_.record.progress.work_files.moving_to = placement.target;
+    context_.save();
+    auto *move = new QFutureWatcher<Result>(this);
     connect(move, &QFutureWatcherBase::progressValueChanged, this, [this](int percent) {
         if (percent == 0) // also told of a move that copies nothing
             return;
@@ -64,14 +69,15 @@ void Delivery::start()
         move->deleteLater();
         take_end(target, move->result());
     });
-    move->setFuture(QtConcurrent::run([placement, goes_on = goes_on_](QPromise<int> &promise) {
+    move->setFuture(QtConcurrent::run([placement, goes_on = goes_on_](QPromise<Result> &promise) {
         promise.setProgressRange(0, 100);
         const auto report = [&](qint64 copied, qint64 total) {
             promise.setProgressValue(int(100 * copied / qMax(total, 1)));
             return goes_on->load();
         };
         // It may have waited for other copies, and a download that was added again use that name by now.
-        promise.addResult(goes_on->load() ? place_file(placement, report) : ECANCELED);
+        const int error = goes_on->load() ? place_file(placement, report) : ECANCELED;
+        promise.addResult(Result{error, error == 0 ? QString() : free_path(placement.target)});
     }));
 }
 
@@ -81,25 +87,27 @@ void Delivery::cancel()
         *goes_on_ = false;
 }
 
-void Delivery::take_end(const QString &target, int error)
+void Delivery::take_end(const QString &target, const Result &result)
 {
     TProgressBloc &progress = context_.record.progress;
     copied_percent_.reset();
-    if (error != 0) {
-        error_ = error;
+    if (result.error == 0)
+        arrived_at_ = target;
+    if (arrived_at_.isEmpty()) {
+        last_ = result;
         progress.work_files.moving_to.clear();
         context_.save();
         const ItemError problem{translatable(u"The file \"%s\" can't be written: %s"_s),
-                                {target, qt_error_string(error)}};
+                                {target, qt_error_string(result.error)}};
         context_.log().AddLog(LK_WARNING, problem.english());
-        emit ended({ItemEvent::run_failed, reason_of(error), problem}, error);
+        emit ended({ItemEvent::run_failed, reason_of(result.error), problem}, result.error);
     } else {
         // The user may have changed the name in the meantime.
         const QString &wanted = progress.final_fqpath;
-        const bool is_renamed = !is_users_try_ && wanted != target &&
-                                QFileInfo(wanted).path() == QFileInfo(target).path() &&
-                                place_file({target, wanted, context_.record.id}) == 0;
-        note_delivery(progress, is_renamed ? QString(wanted) : target);
+        if (result.error == 0 && !is_users_try_ && wanted != target &&
+            QFileInfo(wanted).path() == QFileInfo(target).path())
+            return move({target, wanted, context_.record.id});
+        note_delivery(progress, std::exchange(arrived_at_, {}));
         context_.save();
         log_omitted_subtitles(context_);
         context_.log().AddLog(LK_INFO, u"Success: Final file path \"%s\""_s, progress.final_fqpath);
@@ -113,5 +121,66 @@ std::optional<TargetProblem> Delivery::problem() const
     const TProgressBloc &progress = context_.record.progress;
     if (is_users_try_)
         return std::nullopt;
-    return TargetProblem{file_to_deliver(progress), progress.final_fqpath, error_};
+    return TargetProblem{file_to_deliver(progress), progress.final_fqpath, last_.error, last_.free_path};
+}
+
+void Delivery::look_again(const std::function<void()> &done)
+{
+    in_turn([this, done] {
+        const QString path = context_.record.progress.final_fqpath;
+        const auto take = [this, path, done](std::optional<qint64> size) {
+            TProgressBloc &progress = context_.record.progress;
+            for (DeliveredFile &file : progress.work_files.delivered)
+                if (file.path == path)
+                    file.size = size;
+            done();
+            end_turn();
+        };
+        run_on_worker(
+            this, [path] { return file_size(path); }, take);
+    });
+}
+
+void Delivery::rename(const QString &name, const std::function<void(int error)> &done)
+{
+    in_turn([this, name, done] {
+        const QString path = context_.record.progress.final_fqpath;
+        const Placement placement{.source = path, .target = path_with_name(path, name)};
+        WorkFiles &files = context_.record.progress.work_files;
+        files.moving_size = final_file_size(context_.record.progress);
+        files.moving_to = placement.target;
+        context_.save();
+        const auto take = [this, placement, done](int error) {
+            TProgressBloc &progress = context_.record.progress;
+            progress.work_files.moving_to.clear();
+            if (error == 0)
+                note_renaming(progress, placement.source, placement.target);
+            context_.save();
+            done(error);
+            end_turn();
+        };
+        run_on_worker(
+            this,
+            [placement] { // one that the user has deleted is no obstacle
+                return placement.source == placement.target || !file_size(placement.source)
+                           ? 0
+                           : place_file(placement);
+            },
+            take);
+    });
+}
+
+// What was asked for in the meantime finds the file where the last has left it.
+void Delivery::in_turn(const std::function<void()> &work)
+{
+    waiting_ += work;
+    if (waiting_.size() == 1)
+        work();
+}
+
+void Delivery::end_turn()
+{
+    waiting_.removeFirst();
+    if (!waiting_.isEmpty())
+        std::function(waiting_.first())();
 }

@@ -1,10 +1,12 @@
 #pragma once
 
 #include "engine/item/item_context.h"
+#include "engine/item/placement.h"
 
 #include <atomic>
 
-// Brings the finished file of a download to its place, and writes down that it has.
+// Brings the finished file of a download to its place, and writes down that it has. The target folder may lie
+// behind a network or on a disk that sleeps, so it works there on other threads.
 class Delivery : public QObject {
     Q_OBJECT
 
@@ -23,6 +25,11 @@ public:
     // While the file is copied, as to another disk; else it takes no time.
     std::optional<int> copied_percent() const { return copied_percent_; }
 
+    // For a file that has arrived, one after the other.
+    void look_again(const std::function<void()> &done); // whether it is still there, as the record then tells
+    // An error of the system, or 0: then the record follows it.
+    void rename(const QString &name, const std::function<void(int error)> &done);
+
     // What to ask the user; nothing after a try at a place of their own, as they are still being asked.
     std::optional<TargetProblem> problem() const;
 
@@ -31,12 +38,21 @@ signals:
     void ended(const StepResult &result, int error);
 
 private:
-    void take_end(const QString &target, int error);
+    struct Result {
+        int error = 0;
+        QString free_path = {}; // beside a place that was taken
+    };
+    void move(const Placement &placement);
+    void take_end(const QString &target, const Result &result);
+    void in_turn(const std::function<void()> &work);
+    void end_turn();
 
     ItemContext &context_;
     Place place_;
     std::shared_ptr<std::atomic_bool> goes_on_;
     std::optional<int> copied_percent_;
     bool is_users_try_ = false;
-    int error_ = 0; // of the last try
+    QString arrived_at_; // though it may still get a name that was typed in the meantime
+    Result last_;
+    QList<std::function<void()>> waiting_; // with the one at work
 };

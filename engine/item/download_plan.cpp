@@ -77,7 +77,7 @@ QString final_path(const TProgressBloc &progress, const ItemPlace &place)
 TProgressBloc plan(const Tydl_meta_information &page, TProgressBloc progress, const ItemPlace &place)
 {
     const WorkFiles &files = progress.work_files;
-    const bool is_delivered = progress.was_delivered();
+    const bool is_delivered = progress.delivered_file();
     const QString base_path = TPath::Combine(place.working_folder, place.item_id);
 
     const bool is_recorded = files.is_recording && !files.extension.isEmpty();

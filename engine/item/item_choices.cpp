@@ -1,6 +1,5 @@
 #include "engine/item/item_choices.h"
 
-#include "core/paths/file_system.h"
 #include "core/paths/new_names.h"
 #include "core/paths/path_parts.h"
 #include "engine/item/title_records.h"
@@ -101,12 +100,10 @@ void choose_final_path(TProgressBloc &progress, const QString &path)
     progress.final_name = TPath::ExtractFileNameNoExtension(path, Dot::Last);
 }
 
-void avoid_taken_path(TProgressBloc &progress, const std::function<bool(const QString &path)> &is_taken)
+bool avoid_taken_path(TProgressBloc &progress, const std::function<bool(const QString &path)> &is_taken)
 {
     if (have_final_file(progress) || !is_taken(progress.final_fqpath))
-        return;
-    QString path = TPath::SuggestNewFileName(progress.final_fqpath);
-    while (is_taken(path) || TPath::PathExists(path))
-        path = TPath::SuggestNewFileName(path, true);
-    choose_final_path(progress, path);
+        return false;
+    choose_final_path(progress, TPath::next_free_name(progress.final_fqpath, is_taken));
+    return true;
 }

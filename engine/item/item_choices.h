@@ -18,5 +18,5 @@ QString fetched_languages(const TProgressBloc &progress);
 // A recording has the time of its beginning in its name, unless the user gave the row a name for its first.
 void name_recording(ItemRecord &record, const QDateTime &now);
 void choose_final_path(TProgressBloc &progress, const QString &path); // and the name that it has
-// Another page may have the same title, and its file is not ours.
-void avoid_taken_path(TProgressBloc &progress, const std::function<bool(const QString &path)> &is_taken);
+// Another page may have the same title, and its file is not ours. False where the name stays.
+bool avoid_taken_path(TProgressBloc &progress, const std::function<bool(const QString &path)> &is_taken);

@@ -114,9 +114,9 @@ const ObjectLog &ItemContext::log() const
 {
     constexpr qsizetype short_id = 8;
     if (!log_.log_group())
-        set_log(ObjectLog(u"download "_s + record.id,
-                          u"Download %1 · %2"_s.arg(record.id.left(short_id),
-                                                    logged_address(record.progress.request))));
+        set_log(ObjectLog(
+            u"download "_s + record.id,
+            u"Download %1 · %2"_s.arg(record.id.left(short_id), logged_address(record.progress.request))));
     return log_;
 }
 

@@ -66,7 +66,7 @@ FileTime time_or_now(const std::filesystem::path &file)
 void guess_work_files(TProgressBloc &progress)
 {
     progress.work_files.streams = progress.stream_ids();
-    if (QFileInfo(progress.final_fqpath).isFile())
+    if (file_size(progress.final_fqpath))
         note_final_file(progress);
     else
         progress.work_files.is_recording = progress.live_stream;
@@ -121,6 +121,8 @@ bool load_progress(const ItemStorage &storage, ItemRecord &record)
         progress.workfile_path.clear();
     if (!choices.contains("work_files"_L1))
         guess_work_files(progress);
+    for (DeliveredFile &file : progress.work_files.delivered)
+        file.size = file_size(file.path);
     return true;
 }
 
@@ -205,7 +207,7 @@ QList<ItemRecordPtr> read_titles(const ItemStorage &storage, const ItemRecord &p
             read_files(storage, *title);
         settle(storage, *title, playlist_title);
         // What the user has put elsewhere since isn't fetched again with the others.
-        if (title->state != yst_done && title->progress.was_delivered())
+        if (title->state != yst_done && title->progress.delivered_file())
             title->progress.user_wanted = false;
     }
     return titles;

@@ -15,7 +15,8 @@ class Tvideo_downloader;
 struct TargetProblem {
     QString source; // where the file is
     QString target;
-    int error_code; // of the system; EEXIST where the target is taken
+    int error_code;         // of the system; EEXIST where the target is taken
+    QString free_path = {}; // beside it
 };
 
 // What downloads need from around them. The repository fills it in; windows add the questions.

@@ -5,6 +5,7 @@
 #include "core/files/replacement.h"
 #include "core/paths/file_system.h"
 #include "core/paths/native_path.h"
+#include "core/paths/new_names.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -68,6 +69,11 @@ int place_file(const Placement &placement, const TCopyProgressCallback &progress
         TFile::Delete(placement.source, 0);
     }
     return error;
+}
+
+QString free_path(const QString &wanted)
+{
+    return TPath::PathExists(wanted) ? TPath::SuggestNewFileName(wanted) : wanted;
 }
 
 void clear_placement(const Placement &placement)

@@ -16,5 +16,8 @@ struct Placement {
 // The answer is an error of the system, or 0. The file appears whole; a failure leaves everything as it was.
 int place_file(const Placement &placement, const TCopyProgressCallback &progress = {});
 
+// That place, or where something is there, the next name that is free.
+QString free_path(const QString &wanted);
+
 // Removes what a killed program had copied of it.
 void clear_placement(const Placement &placement);

@@ -94,8 +94,12 @@ bool Playlist::open_list(Tvideo_downloader &list, const Tydl_meta_information &p
     const bool is_empty = page.entries.isEmpty();
     if (is_empty && page.is_incomplete)
         return false;
-    if (is_empty || is_circle)
-        return titles_.size() > 1 && list.delete_item(true, false);
+    if (is_empty || is_circle) {
+        const bool has_others = titles_.size() > 1;
+        if (has_others)
+            list.delete_item(true, false);
+        return has_others;
+    }
     read_lists_ += {list.url(), page.webpage_url};
     context_.record.information.is_incomplete |= page.is_incomplete;
     list_kinds_ += kind_of(*list.entry());

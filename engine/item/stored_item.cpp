@@ -1,9 +1,9 @@
 #include "engine/item/stored_item.h"
 
-#include "core/paths/new_names.h"
-#include "core/paths/path_parts.h"
+#include "core/tasks/worker.h"
 #include "engine/item/item_choices.h"
 #include "engine/item/media_check.h"
+#include "engine/item/placement.h"
 #include "engine/item/work_state.h"
 #include "engine/model/credential.h"
 #include "engine/model/format_selection.h"
@@ -109,14 +109,15 @@ void StoredItem::set_prefer_playlist(bool value)
     save();
 }
 
-QString StoredItem::suggest_new_name(bool update)
+void StoredItem::suggest_new_name(const std::function<void()> &done)
 {
-    const QString path = TPath::SuggestNewFileName(final_path());
-    if (update) {
+    const auto take = [this, done](const QString &path) {
         choose_final_path(record_.progress, path);
         save();
-    }
-    return TPath::ExtractFileNameNoExtension(path, TPath::Dot::Last);
+        done();
+    };
+    run_on_worker(
+        this, [path = final_path()] { return free_path(path); }, take);
 }
 
 bool StoredItem::guard_parameter(const QString &name) const

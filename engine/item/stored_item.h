@@ -75,7 +75,8 @@ public:
     bool set_referer(const QString &value);
     bool set_user_agent(const QString &value);
     bool update_credentials(const TCredential &value);
-    QString suggest_new_name(bool update); // one that no file in the target folder has
+    // Takes a name that no file in the target folder has.
+    void suggest_new_name(const std::function<void()> &done);
 
     // Choices do it by themselves. An item without a parent is in no list yet, and has no files.
     void save() { context_.save(); }

@@ -3,14 +3,15 @@
 #include "core/files/file_operations.h"
 #include "core/locale/translation.h"
 #include "core/paths/environment.h"
-#include "core/paths/file_system.h"
 #include "core/paths/path_join.h"
+#include "core/tasks/worker.h"
 #include "engine/item/delivery.h"
 #include "engine/item/item_choices.h"
 #include "engine/item/item_moves.h"
 #include "engine/item/media_conversion.h"
 #include "engine/item/media_work.h"
 #include "engine/item/page_fetch.h"
+#include "engine/item/placement.h"
 #include "engine/item/playlist.h"
 #include "engine/item/side_files.h"
 #include "engine/item/title_records.h"
@@ -19,7 +20,6 @@
 #include "engine/model/item_files.h"
 
 #include <QDir>
-#include <QFileInfo>
 
 #include <algorithm>
 #include <functional>
@@ -227,7 +227,8 @@ bool Tvideo_downloader::delete_children(Tvideo_downloader &title, bool permanent
         return false;
     if (permanent)
         playlist_->save_entries_soon();
-    return title.delete_item(permanent, false);
+    title.delete_item(permanent, false);
+    return true;
 }
 
 // Its steps.
@@ -291,7 +292,7 @@ void Tvideo_downloader::carry_out(ItemAction action)
     case ItemAction::start_titles:
         return playlist_->start();
     case ItemAction::ask_redownload:
-        return ask_redownload();
+        return download_again();
     case ItemAction::download:
         resumes_ = false;
         return runner_->with_engines([this] { media_->download(); });
@@ -333,7 +334,6 @@ void Tvideo_downloader::take_result(const StepResult &result)
 
 void Tvideo_downloader::take_page(const PageDocument &page)
 {
-    const ItemSurroundings &surroundings = context_.surroundings;
     const bool is_first = !record_.has_information();
     const Tydl_meta_information earlier = std::exchange(record_.information, page.information);
     context_.is_from_cache = false;
@@ -343,13 +343,30 @@ void Tvideo_downloader::take_page(const PageDocument &page)
         return;
 
     const bool takes_preset = choose_format_of_page(context_, is_first ? nullptr : &earlier);
-    if (!is_playlist() && surroundings.is_taken)
-        avoid_taken_path(record_.progress,
-                         [&](const QString &path) { return surroundings.is_taken(path, *this); });
+    if (!is_playlist())
+        avoid_taken_path();
     playlist_->take(page.titles);
     playlist_->look_for_lists();
     if (takes_preset)
         playlist_->hand_on_choices();
+}
+
+// The new number may be that of a file which is in no list any more. Only the disk knows.
+void Tvideo_downloader::avoid_taken_path()
+{
+    const auto &is_taken = context_.surroundings.is_taken;
+    if (!is_taken ||
+        !::avoid_taken_path(record_.progress, [&](const QString &path) { return is_taken(path, *this); }))
+        return;
+    const auto take = [this, path = final_path()](const QString &free) {
+        if (free == path || final_path() != path)
+            return;
+        choose_final_path(record_.progress, free);
+        save();
+        avoid_taken_path();
+    };
+    run_on_worker(
+        this, [path = final_path()] { return free_path(path); }, take);
 }
 
 // What belongs into the file is waited for.
@@ -361,6 +378,20 @@ void Tvideo_downloader::convert()
         if (record_.progress.final_format().is(u"matroska")) // which takes a cover only from a file
             side_files_->take_own_cover();
         side_files_->when_idle(start);
+    });
+}
+
+// The user may have deleted the file, and then needs no question.
+void Tvideo_downloader::download_again()
+{
+    if (std::exchange(is_looking_, true))
+        return;
+    delivery_->look_again([this] {
+        is_looking_ = false;
+        if (have_final_file(record_.progress))
+            ask_redownload();
+        else
+            happen(ItemEvent::download_wanted);
     });
 }
 
@@ -500,7 +531,8 @@ void Tvideo_downloader::take_present_folders()
 {
     const ItemStorage &present = context_.surroundings.storage;
     const QString old_target = std::exchange(context_.storage.target_folder, present.target_folder);
-    if (old_target != present.target_folder && QDir(target_folder()) == QDir(old_target))
+    if (old_target != present.target_folder &&
+        QDir::cleanPath(target_folder()) == QDir::cleanPath(old_target))
         set_target_folder(present.target_folder);
     if (!owner() || owner()->set_working_folder(present.working_folder))
         set_working_folder(present.working_folder);
@@ -633,12 +665,23 @@ int Tvideo_downloader::start_download_subs(const QString &languages)
     return side_files_->fetch_subtitles(context_.storage.subtitles(record_, languages));
 }
 
-int Tvideo_downloader::set_final_name(const QString &value)
+void Tvideo_downloader::set_final_name(const QString &value, const std::function<void(int error)> &done)
 {
-    if (std::ranges::all_of(value, [](QChar sign) { return sign == u' ' || sign == u'.'; }))
-        return 0;
-    if (const int error = state() == yst_done ? rename_delivered(record_.progress, value) : 0)
-        return error;
+    const bool is_empty = std::ranges::all_of(value, [](QChar sign) { return sign == u' ' || sign == u'.'; });
+    const auto take = [this, value, is_empty, done](int error) {
+        if (error == 0 && !is_empty)
+            take_name(value);
+        if (done)
+            done(error);
+    };
+    if (!is_empty && state() == yst_done && have_final_file(record_.progress))
+        delivery_->rename(value, take);
+    else
+        take(0);
+}
+
+void Tvideo_downloader::take_name(const QString &value)
+{
     choose([&](TProgressBloc &choices) {
         if (std::exchange(choices.final_name, value) == value)
             return false;
@@ -647,7 +690,6 @@ int Tvideo_downloader::set_final_name(const QString &value)
             choices.final_fqpath = path_with_name(choices.final_fqpath, value);
         return true;
     });
-    return 0;
 }
 
 void Tvideo_downloader::set_target_folder(const QString &value)
@@ -658,10 +700,11 @@ void Tvideo_downloader::set_target_folder(const QString &value)
 
 bool Tvideo_downloader::write_final_path(const QString &path)
 {
-    if (!QFileInfo(path).isFile())
+    const std::optional<qint64> size = file_size(path);
+    if (!size)
         return false;
     choose_final_path(record_.progress, path);
-    note_final_file(record_.progress);
+    note_final_file(record_.progress, *size);
     save();
     happen(ItemEvent::final_file_named);
     return true;
@@ -720,23 +763,23 @@ bool Tvideo_downloader::update_headers(const QString &value)
     return true;
 }
 
-bool Tvideo_downloader::delete_item(bool delete_workfiles, bool delete_final)
+void Tvideo_downloader::delete_item(bool delete_workfiles, bool delete_final)
 {
     if (std::exchange(context_.is_removed, true))
-        return true;
+        return;
     runner_->drop();
     delivery_->cancel();
     playlist_->delete_titles(delete_workfiles, delete_final);
     if (delete_workfiles && parent())
         context_.surroundings.trash.add(working_folder(), {record_.id});
     // Any other file of that name is someone else's.
-    const bool has_failed =
-        delete_final && have_final_file(record_.progress) && !TFile::Delete(final_path(), 0);
-    if (has_failed)
-        log().AddLog(LK_WARNING, u"Can't delete \"%s\"."_s, final_path());
+    if (delete_final && have_final_file(record_.progress))
+        QThreadPool::globalInstance()->start([path = final_path()] {
+            if (!TFile::Delete(path, 200))
+                log_event(LK_WARNING, u"Can't delete \"%s\"."_s, path);
+        });
     emit removed();
     deleteLater();
-    return !has_failed;
 }
 
 void Tvideo_downloader::glow(quint32 argb)

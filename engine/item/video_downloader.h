@@ -81,8 +81,9 @@ public:
         convert_with(&TConvertBloc::subtitle_lang_preset, value);
     }
     void set_subtitle_languages(const QString &value);
-    // A file that has arrived is renamed too. 0, or the system's error: then both keep their name.
-    int set_final_name(const QString &value);
+    // A file that has arrived is renamed first, for which its disk may take a while. `done` gets 0, or the
+    // system's error: then both keep their name.
+    void set_final_name(const QString &value, const std::function<void(int error)> &done = {});
     void set_target_folder(const QString &value);
     // False while a program runs for it, or while it has media in the present one. A playlist takes its
     // titles along.
@@ -122,9 +123,8 @@ public:
     std::unique_ptr<Tvideo_downloader> pull_me_from_owner(std::unique_ptr<Tvideo_downloader> other = {});
     void take_choices(const TProgressBloc &playlist);
 
-    // Ends the item; it is gone when control returns to the event loop. False where its final file stays
-    // against the wish.
-    bool delete_item(bool delete_workfiles, bool delete_final);
+    // Ends the item; it is gone when control returns to the event loop.
+    void delete_item(bool delete_workfiles, bool delete_final);
 
     // Draws attention to its row, and to that of its playlist.
     void glow(quint32 argb);
@@ -158,6 +158,8 @@ private:
     void take_result(const StepResult &result);
     void take_page(const PageDocument &page);
     void convert();
+    void avoid_taken_path();
+    void download_again();
     void ask_redownload();
     void ask_target();
 
@@ -169,6 +171,7 @@ private:
         changed.*member = value;
         set_conversion(changed);
     }
+    void take_name(const QString &value);
     // The one way in which they change; `edit` tells whether it changes any.
     bool choose(const std::function<bool(TProgressBloc &choices)> &edit, bool is_stored = true);
     void take_present_folders();
@@ -184,7 +187,8 @@ private:
     eydl_download_stop_reason stop_reason_ = ydsr_not_started;
     ItemError error_;
     bool autostart_ = false;
-    bool resumes_ = false; // the download goes on when the information is there again
+    bool is_looking_ = false; // for the file of the last download, before the next
+    bool resumes_ = false;    // the download goes on when the information is there again
 
     TGPStorage instances_; // last, so that its events still find the item whole
 };

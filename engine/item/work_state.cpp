@@ -217,10 +217,10 @@ QString conversion_choices(const TProgressBloc &progress)
     return QString::fromUtf8(QJsonDocument(choices).toJson(QJsonDocument::Compact));
 }
 
-void note_final_file(TProgressBloc &progress)
+void note_final_file(TProgressBloc &progress, qint64 size)
 {
     forget_final_file(progress);
-    progress.work_files.delivered += {progress.final_fqpath, progress.stream_ids()};
+    progress.work_files.delivered += {progress.final_fqpath, progress.stream_ids(), size};
 }
 
 void note_delivery(TProgressBloc &progress, const QString &path)
@@ -229,8 +229,8 @@ void note_delivery(TProgressBloc &progress, const QString &path)
         progress.final_fqpath = path;
         progress.final_name = TPath::ExtractFileNameNoExtension(path, Dot::Last);
     }
-    note_final_file(progress);
     WorkFiles &files = progress.work_files;
+    note_final_file(progress, files.moving_size);
     files.moving_to.clear();
     files.conversion.clear();
     // Other working files stay for another conversion; this one would pass for the next recording.
@@ -245,18 +245,13 @@ QString path_with_name(const QString &path, const QString &name)
                                   TPath::ExtractExtension(path, Dot::Last).mid(1));
 }
 
-int rename_delivered(TProgressBloc &progress, const QString &name)
+void note_renaming(TProgressBloc &progress, const QString &old_path, const QString &path)
 {
-    const QString &path = progress.final_fqpath;
-    const QString renamed = path_with_name(path, name);
-    if (renamed == path || !have_final_file(progress))
-        return 0;
-    if (const int error = place_file({.source = path, .target = renamed}))
-        return error;
-    forget_final_file(progress);
-    progress.final_fqpath = renamed;
-    note_final_file(progress);
-    return 0;
+    for (DeliveredFile &file : progress.work_files.delivered)
+        if (file.path == old_path)
+            file.path = path;
+    if (progress.final_fqpath == old_path)
+        progress.final_fqpath = path;
 }
 
 void settle_move(TProgressBloc &progress, const QString &item_id)

@@ -40,11 +40,11 @@ bool note_cut_recording(TProgressBloc &progress);
 QString conversion_choices(const TProgressBloc &progress);
 
 // final_fqpath is the download's own.
-void note_final_file(TProgressBloc &progress);
+void note_final_file(TProgressBloc &progress, qint64 size = 0);
 // The finished file has arrived at this path.
 void note_delivery(TProgressBloc &progress, const QString &path);
 QString path_with_name(const QString &path, const QString &name); // in the same folder, of the same kind
-// Gives a delivered file that name. An error of the system, or 0: then the record follows it.
-int rename_delivered(TProgressBloc &progress, const QString &name);
+// A delivered file has another name now.
+void note_renaming(TProgressBloc &progress, const QString &old_path, const QString &path);
 // After an end of the program during the move: it has either arrived or left no trace.
 void settle_move(TProgressBloc &progress, const QString &item_id);

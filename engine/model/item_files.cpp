@@ -33,12 +33,19 @@ QString download_file(const TStreamState &stream)
 
 bool have_final_file(const TProgressBloc &progress)
 {
-    return progress.was_delivered() && QFileInfo(progress.final_fqpath).isFile();
+    const DeliveredFile *file = progress.delivered_file();
+    return file && file->size;
 }
 
 qint64 final_file_size(const TProgressBloc &progress)
 {
-    return QFileInfo(progress.final_fqpath).size();
+    return have_final_file(progress) ? *progress.delivered_file()->size : 0;
+}
+
+std::optional<qint64> file_size(const QString &path)
+{
+    const QFileInfo file(path);
+    return file.isFile() ? std::optional(file.size()) : std::nullopt;
 }
 
 QString obtain_temp(const TProgressBloc &progress)

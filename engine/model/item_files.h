@@ -4,12 +4,14 @@
 
 // What the disk holds of a download. The rest of this room looks at values alone.
 
+// The target folder may lie behind a network or on a disk that sleeps, so only a worker asks it for files.
+// What it has said is kept in the record: whether the delivered file is still there.
+bool have_final_file(const TProgressBloc &progress);
+qint64 final_file_size(const TProgressBloc &progress); // 0 without one
+std::optional<qint64> file_size(const QString &path);  // asks the disk; nothing where no file is
+
 // The finished or partial file of a stream; empty where there is none.
 QString download_file(const TStreamState &stream);
-
-// Whether final_fqpath is a file that was delivered for the chosen streams, and is still there.
-bool have_final_file(const TProgressBloc &progress);
-qint64 final_file_size(const TProgressBloc &progress);
 
 // The working file, where a run for the chosen streams has ended well and it is still there; else empty.
 QString obtain_temp(const TProgressBloc &progress);

@@ -168,9 +168,12 @@ QString TProgressBloc::stream_ids() const
     return ids.join(u'+');
 }
 
-bool TProgressBloc::was_delivered() const
+const DeliveredFile *TProgressBloc::delivered_file() const
 {
-    return work_files.delivered.contains({final_fqpath, stream_ids()});
+    const auto found = std::ranges::find_if(work_files.delivered, [&](const DeliveredFile &file) {
+        return file.path == final_fqpath && file.streams == stream_ids();
+    });
+    return found == work_files.delivered.end() ? nullptr : &*found;
 }
 
 bool TProgressBloc::has_picture() const

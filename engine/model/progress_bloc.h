@@ -61,7 +61,8 @@ struct TProgressBloc {
     void json_read(const QJsonObject &json, const TextCipher &decrypt, bool with_report);
 
     QString stream_ids() const; // "137+140"
-    bool was_delivered() const; // to final_fqpath, with these streams; the user may have moved it since
+    // To final_fqpath, with these streams; null where none was. The user may have moved it since.
+    const DeliveredFile *delivered_file() const;
 
     bool has_picture() const; // or will have, as far as the page tells
     // Whether ffmpeg has to work on it, or it can be moved to its place as it is.

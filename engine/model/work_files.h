@@ -7,12 +7,14 @@
 
 #include <boost/describe/class.hpp>
 
+#include <optional>
+
 // A final file that a download brought to its place, or that the user named as its own.
 struct DeliveredFile {
     QString path = {};
     QString streams = {};
-
-    bool operator==(const DeliveredFile &) const = default;
+    // As the disk had it when it was last asked; none where the file was gone. Not stored.
+    std::optional<qint64> size = 0;
 };
 BOOST_DESCRIBE_STRUCT(DeliveredFile, (), (path, streams))
 

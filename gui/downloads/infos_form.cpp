@@ -251,15 +251,19 @@ QWidget *TInfosForm::make_facts(const QList<MediaFacts> &groups)
 // A file that isn't there yet is nothing to show.
 void TInfosForm::show_file(const QString &path)
 {
-    if (TPath::PathExists(path))
-        return show_in_finder({path});
-    questions_.PushNotification({
-        .uid = u"path_not_found"_s,
-        .title = translate(u"Warning!"_s),
-        .body =
-            translate_fmt(u"<div>Output file \"%s\" doesn't exist yet.</div><div>Download it first.</div>"_s,
-                          {html_encode(path)}),
-    });
+    const auto take = [this, path](bool is_there) {
+        if (is_there)
+            return show_in_finder({path});
+        questions_.PushNotification({
+            .uid = u"path_not_found"_s,
+            .title = translate(u"Warning!"_s),
+            .body = translate_fmt(
+                u"<div>Output file \"%s\" doesn't exist yet.</div><div>Download it first.</div>"_s,
+                {html_encode(path)}),
+        });
+    };
+    run_on_worker(
+        this, [path] { return TPath::PathExists(path); }, take);
 }
 
 QWidget *TInfosForm::make_credential()

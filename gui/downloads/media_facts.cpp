@@ -2,10 +2,10 @@
 
 #include "core/locale/amount_text.h"
 #include "core/locale/translation.h"
-#include "core/paths/file_system.h"
 #include "core/paths/path_parts.h"
 #include "core/text/addresses.h"
 #include "engine/item/item_names.h"
+#include "engine/model/item_files.h"
 
 #include <QFileInfo>
 
@@ -36,8 +36,8 @@ QString size_text(qint64 bytes)
 // As the file has arrived, or else as the page tells.
 qint64 media_size(const Tvideo_downloader &item)
 {
-    const bool has_arrived = item.state() == yst_done;
-    return has_arrived ? qint64(TPath::GetFileSize(item.final_path()).value_or(0)) : item.expected_size();
+    const qint64 arrived = final_file_size(item.progress());
+    return arrived > 0 ? arrived : item.expected_size();
 }
 
 QString audio_bitrate(const Tydl_stream_spec &audio)

@@ -22,9 +22,12 @@ TFrmRedownload::TFrmRedownload(Tvideo_downloader &item, QWidget *parent) : QDial
         translate(u"Yes, proceed with a new name"_s),
         translate(
             u"A new name for the downloaded content will be generated so the already downloaded content will not be lost"_s),
-        [this, &item] {
-            item.suggest_new_name(true);
-            accept();
+        [this, &item, choices] {
+            choices->setEnabled(false);
+            item.suggest_new_name([window = QPointer(this)] {
+                if (window)
+                    window->accept();
+            });
         });
     choices->add(translate(u"Yes, ask me when completed"_s),
                  translate(u"When the new download will be completed, ask me what to do"_s),

@@ -1,9 +1,9 @@
 #include "gui/downloads/target_dialog.h"
 
 #include "core/locale/translation.h"
-#include "core/paths/file_system.h"
-#include "core/paths/new_names.h"
 #include "core/paths/path_parts.h"
+#include "core/tasks/worker.h"
+#include "engine/item/placement.h"
 #include "gui/controls/choice_list.h"
 #include "gui/controls/file_dialog.h"
 #include "gui/controls/note.h"
@@ -26,11 +26,6 @@ constexpr quint32 coral = 0xFFFF7F50;
 QString quoted_name(const QString &path)
 {
     return u'"' + TPath::ExtractFileName(path) + u'"';
-}
-
-QString free_path(const QString &wanted)
-{
-    return TPath::PathExists(wanted) ? TPath::SuggestNewFileName(wanted) : wanted;
 }
 
 } // namespace
@@ -86,7 +81,7 @@ TFrmTargetFileChoice::TFrmTargetFileChoice(Tvideo_downloader &item, const Target
     const bool is_full = problem.error_code == ENOSPC || problem.error_code == EDQUOT;
     choices_->add(is_full ? translate(u"Retry"_s) : translate(u"Save as given name"_s),
                   translate_fmt(u"Save to the default target path with the file name %s"_s,
-                                {quoted_name(free_path(target))}),
+                                {quoted_name(problem.free_path)}),
                   [this] { take_way(TargetWay::free_name); });
     if (is_taken)
         choices_->add(translate(u"Overwrite target"_s),
@@ -137,11 +132,13 @@ void TFrmTargetFileChoice::take_way(TargetWay way)
 {
     way_ = way;
     if (way == TargetWay::give_up)
-        reject();
-    else if (way == TargetWay::overwrite)
-        move_to(problem_.target, true);
-    else
-        move_to(free_path(item_.final_path()), false); // it may have been renamed since the question
+        return reject();
+    if (way == TargetWay::overwrite)
+        return move_to(problem_.target, true);
+    choices_->setEnabled(false);
+    run_on_worker(
+        this, [path = item_.final_path()] { return free_path(path); }, // it may have another name by now
+        [this](const QString &path) { move_to(path, false); });
 }
 
 void TFrmTargetFileChoice::choose_file()
@@ -155,7 +152,7 @@ void TFrmTargetFileChoice::choose_file()
     dialog->setNameFilters({translate(u"Matroska Video (*.mkv)"_s), translate(u"Mp4 Video (*.mp4)"_s),
                             translate(u"Apple Video (*.mov)"_s), any});
     dialog->selectNameFilter(any);
-    dialog->selectFile(TPath::SuggestNewFileName(problem_.target));
+    dialog->selectFile(problem_.free_path);
     connect(dialog, &QFileDialog::fileSelected, this, &TFrmTargetFileChoice::take_file);
     dialog->open();
 }

@@ -11,9 +11,9 @@ void carry_out(Tvideo_downloader &item, TargetWay way)
 {
     if (way == TargetWay::give_up)
         return item.give_up_target();
-    if (way == TargetWay::free_name && TPath::PathExists(item.final_path()))
-        item.suggest_new_name(true);
-    item.start_finish(way == TargetWay::overwrite);
+    if (way == TargetWay::free_name)
+        return item.suggest_new_name([&item] { item.start_finish(); });
+    item.start_finish(true);
 }
 
 } // namespace

@@ -114,12 +114,14 @@ QDialog *Windows::make_settings()
 
 void Windows::rename(Tvideo_downloader &item, const QString &name)
 {
-    const int error = item.set_final_name(name);
-    if (error == EEXIST)
-        rows_.tell(translate_fmt(u"\"%s\" keeps its name: there is another file called \"%s\"."_s,
-                                 {item.title(), name}));
-    else if (error != 0)
-        rows_.tell(translate_fmt(u"\"%s\" can't be renamed: %s"_s, {item.title(), qt_error_string(error)}));
+    item.set_final_name(name, [this, &item, name](int error) {
+        if (error == EEXIST)
+            rows_.tell(translate_fmt(u"\"%s\" keeps its name: there is another file called \"%s\"."_s,
+                                     {item.title(), name}));
+        else if (error != 0)
+            rows_.tell(
+                translate_fmt(u"\"%s\" can't be renamed: %s"_s, {item.title(), qt_error_string(error)}));
+    });
 }
 
 void Windows::show_information(Tvideo_downloader &item)

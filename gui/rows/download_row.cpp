@@ -3,6 +3,7 @@
 #include "core/locale/translation.h"
 #include "core/log/secrets.h"
 #include "core/settings/fetchora_settings.h"
+#include "core/tasks/worker.h"
 #include "engine/item/video_downloader.h"
 #include "gui/controls/elided_label.h"
 #include "gui/controls/icon_button.h"
@@ -312,13 +313,16 @@ void DownloadRow::show_file()
     const QList<Tvideo_downloader *> titles = item_.list_children();
     const auto done = std::ranges::find(titles, yst_done, &Tvideo_downloader::state);
     const QString path = done == titles.end() ? item_.final_path() : (*done)->final_path();
-    const QString folder = QFileInfo(path).path();
-    if (QFileInfo::exists(path))
-        return show_in_finder({path});
-    if (QFileInfo::exists(folder))
-        return show_in_finder({folder});
-    host_.tell(translate_fmt(u"Final path \"%s\" not found"_s, {path}));
-    glow(u"error"_s);
+    const auto find = [path] {
+        const QString folder = QFileInfo(path).path();
+        return QFileInfo::exists(path) ? path : QFileInfo::exists(folder) ? folder : QString();
+    };
+    run_on_worker(this, find, [this, path](const QString &found) {
+        if (!found.isEmpty())
+            return show_in_finder({found});
+        host_.tell(translate_fmt(u"Final path \"%s\" not found"_s, {path}));
+        glow(u"error"_s);
+    });
 }
 
 void DownloadRow::open_choices(bool open)

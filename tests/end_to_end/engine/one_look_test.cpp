@@ -114,10 +114,14 @@ TEST_F(OneLook, WhatTheSiteSendsAfterABrokenConnectionIsNotJoinedUnseen)
         };
     };
     Tvideo_downloader &item = analysed(u"Clip"_s);
+    const auto starts = [&] { // once it has seen that the last file is gone
+        item.start_download();
+        return eventually([&] { return item.in_download_queue(); });
+    };
     for (const QString &file : {u"clip.mp4"_s, u"other.mp4"_s}) {
         server.special["/clip.mp4"] = break_then(send('/' + file.toLatin1()));
         server.requests.clear();
-        item.start_download();
+        ASSERT_TRUE(starts());
         ASSERT_TRUE(reaches(item, yst_done)) << story(item);
         EXPECT_TRUE(is_same(item.final_path(), file));
         EXPECT_EQ(server.requests.last().headers.contains("range"), file == "clip.mp4"_L1);
@@ -125,7 +129,7 @@ TEST_F(OneLook, WhatTheSiteSendsAfterABrokenConnectionIsNotJoinedUnseen)
     }
 
     server.special["/clip.mp4"] = break_then(login_page);
-    item.start_download();
+    ASSERT_TRUE(starts());
     ASSERT_TRUE(fails(item));
     EXPECT_EQ(item.download_stop_reason(), ydsr_auth_error);
     server.special["/clip.mp4"] = send("/clip.mp4");

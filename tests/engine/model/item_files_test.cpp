@@ -30,7 +30,7 @@ TEST_F(ItemFiles, AFileThatIsMerelyThereCountsForNothing)
     EXPECT_FALSE(have_final_file(other));
     EXPECT_EQ(obtain_temp(other), QString());
 
-    QFile::remove(progress.final_fqpath);
+    progress.work_files.delivered.first().size.reset(); // gone, as the disk has said
     QFile::remove(progress.workfile_path);
     EXPECT_FALSE(have_final_file(progress));
     EXPECT_EQ(obtain_temp(progress), QString());

@@ -1,4 +1,5 @@
 #include "engine/item/item_names.h"
+#include "engine/item/work_state.h"
 #include "gui/downloads/media_facts.h"
 #include "tests/gui/download_fixture.h"
 
@@ -85,7 +86,7 @@ TEST_F(MediaFactsTest, MeasuresTheFileWhereThePageTellsNoSize)
 {
     ItemRecord done = record({{.format_id = u"0"_s}});
     done.state = yst_done;
-    done.progress.final_fqpath = write(u"clip.mp4"_s, QByteArray(1 << 19, 'x'));
+    note_final_file(done.progress, 1 << 19);
     const QStringList facts = lines(general_facts(add(done)));
     EXPECT_TRUE(facts.contains(u"SOURCE: Size: 0.50 Mo"_s)) << facts.join(u'\n').toStdString();
 }

@@ -5,6 +5,8 @@
 
 #include <QFileDialog>
 #include <QLabel>
+#include <QSemaphore>
+#include <QThreadPool>
 
 namespace {
 
@@ -65,7 +67,7 @@ TEST_F(DownloadQuestions, AFileIsSavedUnderTheNameThatItHasByThen)
 {
     Tvideo_downloader &item = add_item(yst_download_success);
     ask_for_place(item);
-    EXPECT_EQ(item.set_final_name(u"other"_s), 0);
+    item.set_final_name(u"other"_s);
     click(*window<TFrmTargetFileChoice>(), u"Save as given name"_s);
     EXPECT_TRUE(wait_for([&] { return item.state() == yst_done; }));
     EXPECT_EQ(read(folder_.filePath(u"target/other.mkv"_s)), new_file);
@@ -194,16 +196,52 @@ TEST_F(DownloadQuestions, AFinishedDownloadStartsAgainOnlyForYes)
     }
 }
 
+TEST_F(DownloadQuestions, AFileThatTheUserDeletedIsMadeAgainWithoutAQuestion)
+{
+    Tvideo_downloader &item = add_item(yst_done);
+    QFile::remove(target_);
+    item.set_autostart(true);
+    EXPECT_TRUE(wait_for([&] { return read(target_) == new_file; }));
+    EXPECT_FALSE(questions_.is_active());
+}
+
+TEST_F(DownloadQuestions, NobodyWaitsForADiskThatSleeps)
+{
+    Tvideo_downloader &item = add_item(yst_done);
+    QThreadPool &workers = *QThreadPool::globalInstance();
+    const int usual_count = workers.maxThreadCount();
+    workers.setMaxThreadCount(1);
+    QSemaphore wakes_up;
+    workers.start([&] { wakes_up.acquire(); });
+    item.set_final_name(u"first"_s);
+    item.set_final_name(u"second"_s);
+    for (int click = 0; click < 2; ++click)
+        item.start_download();
+    EXPECT_EQ(item.title(), u"clip"_s);
+
+    wakes_up.release();
+    EXPECT_TRUE(window<TFrmRedownload>()) << "the file is there, under its new name";
+    EXPECT_EQ(read(folder_.filePath(u"target/second.mkv"_s)), old_file);
+    EXPECT_EQ(item.title(), u"second"_s);
+    workers.setMaxThreadCount(usual_count);
+}
+
 TEST_F(DownloadQuestions, AFinishedDownloadIsRenamedWithItsFile)
 {
     Tvideo_downloader &item = add_item(yst_done);
-    EXPECT_EQ(item.set_final_name(u"new: name"_s), 0);
+    const auto rename = [&](const QString &name) {
+        std::optional<int> error;
+        item.set_final_name(name, [&](int result) { error = result; });
+        EXPECT_TRUE(wait_for([&] { return error.has_value(); }));
+        return error;
+    };
+    EXPECT_EQ(rename(u"new: name"_s), 0);
     const QString path = item.final_path();
     EXPECT_EQ(read(path), old_file);
     EXPECT_FALSE(QFile::exists(target_));
 
     write(u"target/taken.mkv"_s, new_file);
-    EXPECT_EQ(item.set_final_name(u"taken"_s), EEXIST);
+    EXPECT_EQ(rename(u"taken"_s), EEXIST);
     EXPECT_EQ(item.title(), "new: name"_L1);
     EXPECT_EQ(item.final_path(), path);
     EXPECT_EQ(read(path), old_file);
