@@ -133,6 +133,8 @@ void Delivery::look_again(const std::function<void()> &done)
             for (DeliveredFile &file : progress.work_files.delivered)
                 if (file.path == path)
                     file.size = size;
+            if (context_.record.state == yst_done)
+                progress.global_progress = progress.global_total = double(size.value_or(0));
             done();
             end_turn();
         };

@@ -121,8 +121,6 @@ bool load_progress(const ItemStorage &storage, ItemRecord &record)
         progress.workfile_path.clear();
     if (!choices.contains("work_files"_L1))
         guess_work_files(progress);
-    for (DeliveredFile &file : progress.work_files.delivered)
-        file.size = file_size(file.path);
     return true;
 }
 
@@ -190,10 +188,8 @@ void settle(const ItemStorage &storage, ItemRecord &record, const QString &playl
     measure_progress(progress);
     const ItemFacts facts{.has_information = true, .has_final_file = is_done(record)};
     record.state = next_step(yst_ready, ItemEvent::opened, facts).state;
-    if (record.state == yst_done) {
-        progress.global_progress = progress.global_total = double(final_file_size(progress));
+    if (record.state == yst_done)
         progress.ydl_progress.status = u"finished"_s;
-    }
 }
 
 QList<ItemRecordPtr> read_titles(const ItemStorage &storage, const ItemRecord &playlist,
@@ -205,6 +201,8 @@ QList<ItemRecordPtr> read_titles(const ItemStorage &storage, const ItemRecord &p
     for (const ItemRecordPtr &title : titles) {
         if (!in_use.contains(title->id))
             read_files(storage, *title);
+        for (DeliveredFile &file : title->progress.work_files.delivered)
+            file.size = file_size(file.path);
         settle(storage, *title, playlist_title);
         // What the user has put elsewhere since isn't fetched again with the others.
         if (title->state != yst_done && title->progress.delivered_file())

@@ -495,6 +495,11 @@ void Tvideo_downloader::resume()
 {
     if (has_recording() || (state() == yst_ready && !owner()))
         happen(ItemEvent::restored);
+    if (state() == yst_done && !is_playlist() && !owner()) // a title was looked for with its playlist
+        delivery_->look_again([this] {
+            if (state() == yst_done && !have_final_file(record_.progress))
+                happen(ItemEvent::opened);
+        });
     for (Tvideo_downloader *title : list_children())
         title->resume();
     playlist_->go_on_with_lists();

@@ -208,7 +208,9 @@ bool TDownloadRepo::load_cache()
     const ItemStorage storage = surroundings_.storage;
     if (!QFileInfo(storage.working_folder).isDir())
         return false;
-    const auto load_all = [this, storage](const QList<StoredDownload> &stored) {
+    const auto load_all = [this, storage](QList<StoredDownload> stored) {
+        // Some may have been added already.
+        stored.removeIf([this](const StoredDownload &one) { return surroundings_.is_in_use(one.id); });
         emit OnCachedBegin(int(stored.size()));
         loaded_count_ = 0;
         loader_.setFuture(QtConcurrent::mapped(stored, [storage](const StoredDownload &one) {

@@ -19,14 +19,14 @@ Folders::Folders(TDownloadRepo &repo, TnotificationService &questions,
 
 void Folders::check_and_load()
 {
+    is_loaded_ = is_loaded_ || repo_.load_cache(); // the disk of the target folder may have to wake up first
     const ItemStorage &storage = repo_.surroundings().storage;
     check_.setFuture(QtConcurrent::run(check_folders, storage.working_folder, storage.target_folder));
 }
 
 void Folders::take_result()
 {
-    if (!is_loaded_)
-        is_loaded_ = repo_.load_cache(); // later, where the folder isn't there yet
+    is_loaded_ = is_loaded_ || repo_.load_cache(); // the working folder may be there only now
     const std::optional<FolderProblem> problem = check_.result();
     if (!problem)
         return;

@@ -383,6 +383,35 @@ TEST_F(Repo, TheListOutlivesAnotherWorkingFolder)
     EXPECT_FALSE(QDir(folders.last()).isEmpty());
 }
 
+TEST_F(Repo, AFileThatIsGoneAtTheNextStartCanBeDownloadedAgain)
+{
+    const ItemStorage &storage = repo.surroundings().storage;
+    const TFullRequest request{.url = u"http://a/clip"_s};
+    ASSERT_TRUE(
+        storage.take_document(*storage.open(request), R"({"id": "a", "title": "Clip", "ext": "mp4"})"));
+    const ItemRecordPtr done = storage.open(request);
+    note_final_file(done->progress);
+    ASSERT_TRUE(storage.save_progress(*done));
+    ASSERT_EQ(storage.load(done->id)->state, yst_done) << "without a look at a disk that may sleep";
+
+    TDownloadRepo next(engines, plain, plain);
+    next.surroundings().storage = storage;
+    ASSERT_TRUE(next.load_cache());
+    ASSERT_TRUE(wait_for([&] { return next.find_id(done->id); }));
+    EXPECT_TRUE(wait_for([&] { return next.find_id(done->id)->state() == yst_info_avail; }));
+}
+
+TEST_F(Repo, WhatWasAddedBeforeTheListComesBackIsLeftAlone)
+{
+    const Tvideo_downloader &item =
+        *repo.create_downloader({.url = u"http://a/1"_s, .origin = request_origin_radar}).item;
+    int loaded = 0;
+    QObject::connect(&repo, &TDownloadRepo::OnCachedEnd, [&](int count) { loaded = count; });
+    ASSERT_TRUE(repo.load_cache());
+    ASSERT_TRUE(wait_for([&] { return loaded == 1; }));
+    EXPECT_TRUE(repo.surroundings().storage.is_saved(item.download_id()));
+}
+
 TEST_F(Repo, ADownloadThatCanNotBeReadLeavesTheOthersInTheList)
 {
     const QString broken = add(u"rtsp://me:s3cret@a/broken"_s).item->download_id();
