@@ -67,6 +67,11 @@ TEST_F(Browsing, AStreamIsCalledAsThePageThatPlaysIt)
     open("https://blog.org/trip");
     open("https://embed.org/e/7", "https://blog.org/", OpenedPage::in_frame);
     EXPECT_EQ(play("https://embed.org/"), u"/trip"_s);
+
+    open("https://home.org/");
+    for (int frame = 0; frame < 100; ++frame) // any of which may lie in any earlier one
+        open("https://home.org/advert", "https://home.org/", OpenedPage::in_frame);
+    EXPECT_EQ(play("https://home.org/"), u"/"_s);
 }
 
 TEST_F(Browsing, InDoubtItKeepsItsOwnName)
