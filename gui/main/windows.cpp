@@ -114,7 +114,9 @@ QDialog *Windows::make_settings()
 
 void Windows::rename(Tvideo_downloader &item, const QString &name)
 {
-    item.set_final_name(name, [this, &item, name](int error) {
+    item.set_final_name(name, [this, window = QPointer(&main_), &item, name](int error) {
+        if (!window) // the program ends
+            return;
         if (error == EEXIST)
             rows_.tell(translate_fmt(u"\"%s\" keeps its name: there is another file called \"%s\"."_s,
                                      {item.title(), name}));
