@@ -111,9 +111,11 @@ void StoredItem::set_prefer_playlist(bool value)
 
 void StoredItem::suggest_new_name(const std::function<void()> &done)
 {
-    const auto take = [this, done](const QString &path) {
-        choose_final_path(record_.progress, path);
-        save();
+    const auto take = [this, path = final_path(), done](const QString &free) {
+        if (final_path() == path) { // else the user has given it another name meanwhile
+            choose_final_path(record_.progress, free);
+            save();
+        }
         done();
     };
     run_on_worker(

@@ -4,14 +4,12 @@
 #include "core/locale/translation.h"
 #include "core/paths/environment.h"
 #include "core/paths/path_join.h"
-#include "core/tasks/worker.h"
 #include "engine/item/delivery.h"
 #include "engine/item/item_choices.h"
 #include "engine/item/item_moves.h"
 #include "engine/item/media_conversion.h"
 #include "engine/item/media_work.h"
 #include "engine/item/page_fetch.h"
-#include "engine/item/placement.h"
 #include "engine/item/playlist.h"
 #include "engine/item/side_files.h"
 #include "engine/item/title_records.h"
@@ -355,18 +353,9 @@ void Tvideo_downloader::take_page(const PageDocument &page)
 void Tvideo_downloader::avoid_taken_path()
 {
     const auto &is_taken = context_.surroundings.is_taken;
-    if (!is_taken ||
-        !::avoid_taken_path(record_.progress, [&](const QString &path) { return is_taken(path, *this); }))
-        return;
-    const auto take = [this, path = final_path()](const QString &free) {
-        if (free == path || final_path() != path)
-            return;
-        choose_final_path(record_.progress, free);
-        save();
-        avoid_taken_path();
-    };
-    run_on_worker(
-        this, [path = final_path()] { return free_path(path); }, take);
+    if (is_taken &&
+        ::avoid_taken_path(record_.progress, [&](const QString &path) { return is_taken(path, *this); }))
+        suggest_new_name([this] { avoid_taken_path(); });
 }
 
 // What belongs into the file is waited for.
