@@ -58,6 +58,7 @@ void Delivery::move(const Placement &placement)
 {
     context_.record.progress.work_files.moving_to = placement.target;
     context_.save();
+    QThreadPool &worker = context_.surroundings.target_worker;
     auto *move = new QFutureWatcher<Result>(this);
     connect(move, &QFutureWatcherBase::progressValueChanged, this, [this](int percent) {
         if (percent == 0) // also told of a move that copies nothing
@@ -69,7 +70,7 @@ void Delivery::move(const Placement &placement)
         move->deleteLater();
         take_end(target, move->result());
     });
-    move->setFuture(QtConcurrent::run([placement, goes_on = goes_on_](QPromise<Result> &promise) {
+    move->setFuture(QtConcurrent::run(&worker, [placement, goes_on = goes_on_](QPromise<Result> &promise) {
         promise.setProgressRange(0, 100);
         const auto report = [&](qint64 copied, qint64 total) {
             promise.setProgressValue(int(100 * copied / qMax(total, 1)));
@@ -139,7 +140,7 @@ void Delivery::look_again(const std::function<void()> &done)
             end_turn();
         };
         run_on_worker(
-            this, [path] { return file_size(path); }, take);
+            this, [path] { return file_size(path); }, take, &context_.surroundings.target_worker);
     });
 }
 
@@ -168,7 +169,7 @@ void Delivery::rename(const QString &name, const std::function<void(int error)> 
                            ? 0
                            : place_file(placement);
             },
-            take);
+            take, &context_.surroundings.target_worker);
     });
 }
 

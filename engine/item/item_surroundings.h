@@ -35,6 +35,8 @@ struct ItemSurroundings {
     // What pages said is stored and deleted by one thread, in the order in which that was asked for.
     QThreadPool document_worker;
     ItemTrash trash{document_worker};
+    // Who waits for the disk of the target folder holds up only others that do.
+    QThreadPool target_worker;
 
     // What the settings have for an address at this moment.
     std::function<TCredential(const QString &address)> find_credential;

@@ -119,7 +119,7 @@ void StoredItem::suggest_new_name(const std::function<void()> &done)
         done();
     };
     run_on_worker(
-        this, [path = final_path()] { return free_path(path); }, take);
+        this, [path = final_path()] { return free_path(path); }, take, &context_.surroundings.target_worker);
 }
 
 bool StoredItem::guard_parameter(const QString &name) const

@@ -768,7 +768,7 @@ void Tvideo_downloader::delete_item(bool delete_workfiles, bool delete_final)
         context_.surroundings.trash.add(working_folder(), {record_.id});
     // Any other file of that name is someone else's.
     if (delete_final && have_final_file(record_.progress))
-        QThreadPool::globalInstance()->start([path = final_path()] {
+        context_.surroundings.target_worker.start([path = final_path()] {
             if (!TFile::Delete(path, 200))
                 log_event(LK_WARNING, u"Can't delete \"%s\"."_s, path);
         });
