@@ -102,9 +102,9 @@ std::optional<int> TAppInstanceControl::start(const std::function<bool()> &tries
 
 bool TAppInstanceControl::restart()
 {
-    if (!restarting_)
-        restarting_ = QProcess::startDetached(QCoreApplication::applicationFilePath(), QStringList());
-    return restarting_;
+    if (!awaits_successor_)
+        awaits_successor_ = QProcess::startDetached(QCoreApplication::applicationFilePath(), QStringList());
+    return awaits_successor_;
 }
 
 QByteArray TAppInstanceControl::answer(const QByteArray &request)
@@ -112,7 +112,7 @@ QByteArray TAppInstanceControl::answer(const QByteArray &request)
     const QJsonDocument json = QJsonDocument::fromJson(request);
     if (json.isNull())
         return request;
-    if (std::exchange(restarting_, false))
+    if (std::exchange(awaits_successor_, false))
         return ascii_json({{u"allow"_s, true}, {u"wait_for"_s, QCoreApplication::applicationPid()}});
     if (!json["new_instance"_L1].toBool()) { // a copy takes its leave
         instance_count_ = std::max(0, instance_count_ - 1);

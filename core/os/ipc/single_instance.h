@@ -27,7 +27,7 @@ public:
     // Starts the program anew: the new copy runs as soon as this one has ended.
     bool restart();
     // At the end of this copy: who starts the program now waits for that and isn't turned away.
-    void make_way() { restarting_ = true; }
+    void make_way() { awaits_successor_ = true; }
 
 private:
     bool may_run();
@@ -39,7 +39,7 @@ private:
     int instance_count_ = 0;
     int instance_id_ = 0;
     Receiver receiver_;
-    bool restarting_ = false; // the next copy may follow this one
+    bool awaits_successor_ = false;
     ProcessLock lock_;
     TPipeServer server_;
 };
