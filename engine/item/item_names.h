@@ -1,8 +1,13 @@
 #pragma once
 
 #include "engine/model/media_information.h"
+#include "engine/model/request.h"
 
 // What a download will be called, worked out of what its page says.
+
+// Puts a fitting title into the document of a page without one, where yt-dlp takes the end of the address.
+// That may be a secret, and says little of a stream that radar has found.
+void choose_title(QJsonObject &json, const TFullRequest &request);
 
 // A title without the parts that don't belong in a file name; the first word stays whole. Empty for a title
 // without words.

@@ -5,13 +5,9 @@
 #include "core/files/replacement.h"
 #include "core/log/log.h"
 #include "core/text/ascii_json.h"
-#include "engine/model/secret_address.h"
-#include "engine/sameness/medium.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
-#include <QRegularExpression>
-#include <QUrl>
 
 using namespace Qt::StringLiterals;
 
@@ -80,23 +76,6 @@ void remove_secrets(QJsonObject &json)
         if (!elements.isEmpty())
             json[member] = elements;
     }
-}
-
-void choose_title(QJsonObject &json, const TFullRequest &request)
-{
-    static const QRegularExpression number_on_page(uR"(-\d+$)"_s);
-    static const QRegularExpression time(uR"( \d{4}-\d\d-\d\d \d\d:\d\d$)"_s); // of a live stream
-    const bool is_known = is_known_site(json["extractor_key"_L1].toString());
-    if (!is_known && !request.title.isEmpty()) {
-        json["title"_L1] = request.title + time.match(json["title"_L1].toString()).captured();
-        json["fulltitle"_L1] = request.title;
-        return;
-    }
-    const QString id = json["id"_L1].toString().remove(number_on_page);
-    const QString title = json["title"_L1].toString().trimmed();
-    const bool tells_query = !is_known && title.contains(id) && is_made_of_query(id, request);
-    if (tells_query || (title.isEmpty() && request.origin == request_origin_radar))
-        json["title"_L1] = json["fulltitle"_L1] = QUrl(request.url).host();
 }
 
 void encipher_names(QJsonObject &json, const TextCipher &cipher, bool keep_others)

@@ -12,8 +12,5 @@ QJsonObject read_private_json(const QString &path, const TextCipher &open);
 
 // Takes the user's cookies and passwords out of a page's document. A download gets them anew.
 void remove_secrets(QJsonObject &json);
-// A title becomes the name of a file. Without one, a value of the address's query would. Of a stream that
-// radar has found yt-dlp knows only the end of its address.
-void choose_title(QJsonObject &json, const TFullRequest &request);
 // Who logs in is as secret as the password, which comes enciphered.
 void encipher_names(QJsonObject &json, const TextCipher &cipher, bool keep_others);
