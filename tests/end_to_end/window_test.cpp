@@ -159,7 +159,7 @@ TEST_F(WindowTest, AnAddressThatIsPastedAndEnteredBecomesAFile)
 {
     copy(u"clip.html"_s);
     press({u"ctrl+v"_s, u"Return"_s});
-    EXPECT_TRUE(arrive({u"A clip (1).mp4"_s}));
+    EXPECT_TRUE(arrive({u"A clip.mp4"_s}));
 }
 
 TEST_F(WindowTest, InClipboardModeACopiedAddressIsEnough)
@@ -169,7 +169,7 @@ TEST_F(WindowTest, InClipboardModeACopiedAddressIsEnough)
     // What was copied before doesn't count, so the clipboard is emptied.
     ASSERT_TRUE(wait_for([] { return !QGuiApplication::clipboard()->ownsClipboard(); }));
     copy(u"clip.html"_s);
-    EXPECT_TRUE(arrive({u"A clip (1).mp4"_s}));
+    EXPECT_TRUE(arrive({u"A clip.mp4"_s}));
 }
 
 TEST_F(WindowTest, OfAPlaylistTheChosenTitlesArrive)
@@ -189,7 +189,7 @@ TEST_F(WindowTest, ANameThatIsTypedOverwritesNoFileUnasked)
 {
     const QDir folder(home.filePath(u"Documents/Fetchora"_s));
     ASSERT_TRUE(folder.mkpath(u"."_s));
-    const QStringList others{u"A clip (1).mp4"_s, u"my.video.mp4"_s};
+    const QStringList others{u"A clip.mp4"_s, u"my.video.mp4"_s};
     for (const QString &name : others)
         write(folder.filePath(name), name.toUtf8());
     copy(u"clip.html"_s);
@@ -231,7 +231,7 @@ TEST_F(WindowTest, AfterTheNextStartADownloadGoesOn)
     start();
     ASSERT_TRUE(logs(u"Conversion engine"_s)); // by then the list is there
     press(QStringList(7, u"Tab"_s) + QStringList{u"space"_s});
-    EXPECT_TRUE(arrive({u"A clip (1).mp4"_s}));
+    EXPECT_TRUE(arrive({u"A clip.mp4"_s}));
 }
 
 } // namespace
