@@ -49,25 +49,12 @@ QString add_file(PrivateFiles &files, const QByteArray &content)
     return file->path();
 }
 
-// With a folder of its own for the plugin, which nobody else can write into.
 bool add_login(PrivateRequest &request, const EngineAbilities &abilities)
 {
     const ServerLogin &login = request.ydl.server_login;
-    const auto folder = std::make_shared<QTemporaryDir>();
-    const QString plugins = folder->filePath(u"fetchora"_s);
     const QString file = add_file(request.files, login.header + '\n' + login.servers.join(u'\n').toLatin1());
-    if (file.isEmpty() ||
-        !TFile::WriteBytes(plugins + "/yt_dlp_plugins/extractor/server_login.py"_L1, login_plugin))
-        return false;
-    request.files += folder;
     request.environment[u"FETCHORA_LOGIN"_s] = file;
-    if (abilities.ydl_knows(u"--plugin-dirs"_s)) {
-        request.ydl.extra_params << u"--plugin-dirs=default"_s << u"--plugin-dirs="_s + folder->path();
-    } else {
-        const QString others = qEnvironmentVariable("PYTHONPATH");
-        request.environment[u"PYTHONPATH"_s] = others.isEmpty() ? plugins : plugins + u':' + others;
-    }
-    return true;
+    return !file.isEmpty() && add_plugin(request, u"server_login"_s, login_plugin, abilities);
 }
 
 } // namespace
@@ -91,6 +78,28 @@ QByteArray PrivateFile::content() const
 {
     QFile file(path());
     return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+bool add_plugin(PrivateRequest &request, const QString &name, const char *code,
+                const EngineAbilities &abilities)
+{
+    const bool is_first = !request.plugins;
+    if (is_first)
+        request.plugins = std::make_shared<QTemporaryDir>();
+    const QString folder = request.plugins->filePath(u"fetchora"_s);
+    if (!TFile::WriteBytes(folder + "/yt_dlp_plugins/extractor/"_L1 + name + ".py"_L1, code))
+        return false;
+    if (!is_first)
+        return true;
+    request.files += request.plugins;
+    if (abilities.ydl_knows(u"--plugin-dirs"_s)) {
+        request.ydl.extra_params << u"--plugin-dirs=default"_s
+                                 << u"--plugin-dirs="_s + request.plugins->path();
+    } else {
+        const QString others = qEnvironmentVariable("PYTHONPATH");
+        request.environment[u"PYTHONPATH"_s] = others.isEmpty() ? folder : folder + u':' + others;
+    }
+    return true;
 }
 
 std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &cookies,

@@ -5,6 +5,8 @@
 
 #include <memory>
 
+class QTemporaryDir;
+
 // A file for a program that we start, which no other user can read. It lies on no disk, so it needs no room
 // there, and it is gone with its owner however the program ends.
 class PrivateFile {
@@ -23,7 +25,13 @@ struct PrivateRequest {
     YdlRequest ydl = {};
     PrivateFiles files = {}; // keep them until yt-dlp has ended
     QMap<QString, QString> environment = {};
+    std::shared_ptr<QTemporaryDir> plugins = {}; // where there are any
 };
+
+// Has yt-dlp load a plugin of ours, in Python, from a folder that nobody else can write into. False where it
+// can't be written. What the plugin is to know comes to it by a private file, named in the environment.
+bool add_plugin(PrivateRequest &request, const QString &name, const char *code,
+                const EngineAbilities &abilities);
 
 // Makes a request ready for yt-dlp: its credential comes as stored, and its secrets go into private files.
 // `cookies` is the text of a cookies file, or empty. Nothing where a file can't be written.

@@ -181,7 +181,7 @@ TEST_F(Installation, AnArchiveWithMoreThanFilesLeavesTheOldEngine)
 
 TEST_F(Installation, NamesInAnyEncodingAreUnpacked)
 {
-    const QString pack = u"cd '%1'; mkdir x; cd x; echo new >tool; echo é | iconv -t latin1 | xargs touch; "
+    const QString pack = u"cd '%1'; mkdir x; cd x; echo new >tool; touch \"$(printf '\\351')\"; "
                          "tar -czf ../pack.gz *"_s;
     ASSERT_EQ(QProcess::execute(u"sh"_s, {u"-c"_s, pack.arg(host.home.path())}), 0);
     service.add_file("pack.gz", read_file(home("pack.gz")));
