@@ -84,7 +84,7 @@ private:
     const TProgressBloc &progress_;
     const FileFormat &file_;
     const QStringList &encoders_;
-    const MediaReading &reading_ = progress_.work_files.reading;
+    const MediaReading &reading_ = progress_.work_files.reading();
     QString language_; // of a sound whose file doesn't tell it
     FfmpegArguments command_;
     QString source_;
@@ -219,7 +219,8 @@ bool can_embed(const TSubtitleFile &subtitle, const TProgressBloc &progress)
 
 QString conversion_obstacle(const TProgressBloc &progress, const ConversionExtras &extras)
 {
-    const MediaReading &reading = extras.sound.isEmpty() ? progress.work_files.reading : extras.sound_reading;
+    const MediaReading &reading =
+        extras.sound.isEmpty() ? progress.work_files.reading() : extras.sound_reading;
     if (progress.conversion.target_container == tgc_mp3 && !reading.sound())
         return translatable(u"This video has no sound."_s);
     return {};

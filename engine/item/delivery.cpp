@@ -49,14 +49,14 @@ void Delivery::start()
                               .target = is_users_try_ ? place.path : progress.final_fqpath,
                               .item_id = context_.record.id,
                               .overwrite = place.overwrite};
-    progress.work_files.moving_size = QFileInfo(placement.source).size();
+    progress.deliveries.moving_size = QFileInfo(placement.source).size();
     goes_on_ = std::make_shared<std::atomic_bool>(true);
     move(placement);
 }
 
 void Delivery::move(const Placement &placement)
 {
-    context_.record.progress.work_files.moving_to = placement.target;
+    context_.record.progress.deliveries.moving_to = placement.target;
     context_.save();
     QThreadPool &worker = context_.surroundings.target_worker;
     auto *move = new QFutureWatcher<Result>(this);
@@ -96,7 +96,7 @@ void Delivery::take_end(const QString &target, const Result &result)
         arrived_at_ = target;
     if (arrived_at_.isEmpty()) {
         last_ = result;
-        progress.work_files.moving_to.clear();
+        progress.deliveries.moving_to.clear();
         context_.save();
         const ItemError problem{translatable(u"The file \"%s\" can't be written: %s"_s),
                                 {target, qt_error_string(result.error)}};
@@ -131,9 +131,7 @@ void Delivery::look_again(const std::function<void()> &done)
         const QString path = context_.record.progress.final_fqpath;
         const auto take = [this, path, done](std::optional<qint64> size) {
             TProgressBloc &progress = context_.record.progress;
-            for (DeliveredFile &file : progress.work_files.delivered)
-                if (file.path == path)
-                    file.size = size;
+            progress.deliveries.take_size(path, size);
             if (context_.record.state == yst_done)
                 progress.global_progress = progress.global_total = double(size.value_or(0));
             done();
@@ -149,13 +147,13 @@ void Delivery::rename(const QString &name, const std::function<void(int error)> 
     in_turn([this, name, done] {
         const QString path = context_.record.progress.final_fqpath;
         const Placement placement{.source = path, .target = path_with_name(path, name)};
-        WorkFiles &files = context_.record.progress.work_files;
-        files.moving_size = final_file_size(context_.record.progress);
-        files.moving_to = placement.target;
+        Deliveries &deliveries = context_.record.progress.deliveries;
+        deliveries.moving_size = final_file_size(context_.record.progress);
+        deliveries.moving_to = placement.target;
         context_.save();
         const auto take = [this, placement, done](int error) {
             TProgressBloc &progress = context_.record.progress;
-            progress.work_files.moving_to.clear();
+            progress.deliveries.moving_to.clear();
             if (error == 0)
                 note_renaming(progress, placement.source, placement.target);
             context_.save();

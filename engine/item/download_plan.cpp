@@ -80,11 +80,10 @@ TProgressBloc plan(const Tydl_meta_information &page, TProgressBloc progress, co
     const bool is_delivered = progress.delivered_file();
     const QString base_path = TPath::Combine(place.working_folder, place.item_id);
 
-    const bool is_recorded = files.is_recording && !files.extension.isEmpty();
-    if (!is_recorded) // no choice changes what a recording is made of
+    if (!files.is_recorded()) // no choice changes what a recording is made of
         plan_streams(progress, page, base_path);
-    if (!files.extension.isEmpty() && files.streams == progress.stream_ids())
-        progress.workfile_path = base_path + u'.' + media_extension(files.extension);
+    if (files.has_file_of(progress.stream_ids()))
+        progress.workfile_path = base_path + u'.' + media_extension(files.extension());
 
     const QString path = final_path(progress, place);
     // The user may have put it into another folder.

@@ -59,7 +59,7 @@ bool replace_missing_format(ItemContext &context)
     const bool comes_with_others = progress.streams.size() > 1;
     context.prepare();
     if (comes_with_others && progress.streams.size() > 1) // in files that their formats name
-        progress.work_files.streams = progress.stream_ids();
+        progress.work_files.take_streams(progress.stream_ids());
     return true;
 }
 
@@ -85,7 +85,7 @@ void name_recording(ItemRecord &record, const QDateTime &now)
     TProgressBloc &progress = record.progress;
     const QString channel = title_name(record).remove(time);
     const QString row = QString(progress.final_name).remove(time);
-    const bool is_next = !progress.work_files.delivered.isEmpty();
+    const bool is_next = !progress.deliveries.delivered.isEmpty();
     const bool is_typed = !row.startsWith(channel) || !row.sliced(channel.size()).contains(number);
     if (!progress.live_stream || (is_typed && !is_next)) // the name is for one recording
         return;

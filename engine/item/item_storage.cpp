@@ -65,11 +65,10 @@ FileTime time_or_now(const std::filesystem::path &file)
 // An older version wrote nothing down, and took the file that it found for its own.
 void guess_work_files(TProgressBloc &progress)
 {
-    progress.work_files.streams = progress.stream_ids();
-    if (file_size(progress.final_fqpath))
+    const bool is_done = file_size(progress.final_fqpath).has_value();
+    progress.work_files.begin(progress.stream_ids(), progress.live_stream && !is_done);
+    if (is_done)
         note_final_file(progress);
-    else
-        progress.work_files.is_recording = progress.live_stream;
 }
 
 // A large document is read once; later starts read its summary. False where there is none.
@@ -154,7 +153,7 @@ void measure_progress(TProgressBloc &progress)
         progress.global_progress = progress.global_total = double(QFileInfo(whole).size());
         return;
     }
-    const bool are_of_streams = progress.work_files.streams == progress.stream_ids();
+    const bool are_of_streams = progress.work_files.is_of(progress.stream_ids());
     for (TStreamState &stream : progress.streams) {
         stream.downloaded_size = are_of_streams ? QFileInfo(download_file(stream)).size() : 0;
         progress.global_progress += double(stream.downloaded_size);
@@ -183,7 +182,7 @@ void settle(const ItemStorage &storage, ItemRecord &record, const QString &playl
     if (progress.workfile_path.isEmpty())
         storage.prepare(record, playlist_title);
     settle_move(progress, record.id);
-    if (progress.work_files.is_recording && !holds_recording(progress))
+    if (progress.work_files.is_recording() && !holds_recording(progress))
         note_cut_recording(progress);
     measure_progress(progress);
     const ItemFacts facts{.has_information = true, .has_final_file = is_done(record)};
@@ -201,7 +200,7 @@ QList<ItemRecordPtr> read_titles(const ItemStorage &storage, const ItemRecord &p
     for (const ItemRecordPtr &title : titles) {
         if (!in_use.contains(title->id))
             read_files(storage, *title);
-        for (DeliveredFile &file : title->progress.work_files.delivered)
+        for (DeliveredFile &file : title->progress.deliveries.delivered)
             file.size = file_size(file.path);
         settle(storage, *title, playlist_title);
         // What the user has put elsewhere since isn't fetched again with the others.

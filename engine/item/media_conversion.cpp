@@ -49,28 +49,31 @@ void MediaConversion::start(const QString &cover)
     if (lacking != extras_.subtitles.end())
         return fail(
             {translatable(u"The subtitle \"%s\" can't be fetched."_s), {for_log(lacking->lang_code)}});
-    const bool was_known = progress_.work_files.reading.is_known();
-    look(progress_.workfile_path, progress_.work_files.reading, [this, was_known] {
-        if (progress_.work_files.is_recording) // what it holds names the final file
+    const MediaReading &known = progress_.work_files.reading();
+    look(progress_.workfile_path, known, [this, was_known = known.is_known()](const MediaReading &reading) {
+        progress_.work_files.learn(reading);
+        if (progress_.work_files.is_recording()) // what it holds names the final file
             context_.prepare();
         if (!was_known && !needs_conversion(progress_)) // it might have been music
             return emit ended({});
-        look(extras_.sound, extras_.sound_reading, [this] { prepare_subtitles(); });
+        look(extras_.sound, {}, [this](const MediaReading &sound) {
+            extras_.sound_reading = sound;
+            prepare_subtitles();
+        });
     });
 }
 
-void MediaConversion::look(const QString &path, MediaReading &reading, const std::function<void()> &go_on)
+void MediaConversion::look(const QString &path, const MediaReading &known,
+                           const std::function<void(const MediaReading &)> &go_on)
 {
-    if (path.isEmpty() || reading.is_known())
-        return go_on();
-    const auto take_look = [this, &reading, go_on](EngineRunEnd end,
-                                                   const std::optional<MediaReading> &found) {
+    if (path.isEmpty() || known.is_known())
+        return go_on(known);
+    const auto take_look = [this, go_on](EngineRunEnd end, const std::optional<MediaReading> &found) {
         if (end != EngineRunEnd::succeeded && end != EngineRunEnd::failed)
             return emit ended(runner_.judge(end));
         if (!found)
             return fail({translatable(u"ffprobe can't read the downloaded file."_s)});
-        reading = *found;
-        go_on();
+        go_on(*found);
     };
     look_into_file(path, context_.surroundings.engines, runner_, order({}), take_look);
 }
@@ -98,7 +101,7 @@ void MediaConversion::convert()
         return fail({u"%s"_s, {QString::fromUtf8(error.what())}});
     }
     choices_ = conversion_choices(progress_);
-    progress_.work_files.conversion.clear();
+    progress_.work_files.begin_conversion();
     progress_.ydl_progress.status = u"postprocessing"_s; // "finished" was said of the download
     progress_.global_progress = progress_.global_total = 0;
     ItemRunner::Order conversion = order({.launch = [command] { return EngineRun::Launch{command}; },
@@ -136,7 +139,7 @@ void MediaConversion::take_end(EngineRunEnd end)
 {
     const StepResult result = runner_.judge(end);
     if (result.event == ItemEvent::run_succeeded)
-        progress_.work_files.conversion = choices_;
+        progress_.work_files.finish_conversion(choices_);
     else
         TFile::Delete(postprocess_path(progress_), 0);
     progress_.SetCompleted(result.event == ItemEvent::run_succeeded, QDateTime::currentDateTime());

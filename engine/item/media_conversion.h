@@ -18,7 +18,8 @@ signals:
 private:
     void fail(const ItemError &error, eydl_download_stop_reason reason = ydsr_generic_error);
     // Reads what a file holds where that isn't known yet.
-    void look(const QString &path, MediaReading &reading, const std::function<void()> &go_on);
+    void look(const QString &path, const MediaReading &known,
+              const std::function<void(const MediaReading &reading)> &go_on);
     void prepare_subtitles();
     void convert();
     ItemRunner::Order order(EngineRun::Job job) const;

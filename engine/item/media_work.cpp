@@ -53,9 +53,10 @@ void MediaWork::download()
 void MediaWork::begin()
 {
     context_.prepare();
-    if (!give_up_other_streams(progress_))
+    if (progress_.work_files.is_of(progress_.stream_ids()))
         return choose_way();
-    // Their pieces may be thousands; the few other files go when the run begins.
+    // The pieces of others may be thousands; the few other files go when the run begins.
+    progress_.work_files.forget();
     context_.save();
     run_on_worker(
         this,
@@ -69,7 +70,7 @@ void MediaWork::begin()
 void MediaWork::give_up_part()
 {
     context_.log().AddLog(LK_WARNING, u"The site has something else now, so the download begins anew."_s);
-    give_up_streams(progress_);
+    progress_.work_files.forget();
 }
 
 void MediaWork::choose_way()
@@ -215,7 +216,7 @@ void MediaWork::judge(const QString &file, const std::optional<MediaReading> &re
     if (result.event == ItemEvent::run_succeeded)
         return take_file(file, *reading);
     if (progress_.live_stream)
-        progress_.work_files.extension.clear(); // it is no recording after all
+        progress_.work_files.forget(); // it is no recording after all
     else if (!breaks_off(reading, start) || !keep_as_part(file))
         TFile::Delete(file, 0); // nothing else: a new session goes on with the rest
     else if (count_try(); tries_.idle_runs == 0) {
@@ -348,7 +349,8 @@ void MediaWork::refuse(const StepResult &failure)
 
 void MediaWork::finish(const StepResult &result)
 {
-    progress_.work_files.is_recording = holds_recording(progress_); // it may have got nothing
+    if (progress_.work_files.is_recording() && !holds_recording(progress_)) // it has got nothing
+        progress_.work_files.forget();
     progress_.SetCompleted(result.event == ItemEvent::run_succeeded, QDateTime::currentDateTime());
     context_.save();
     emit ended(result);

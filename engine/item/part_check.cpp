@@ -32,7 +32,7 @@ PartCheck::PartCheck(ItemContext &context, const ItemRunner &runner, Origin orig
       copy_(TPath::Combine(context.storage.working_folder, context.record.id + ".check"_L1))
 {
     const TProgressBloc &progress = context.record.progress;
-    if (progress.work_files.streams != progress.stream_ids())
+    if (!progress.work_files.has_part_of(progress.stream_ids()))
         return;
     const QList<Tydl_stream_spec> streams = wanted_streams(context.record.information, progress);
     for (const TStreamState &state : progress.streams) {

@@ -93,7 +93,7 @@ QStringList StreamRecording::arguments(const QList<StreamSource> &inputs) const
 
 void StreamRecording::take_loss()
 {
-    progress_.work_files.broke_off = true;
+    progress_.work_files.lose_stream();
 }
 
 // The page's document lacks the cookies that the site itself has set, and its addresses may have run out.
@@ -111,7 +111,7 @@ FetchEnd StreamRecording::judge(EngineRunEnd end)
     // ffmpeg knows only what the relay has answered.
     if (stream().failure() && stream().failure()->status == 0)
         return {{ItemEvent::run_failed, ydsr_net_error, {u"%s"_s, {stream().failure()->error}}}};
-    if (progress_.work_files.broke_off)
+    if (progress_.work_files.broke_off())
         return {{ItemEvent::run_failed, ydsr_live_offline}};
     return recorded;
 }

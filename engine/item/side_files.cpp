@@ -129,7 +129,7 @@ bool SideFiles::fetch_picture(int index)
 void SideFiles::take_own_cover()
 {
     const TProgressBloc &progress = context_.record.progress;
-    const auto &streams = progress.work_files.reading.streams;
+    const auto &streams = progress.work_files.reading().streams;
     const auto cover = std::ranges::find_if(streams, &MediaStream::is_cover);
     if (is_fetching_picture_ || !picture_path().isEmpty() || cover == streams.end())
         return;

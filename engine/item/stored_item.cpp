@@ -90,7 +90,7 @@ double StoredItem::shortened_length() const
     const TProgressBloc &progress = record_.progress;
     return progress.live_stream
                ? 0
-               : ::shortened_length(progress.work_files.reading.duration, record_.information.duration);
+               : ::shortened_length(progress.work_files.reading().duration, record_.information.duration);
 }
 
 QStringList StoredItem::rawlog_files() const

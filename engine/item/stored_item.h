@@ -57,9 +57,9 @@ public:
     }
     float percent() const { return global_progress_percent(record_.progress); } // of no playlist
     bool needs_postprocess() const;
-    bool has_recording() const { return record_.progress.work_files.is_recording; } // and not delivered
+    bool has_recording() const { return record_.progress.work_files.is_recording(); } // and not delivered
     bool lacks_subtitles() const; // that were chosen, and are not there
-    bool broke_off() const { return record_.progress.work_files.broke_off; } // its live stream
+    bool broke_off() const { return record_.progress.work_files.broke_off(); } // its live stream
     bool omits_subtitles() const;    // that were chosen, and that its video can't hold
     double shortened_length() const; // see media_check.h
     QStringList rawlog_files() const;

@@ -45,11 +45,14 @@ bool take_as_workfile(TProgressBloc &progress, const QString &path, const QStrin
     if (path != workfile && !TFile::Rename(path, workfile))
         return false;
     progress.workfile_path = workfile;
-    progress.work_files.extension = extension;
+    return true;
+}
+
+void name_final_file_after_it(TProgressBloc &progress)
+{
     if (progress.conversion.target_container == tgc_remux)
         progress.final_fqpath =
             TPath::ChangeExtension(progress.final_fqpath, u'.' + progress.own_extension(), Dot::Last);
-    return true;
 }
 
 // Two streams that ffmpeg can't fetch come one after the other, each into a file of its own.
@@ -62,12 +65,6 @@ QString file_of_sound(const TProgressBloc &progress)
             return file.filePath();
     }
     return {};
-}
-
-void forget_final_file(TProgressBloc &progress)
-{
-    progress.work_files.delivered.removeIf(
-        [&](const DeliveredFile &file) { return file.path == progress.final_fqpath; });
 }
 
 void delete_media(const QStringList &files)
@@ -105,9 +102,7 @@ bool needs_conversion(const TProgressBloc &progress)
 
 QString converted_file(const TProgressBloc &progress)
 {
-    const WorkFiles &files = progress.work_files;
-    if (files.conversion.isEmpty() || files.streams != progress.stream_ids() ||
-        files.conversion != conversion_choices(progress))
+    if (!progress.work_files.is_converted(progress.stream_ids(), conversion_choices(progress)))
         return {};
     const QString path = postprocess_path(progress);
     return QFileInfo(path).isFile() ? path : QString();
@@ -121,43 +116,28 @@ QString file_to_deliver(const TProgressBloc &progress)
 
 bool holds_recording(const TProgressBloc &progress)
 {
-    return progress.work_files.is_recording && !obtain_temp(progress).isEmpty();
+    return progress.work_files.is_recording() && !obtain_temp(progress).isEmpty();
 }
 
 QString sound_apart(const TProgressBloc &progress)
 {
-    return progress.work_files.has_sound_apart ? file_of_sound(progress) : QString();
-}
-
-bool give_up_other_streams(TProgressBloc &progress)
-{
-    const QString &streams = progress.work_files.streams;
-    if (streams.isEmpty() || streams == progress.stream_ids())
-        return false;
-    give_up_streams(progress);
-    return true;
-}
-
-void give_up_streams(TProgressBloc &progress)
-{
-    progress.work_files.streams = u"(given up)"_s;
+    return progress.work_files.has_sound_apart() ? file_of_sound(progress) : QString();
 }
 
 bool discard_work_files(TProgressBloc &progress)
 {
     const QStringList files = list_temp_file(progress);
     delete_media(files);
-    progress.work_files = {.streams = progress.stream_ids(), .delivered = progress.work_files.delivered};
+    progress.work_files.forget();
     return !files.isEmpty();
 }
 
 void note_download_begun(TProgressBloc &progress)
 {
-    const WorkFiles &files = progress.work_files;
-    if (files.streams != progress.stream_ids() || !files.extension.isEmpty() || progress.live_stream)
+    if (!progress.work_files.has_part_of(progress.stream_ids()) || progress.live_stream)
         discard_work_files(progress);
-    progress.work_files.is_recording = progress.live_stream;
-    forget_final_file(progress);
+    progress.work_files.begin(progress.stream_ids(), progress.live_stream);
+    progress.deliveries.forget(progress.final_fqpath);
 }
 
 bool is_recorded(const QString &path)
@@ -183,8 +163,12 @@ bool note_download(TProgressBloc &progress, const QString &path, const MediaRead
 {
     if (!QFileInfo(path).isFile())
         return false;
-    progress.work_files.reading = reading;
-    return take_as_workfile(progress, path, extension_of(path, reading));
+    const QString extension = extension_of(path, reading);
+    if (!take_as_workfile(progress, path, extension))
+        return false;
+    progress.work_files.finish(extension, reading);
+    name_final_file_after_it(progress);
+    return true;
 }
 
 bool note_cut_recording(TProgressBloc &progress)
@@ -202,12 +186,17 @@ bool note_cut_recording(TProgressBloc &progress)
     if (is_apart)
         files = pictures;
     const auto largest = std::ranges::max_element(files, {}, size);
-    WorkFiles &known = progress.work_files;
-    known.is_recording = largest != files.end() && is_recorded(*largest);
     // Matroska takes whatever it holds, and is what the repacking makes of it.
-    known.is_cut = known.is_recording && take_as_workfile(progress, *largest, u"mkv"_s);
-    known.has_sound_apart = known.is_cut && is_apart;
-    return known.is_cut;
+    const auto extension = u"mkv"_s;
+    const bool is_kept =
+        largest != files.end() && is_recorded(*largest) && take_as_workfile(progress, *largest, extension);
+    if (!is_kept) {
+        progress.work_files.forget();
+        return false;
+    }
+    progress.work_files.finish_cut(extension, is_apart);
+    name_final_file_after_it(progress);
+    return true;
 }
 
 QString conversion_choices(const TProgressBloc &progress)
@@ -219,8 +208,7 @@ QString conversion_choices(const TProgressBloc &progress)
 
 void note_final_file(TProgressBloc &progress, qint64 size)
 {
-    forget_final_file(progress);
-    progress.work_files.delivered += {progress.final_fqpath, progress.stream_ids(), size};
+    progress.deliveries.add({.path = progress.final_fqpath, .streams = progress.stream_ids(), .size = size});
 }
 
 void note_delivery(TProgressBloc &progress, const QString &path)
@@ -229,14 +217,12 @@ void note_delivery(TProgressBloc &progress, const QString &path)
         progress.final_fqpath = path;
         progress.final_name = TPath::ExtractFileNameNoExtension(path, Dot::Last);
     }
-    WorkFiles &files = progress.work_files;
-    note_final_file(progress, files.moving_size);
-    files.moving_to.clear();
-    files.conversion.clear();
+    note_final_file(progress, progress.deliveries.moving_size);
+    progress.deliveries.moving_to.clear();
     // Other working files stay for another conversion; this one would pass for the next recording.
-    if (std::exchange(files.is_recording, false))
+    if (progress.work_files.is_recording())
         delete_media(list_temp_file(progress));
-    files.is_cut = files.has_sound_apart = false;
+    progress.work_files.deliver();
 }
 
 QString path_with_name(const QString &path, const QString &name)
@@ -247,23 +233,21 @@ QString path_with_name(const QString &path, const QString &name)
 
 void note_renaming(TProgressBloc &progress, const QString &old_path, const QString &path)
 {
-    for (DeliveredFile &file : progress.work_files.delivered)
-        if (file.path == old_path)
-            file.path = path;
+    progress.deliveries.rename(old_path, path);
     if (progress.final_fqpath == old_path)
         progress.final_fqpath = path;
 }
 
 void settle_move(TProgressBloc &progress, const QString &item_id)
 {
-    WorkFiles &files = progress.work_files;
-    if (files.moving_to.isEmpty())
+    Deliveries &deliveries = progress.deliveries;
+    if (deliveries.moving_to.isEmpty())
         return;
-    const QFileInfo target(std::exchange(files.moving_to, {}));
+    const QFileInfo target(std::exchange(deliveries.moving_to, {}));
     clear_placement({.target = target.filePath(), .item_id = item_id});
     // A copy has the time of its source.
     const QString source = file_to_deliver(progress);
-    const bool has_arrived = target.isFile() && target.size() == files.moving_size &&
+    const bool has_arrived = target.isFile() && target.size() == deliveries.moving_size &&
                              (source.isEmpty() || QFileInfo(source).lastModified() == target.lastModified());
     if (!has_arrived)
         return;

@@ -20,10 +20,6 @@ QString sound_apart(const TProgressBloc &progress);
 
 // Deletes the media in the working folder and forgets them. False where there were none.
 bool discard_work_files(TProgressBloc &progress);
-// Where the working files are of other streams than the chosen, they are of none from now on: the next
-// run deletes them.
-bool give_up_other_streams(TProgressBloc &progress);
-void give_up_streams(TProgressBloc &progress);
 
 // A run begins. It goes on with what an unfinished one for the same streams has left, and with nothing else.
 void note_download_begun(TProgressBloc &progress);

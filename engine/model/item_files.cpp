@@ -50,8 +50,7 @@ std::optional<qint64> file_size(const QString &path)
 
 QString obtain_temp(const TProgressBloc &progress)
 {
-    const WorkFiles &files = progress.work_files;
-    const bool is_whole = !files.extension.isEmpty() && files.streams == progress.stream_ids();
+    const bool is_whole = progress.work_files.has_file_of(progress.stream_ids());
     return is_whole ? first_file({progress.workfile_path}) : QString();
 }
 

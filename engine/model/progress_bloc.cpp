@@ -108,6 +108,7 @@ QJsonObject TProgressBloc::json_write(const TextCipher &encrypt) const
 {
     QJsonObject json;
     write_fields(json, *this);
+    json["work_files"_L1] = work_files.json_write();
     json["user_url"_L1] = request.url;
     json["request_headers"_L1] = stored_headers(request.headers, encrypt);
     json["origin"_L1] = enum_value_to_name(request.origin);
@@ -133,6 +134,10 @@ QJsonObject TProgressBloc::json_write(const TextCipher &encrypt) const
 void TProgressBloc::json_read(const QJsonObject &json, const TextCipher &decrypt, bool with_report)
 {
     read_fields(json, *this);
+    const QJsonObject files = json["work_files"_L1].toObject();
+    work_files.json_read(files);
+    if (!json.contains("deliveries"_L1)) // older files have both in one
+        read_fields(files, deliveries);
     // A parameter can make yt-dlp run any program.
     extra_params.removeIf([](const QString &parameter) { return parameter != antibot_parameter; });
 
@@ -170,25 +175,25 @@ QString TProgressBloc::stream_ids() const
 
 const DeliveredFile *TProgressBloc::delivered_file() const
 {
-    const auto found = std::ranges::find_if(work_files.delivered, [&](const DeliveredFile &file) {
+    const auto found = std::ranges::find_if(deliveries.delivered, [&](const DeliveredFile &file) {
         return file.path == final_fqpath && file.streams == stream_ids();
     });
-    return found == work_files.delivered.end() ? nullptr : &*found;
+    return found == deliveries.delivered.end() ? nullptr : &*found;
 }
 
 bool TProgressBloc::has_picture() const
 {
-    const MediaReading &reading = work_files.reading;
+    const MediaReading &reading = work_files.reading();
     return reading.is_known() ? reading.picture() != nullptr : !video_type.isEmpty() || audio_type.isEmpty();
 }
 
 bool TProgressBloc::postprocess_required(bool has_subtitles) const
 {
-    const MediaReading &reading = work_files.reading;
+    const MediaReading &reading = work_files.reading();
     const bool evens_loudness =
         !conversion.audio_loudness.isEmpty() && (reading.sound() || !reading.is_known());
     if (conversion.target_container == tgc_mp3 || evens_loudness || (has_subtitles && has_picture()) ||
-        work_files.is_cut)
+        work_files.is_cut())
         return true;
     if (conversion.target_container == tgc_remux) {
         const bool may_be_music =
@@ -211,7 +216,7 @@ QString TProgressBloc::build_final_filename(qsizetype max_length) const
 // All is recorded in Matroska, which nobody takes for music.
 QString TProgressBloc::own_extension() const
 {
-    const QString music = live_stream ? music_extension(work_files.reading) : QString();
+    const QString music = live_stream ? music_extension(work_files.reading()) : QString();
     return music.isEmpty() ? extension_of(workfile_path) : music;
 }
 

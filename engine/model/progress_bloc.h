@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/model/conversion.h"
+#include "engine/model/deliveries.h"
 #include "engine/model/request.h"
 #include "engine/model/stream_state.h"
 #include "engine/model/subtitles.h"
@@ -38,6 +39,7 @@ struct TProgressBloc {
     int live_iteration = 0; // how often a live recording was started anew
     QString workfile_path = {};
     WorkFiles work_files = {};
+    Deliveries deliveries = {};
     QString engine_comment = {};
     QList<TStreamState> streams = {};
     QList<TSubtitleFile> subtitles = {}; // made anew from the media information
@@ -85,7 +87,7 @@ struct TProgressBloc {
 BOOST_DESCRIBE_STRUCT(TProgressBloc, (),
                       (extra_params, final_name, final_folder, final_fqpath, thumbnail_fqpath, audio_type,
                        video_type, live_stream, user_wanted, awaits_login, asks_for_basic, prefer_playlist,
-                       user_format, live_iteration, workfile_path, work_files, subtitles_wanted, creatorPID))
+                       user_format, live_iteration, workfile_path, deliveries, subtitles_wanted, creatorPID))
 
 // What the engine adds to yt-dlp's arguments when a site takes it for a robot.
 inline constexpr auto antibot_parameter = QLatin1StringView("--extractor-args=youtube:player_client=all");

@@ -2,37 +2,64 @@
 
 #include "engine/model/media_reading.h"
 
-#include <QList>
-#include <QString>
+#include <QJsonObject>
 
-#include <boost/describe/class.hpp>
+#include <boost/describe/enum.hpp>
 
-#include <optional>
-
-// A final file that a download brought to its place, or that the user named as its own.
-struct DeliveredFile {
-    QString path = {};
-    QString streams = {};
-    // As the disk had it when it was last asked; none where the file was gone. Not stored.
-    std::optional<qint64> size = 0;
+// What the working folder has of a download's media. The names stand in stored files.
+enum class WorkMedia : quint8 {
+    none,      // or what is left of something else, which the next run deletes
+    part,      // what unfinished runs have left, to go on with
+    whole,     // the file of a run that has ended well; it may have been moved to its place since
+    recording, // of a live stream: under way, or cut off before anyone could look
+    recorded,  // the same, ended and not delivered: it can't be had again
+    cut,       // one that nobody could finish, so it has to be repacked
+    cut_in_two // and its sound is in a file of its own
 };
-BOOST_DESCRIBE_STRUCT(DeliveredFile, (), (path, streams))
+BOOST_DESCRIBE_ENUM(WorkMedia, none, part, whole, recording, recorded, cut, cut_in_two)
 
-// What is known of the files of a download, each fact written down when it became true. A file that is merely
+// What is known of the files in there, written down when it became true. A file that is merely
 // there proves nothing: it may be half of one, of other streams, or somebody else's.
-struct WorkFiles {
-    QString streams = {};         // that the working files are of: "137+140"
-    QString extension = {};       // of the file that a run made and ended well; empty until one has
-    bool is_recording = false;    // of a live stream, and not delivered: it can't be had again
-    bool is_cut = false;          // a recording that nobody could finish, so it has to be repacked
-    bool has_sound_apart = false; // of such a one, in the file of its stream
-    bool broke_off = false;       // the stream of the last recording went away without an end
-    MediaReading reading = {};    // of that file
-    QString conversion = {};      // the choices with which one ended well
-    QString moving_to = {};       // while the finished file is on its way
-    qint64 moving_size = 0;
-    QList<DeliveredFile> delivered = {};
+class WorkFiles {
+public:
+    // Of the streams "137+140". What is there of others counts for nothing.
+    bool is_of(const QString &streams) const { return media_ != WorkMedia::none && streams_ == streams; }
+    bool has_part_of(const QString &streams) const
+    {
+        return media_ == WorkMedia::part && streams_ == streams;
+    }
+    bool has_file_of(const QString &streams) const { return has_file() && streams_ == streams; }
+    bool has_file() const;
+    bool is_recording() const { return media_ >= WorkMedia::recording; } // and not delivered
+    bool is_recorded() const { return media_ > WorkMedia::recording; }   // to its end, whatever that was
+    bool is_cut() const { return media_ >= WorkMedia::cut; }
+    bool has_sound_apart() const { return media_ == WorkMedia::cut_in_two; }
+    bool broke_off() const { return broke_off_; } // the stream of the last recording went away without an end
+    const QString &extension() const { return extension_; }  // of the file
+    const MediaReading &reading() const { return reading_; } // of the file
+    // Whether a conversion with these choices has ended well.
+    bool is_converted(const QString &streams, const QString &choices) const;
+
+    // A run begins. Only what it can go on with is there now.
+    void begin(const QString &streams, bool is_live);
+    void take_streams(const QString &streams); // in place of some that the site no longer has
+    void finish(const QString &extension, const MediaReading &reading);
+    void finish_cut(const QString &extension, bool has_sound_apart);
+    void learn(const MediaReading &reading) { reading_ = reading; }
+    void lose_stream() { broke_off_ = true; }
+    void begin_conversion() { conversion_.clear(); }
+    void finish_conversion(const QString &choices) { conversion_ = choices; }
+    void deliver(); // the file, or what was made of it
+    void forget();
+
+    QJsonObject json_write() const;
+    void json_read(const QJsonObject &json);
+
+private:
+    WorkMedia media_ = WorkMedia::none;
+    QString streams_;
+    QString extension_;
+    MediaReading reading_;
+    QString conversion_; // the choices of the last one
+    bool broke_off_ = false;
 };
-BOOST_DESCRIBE_STRUCT(WorkFiles, (),
-                      (streams, extension, reading, is_recording, is_cut, has_sound_apart, broke_off,
-                       conversion, moving_to, moving_size, delivered))

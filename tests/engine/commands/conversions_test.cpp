@@ -197,7 +197,7 @@ protected:
             wanted.target == tgc_remux ? source.suffix() : possible_extensions(wanted.target).first();
         TProgressBloc progress{.final_fqpath = u"clip."_s + extension,
                                .workfile_path = place + u'.' + source.suffix()};
-        progress.work_files.reading = wanted.before->reading;
+        progress.work_files.learn(wanted.before->reading);
         progress.conversion.set_target(wanted.target);
         if (wanted.evens_loudness)
             progress.conversion.audio_loudness = loudnorm;
@@ -270,7 +270,7 @@ TEST_F(Conversions, AddSubtitlesWithTheirLanguagesAndACover)
 {
     const Source source{"clip.mkv", "-c:v libvpx -c:a libopus", {}, {}};
     TProgressBloc progress{.workfile_path = folder_.filePath(u"clip.mkv"_s)};
-    progress.work_files.reading = make(source).reading;
+    progress.work_files.learn(make(source).reading);
     ConversionExtras extras{.cover = folder_.filePath(u"cover.png"_s)};
     for (const QString &language : {u"en-US"_s, u"en-GB"_s, u"de"_s, u"nl"_s, u"zh-Hans"_s, u"zh-Hant"_s})
         extras.subtitles += {.fq_path = folder_.filePath(u"fr.srt"_s), .lang_code = language};
@@ -316,7 +316,7 @@ TEST_F(Conversions, EvenLoudnessAndKeepTheRate)
                                .workfile_path = folder_.filePath(u"tone."_s + extension)};
         progress.conversion.audio_loudness = loudnorm;
         run(u"ffmpeg"_s, u"-v error -f lavfi -i sine=d=4:r=44100"_s.split(u' ') << progress.workfile_path);
-        progress.work_files.reading = play(progress.workfile_path).reading;
+        progress.work_files.learn(play(progress.workfile_path).reading);
         run(u"ffmpeg"_s, convert_arguments(page, progress, {}, {}));
 
         const QString made = postprocess_path(progress);

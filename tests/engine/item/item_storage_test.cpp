@@ -181,8 +181,8 @@ TEST_F(Storage, AMoveThatWasCutOffHasArrivedOrLeftNothing)
     note_download_begun(record.progress);
     write(record.id + ".mp4"_L1, "whole");
     ASSERT_TRUE(note_download(record.progress, record.progress.workfile_path, {}));
-    record.progress.work_files.moving_to = record.progress.final_fqpath;
-    record.progress.work_files.moving_size = 5;
+    record.progress.deliveries.moving_to = record.progress.final_fqpath;
+    record.progress.deliveries.moving_size = 5;
     ASSERT_TRUE(storage.save_progress(record));
 
     ASSERT_TRUE(QDir().mkpath(storage.target_folder + "/.fetchora-"_L1 + record.id));
@@ -330,7 +330,7 @@ TEST_F(Storage, ARecordingThatWasCutBeforeItsFirstPictureIsNone)
         ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(content) == content.size());
         file.close();
         EXPECT_EQ(note_cut_recording(record.progress), is_kept);
-        EXPECT_EQ(record.progress.work_files.is_recording, is_kept);
+        EXPECT_EQ(record.progress.work_files.is_recording(), is_kept);
     }
 }
 

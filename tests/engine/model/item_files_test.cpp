@@ -20,8 +20,10 @@ TEST_F(ItemFiles, AFileThatIsMerelyThereCountsForNothing)
     EXPECT_FALSE(have_final_file(progress));
     EXPECT_EQ(obtain_temp(progress), QString());
 
-    progress.work_files = {
-        .streams = u"18"_s, .extension = u"mp4"_s, .delivered = {{progress.final_fqpath, u"18"_s}}};
+    progress.work_files.begin(u"18"_s, false);
+    EXPECT_EQ(obtain_temp(progress), QString());
+    progress.work_files.finish(u"mp4"_s, {});
+    progress.deliveries.add({.path = progress.final_fqpath, .streams = u"18"_s});
     EXPECT_TRUE(have_final_file(progress));
     EXPECT_EQ(obtain_temp(progress), progress.workfile_path);
 
@@ -30,7 +32,7 @@ TEST_F(ItemFiles, AFileThatIsMerelyThereCountsForNothing)
     EXPECT_FALSE(have_final_file(other));
     EXPECT_EQ(obtain_temp(other), QString());
 
-    progress.work_files.delivered.first().size.reset(); // gone, as the disk has said
+    progress.deliveries.take_size(progress.final_fqpath, {}); // gone, as the disk has said
     QFile::remove(progress.workfile_path);
     EXPECT_FALSE(have_final_file(progress));
     EXPECT_EQ(obtain_temp(progress), QString());

@@ -203,11 +203,11 @@ TEST(Progress, TheWorkingFileItselfTellsWhetherItHasToBeConverted)
     for (const auto &[container, is_in, codecs, alone, with_subtitles, with_even_loudness] : cases) {
         TProgressBloc progress{.final_fqpath = u"/target/a.mp4"_s};
         progress.conversion.set_target(container);
-        progress.work_files.reading = {
+        MediaReading reading{
             .container = is_in,
             .streams = {{.kind = u"video"_s, .codec = codecs[0]}, {.kind = u"audio"_s, .codec = codecs[1]}}};
-        progress.work_files.reading.streams.removeIf(
-            [](const MediaStream &stream) { return stream.codec.isEmpty(); });
+        reading.streams.removeIf([](const MediaStream &stream) { return stream.codec.isEmpty(); });
+        progress.work_files.learn(reading);
         EXPECT_EQ(progress.postprocess_required(false), alone) << is_in.toStdString() << int(container);
         EXPECT_EQ(progress.postprocess_required(true), with_subtitles)
             << is_in.toStdString() << int(container);

@@ -84,7 +84,7 @@ TEST_F(Repo, ARecordingIsLeftAloneWhenItsAddressIsPreparedAgain)
     Tvideo_downloader *item = repo.create_downloader(request).item;
     const ItemRecordPtr running = storage.open(request);
     note_download_begun(running->progress);
-    ASSERT_TRUE(running->progress.work_files.is_recording && storage.save_progress(*running));
+    ASSERT_TRUE(running->progress.work_files.is_recording() && storage.save_progress(*running));
     ASSERT_TRUE(TFile::WriteBytes(running->progress.workfile_path, QByteArray(5000, 'x')));
 
     auto again = repo.create_unreferenced_downloader(request.url);

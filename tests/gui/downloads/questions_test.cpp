@@ -34,9 +34,10 @@ protected:
         record.progress.workfile_path = source_;
         record.progress.final_fqpath = target_;
         record.progress.final_name = name;
-        record.progress.work_files.extension = u"mkv"_s;
+        record.progress.work_files.begin({}, false);
+        record.progress.work_files.finish(u"mkv"_s, {});
         if (state == yst_done)
-            record.progress.work_files.delivered = {{.path = target_}};
+            record.progress.deliveries.delivered = {{.path = target_}};
         return add(record);
     }
 

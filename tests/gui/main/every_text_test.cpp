@@ -386,7 +386,7 @@ TEST_F(EveryText, OfWhatOpensFromTheMainWindow)
     check_question(press(u"Open Settings Panel"_s));
     check_question(press(u"Remove all downloads"_s));
     ItemRecord recording;
-    recording.progress.work_files.is_recording = true;
+    recording.progress.work_files.begin({}, true);
     check_question([&, &item = add(recording)] { remove_download(questions_, item); });
     check_question(
         [&] { windows.main_window().downloads().analyse_url(u"https://x.org/watch?v=1&list=2"_s); });

@@ -70,7 +70,7 @@ TEST_F(MainWindowTest, ResumeAllUndoesStopAll)
     ItemRecord done{.id = u"done"_s, .state = yst_done};
     done.information.id = done.id;
     done.progress.final_fqpath = write(u"target/clip.mp4"_s, "pictures");
-    done.progress.work_files.delivered = {{.path = done.progress.final_fqpath}};
+    done.progress.deliveries.delivered = {{.path = done.progress.final_fqpath}};
     const Tvideo_downloader &finished = add_to_list(done);
     done.id = done.information.id = u"new"_s;
     done.state = yst_info_avail;

@@ -43,7 +43,7 @@ TEST_F(WindowsTest, ARowThatHoldsARecordingAsksBeforeItGoes)
     windows.main_window().show();
     ItemRecord record{.id = u"live"_s, .state = yst_postprocess_failed};
     record.progress.request.url = u"https://x.org/live"_s;
-    record.progress.work_files.is_recording = true;
+    record.progress.work_files.begin({}, true);
     const QString recording = write(u"work/live.mkv"_s, "pictures");
     const QPointer item(&add(record));
     emit repo_.OnCachedMedia(1, 1, item);

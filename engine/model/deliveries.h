@@ -1,0 +1,30 @@
+#pragma once
+
+#include <QList>
+#include <QString>
+
+#include <boost/describe/class.hpp>
+
+#include <optional>
+
+// A final file that a download brought to its place, or that the user named as its own.
+struct DeliveredFile {
+    QString path = {};
+    QString streams = {};
+    // As the disk had it when it was last asked; none where the file was gone. Not stored.
+    std::optional<qint64> size = 0;
+};
+BOOST_DESCRIBE_STRUCT(DeliveredFile, (), (path, streams))
+
+// The final files of a download, and the one on its way.
+struct Deliveries {
+    QString moving_to = {};
+    qint64 moving_size = 0;
+    QList<DeliveredFile> delivered = {};
+
+    void add(const DeliveredFile &file); // in place of what was known of that path
+    void forget(const QString &path);
+    void rename(const QString &old_path, const QString &path);
+    void take_size(const QString &path, std::optional<qint64> size);
+};
+BOOST_DESCRIBE_STRUCT(Deliveries, (), (moving_to, moving_size, delivered))
