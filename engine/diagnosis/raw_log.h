@@ -35,6 +35,11 @@ struct TrawLogEntry {
     bool from_stderr = false;
 };
 
+inline bool is_error(const TrawLogEntry &entry)
+{
+    return entry.level >= log_level_error;
+}
+
 // The lines that are no progress reports, as entries with their levels. Empty ones are left out.
 QList<TrawLogEntry> classify_output_lines(const QStringList &lines, elog_source source, bool from_stderr,
                                           eydl_state state, qint64 timestamp);

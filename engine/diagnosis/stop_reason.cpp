@@ -8,7 +8,6 @@
 #include <ranges>
 
 using namespace Qt::StringLiterals;
-using namespace std::chrono_literals;
 
 namespace {
 
@@ -89,11 +88,6 @@ eydl_download_stop_reason reason_of(const QString &message)
     return reason_of_status(status.match(text).capturedView(1));
 }
 
-bool is_error(const TrawLogEntry &entry)
-{
-    return entry.level >= log_level_error;
-}
-
 // Of the latest message that tells one.
 eydl_download_stop_reason latest_reason(const QList<TrawLogEntry> &raw_log, elog_source source,
                                         bool errors_only)
@@ -103,24 +97,6 @@ eydl_download_stop_reason latest_reason(const QList<TrawLogEntry> &raw_log, elog
             if (const auto reason = reason_of(entry.txt); reason != ydsr_generic_error)
                 return reason;
     return ydsr_generic_error;
-}
-
-// Two minutes long, from when nothing more comes: a router may have to start anew.
-Retry wait_out_outage(int idle_runs)
-{
-    constexpr int max_runs = 11;
-    if (idle_runs >= max_runs)
-        return {};
-    return {.action = RetryAction::run_again, .delay = std::chrono::seconds(1 << std::min(idle_runs, 4))};
-}
-
-// Many sites count the requests of some seconds, or of a minute.
-Retry wait_for_busy_site(int refusals)
-{
-    constexpr int max_runs = 3;
-    if (refusals >= max_runs)
-        return {};
-    return {.action = RetryAction::run_again, .delay = std::chrono::seconds(10 << refusals)};
 }
 
 } // namespace
@@ -180,44 +156,4 @@ eydl_download_stop_reason diagnose_error(const QList<TrawLogEntry> &raw_log, elo
     if (reason == ydsr_retry_after_fix && extra_params.contains(antibot_parameter))
         return ydsr_auth_error;
     return is_live && reason == ydsr_removed_content ? ydsr_live_offline : reason;
-}
-
-Retry choose_retry(const FailedRun &run)
-{
-    constexpr int max_runs = 4;
-    constexpr auto delay = 3s;
-    const auto has_error = [&](QLatin1StringView text) {
-        return std::ranges::any_of(run.raw_log, [&](const TrawLogEntry &entry) {
-            return is_error(entry) && entry.txt.contains(text, Qt::CaseInsensitive);
-        });
-    };
-    const eydl_download_stop_reason reason = diagnose_error(run.raw_log, source_ydl, false, {});
-    const bool is_outage = reason == ydsr_net_error || reason == ydsr_server_error;
-    if (run.fetches_media && (reason == ydsr_net_error || (is_outage && !run.reconnects)))
-        return wait_out_outage(run.idle_runs);
-    // The addresses of pieces may run out half-way, and the next run gets new ones.
-    const bool lacks_piece =
-        (reason == ydsr_removed_content || reason == ydsr_auth_error) && has_error("giving up after"_L1);
-    const bool is_overloaded = !run.fetches_media && has_error("http error 503"_L1);
-    if (reason == ydsr_too_busy || is_overloaded)
-        return wait_for_busy_site(run.fetches_media ? run.idle_runs : run.runs);
-    if (reason == ydsr_disk_full || reason == ydsr_io_error) // a full disk stays full
-        return {};
-    // Merging them would fail again.
-    const bool are_damaged = has_error("invalid data found"_L1);
-    if (run.had_document && !is_outage && !are_damaged)
-        return {run.information_is_obsolete ? RetryAction::refresh_information : RetryAction::ask_page};
-    if (run.runs + run.restarts >= max_runs || (reason == ydsr_removed_content && !lacks_piece))
-        return {};
-
-    const bool is_passing = has_error("unable to extract js player url"_L1) ||
-                            has_error("unable to extract video data"_L1) ||
-                            has_error("unable to download video data"_L1);
-    // By itself yt-dlp has waited and tried again many times.
-    const bool deserves_one = are_damaged || lacks_piece || is_outage;
-    if (!is_passing && (!deserves_one || run.runs > 0))
-        return {};
-    return {.action = run.information_is_obsolete ? RetryAction::refresh_information : RetryAction::run_again,
-            .delay = delay,
-            .delete_workfiles = are_damaged};
 }

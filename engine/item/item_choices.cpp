@@ -13,6 +13,25 @@
 using namespace Qt::StringLiterals;
 using TPath::Dot;
 
+namespace {
+
+// The page without the first chosen stream that has not come; the same where all have.
+Tydl_meta_information without_missing_stream(const ItemRecord &record)
+{
+    Tydl_meta_information page = record.information;
+    for (const TStreamState &chosen : record.progress.streams) {
+        const QString file = download_file(chosen);
+        if (!file.isEmpty() && !file.endsWith(".part"_L1))
+            continue;
+        page.streams.removeIf(
+            [&](const Tydl_stream_spec &stream) { return stream.format_id == chosen.stream_id; });
+        break;
+    }
+    return page;
+}
+
+} // namespace
+
 bool choose_format_of_page(ItemContext &context, const Tydl_meta_information *earlier)
 {
     const Tydl_meta_information &page = context.record.information;
@@ -34,33 +53,28 @@ bool choose_format_of_page(ItemContext &context, const Tydl_meta_information *ea
     return takes_preset;
 }
 
-bool replace_missing_format(ItemContext &context)
+QString twin_of_missing_format(const ItemRecord &record)
 {
-    TProgressBloc &progress = context.record.progress;
-    const Tydl_meta_information &page = context.record.information;
-    const etarget_container target = progress.conversion.target_container;
-    const auto missing = std::ranges::find_if(progress.streams, [](const TStreamState &stream) {
-        const QString file = download_file(stream);
-        return file.isEmpty() || file.endsWith(".part"_L1);
-    });
-    if (missing == progress.streams.end())
-        return false;
-    Tydl_meta_information rest = page;
-    rest.streams.removeIf(
-        [&](const Tydl_stream_spec &stream) { return stream.format_id == missing->stream_id; });
-    const FormatOffer chosen = chosen_offer(page, progress.user_format, target);
+    const Tydl_meta_information rest = without_missing_stream(record);
+    if (rest.streams.size() == record.information.streams.size())
+        return {};
+    const etarget_container target = record.progress.conversion.target_container;
+    const FormatOffer chosen = chosen_offer(record.information, record.progress.user_format, target);
     const QList<FormatOffer> offers = format_offers(rest, target);
     const auto twin =
         std::ranges::find_if(offers, [&](const FormatOffer &offer) { return offer.is_like(chosen); });
-    if (twin == offers.end())
-        return false;
-    progress.user_format = twin->ids();
-    context.record.information = rest; // until the page is read anew
+    return twin == offers.end() ? QString() : twin->ids();
+}
+
+void take_twin_of_missing_format(ItemContext &context)
+{
+    TProgressBloc &progress = context.record.progress;
+    progress.user_format = twin_of_missing_format(context.record);
+    context.record.information = without_missing_stream(context.record); // until the page is read anew
     const bool comes_with_others = progress.streams.size() > 1;
     context.prepare();
     if (comes_with_others && progress.streams.size() > 1) // in files that their formats name
         progress.work_files.take_streams(progress.stream_ids());
-    return true;
 }
 
 void choose_subtitles(ItemContext &context)

@@ -9,8 +9,9 @@
 // preset holds.
 bool choose_format_of_page(ItemContext &context, const Tydl_meta_information *earlier);
 
-// For a format that the page names in vain: another of the same quality. False where there is none.
-bool replace_missing_format(ItemContext &context);
+// For a format that the page names in vain: another of the same quality. Empty where there is none.
+QString twin_of_missing_format(const ItemRecord &record);
+void take_twin_of_missing_format(ItemContext &context);
 
 void choose_subtitles(ItemContext &context); // those of the wanted languages
 QString fetched_languages(const TProgressBloc &progress);

@@ -4,7 +4,7 @@
 #include "core/locale/translation.h"
 #include "core/paths/file_system.h"
 #include "core/paths/path_join.h"
-#include "engine/item/work_state.h"
+#include "engine/diagnosis/stop_reason.h"
 #include "engine/model/secret_address.h"
 
 #include <algorithm>
@@ -111,9 +111,7 @@ void ItemRunner::take_end(EngineRunEnd end)
     raw_log_ = run_->raw_log();
     command_ = run_->command();
     std::ranges::transform(command_, command_.begin(), order_.job.without_secrets);
-    const auto again = [this](const Retry &retry) { run_->run_again(retry.delay); };
-    if (end == EngineRunEnd::failed && order_.may_try_again && order_.may_try_again() &&
-        try_again({.runs = run_->run_count()}, again))
+    if (end == EngineRunEnd::failed && order_.may_try_again && order_.may_try_again() && try_again())
         return;
     release_run();
     if (end == EngineRunEnd::left_queue)
@@ -122,33 +120,44 @@ void ItemRunner::take_end(EngineRunEnd end)
     ended(end);
 }
 
-bool ItemRunner::try_again(FailedRun run, const std::function<void(const Retry &)> &again)
+bool ItemRunner::try_again()
 {
-    ItemRecord &record = context_.record;
-    const ObjectLog &log = context_.log();
+    const int run_count = run_->run_count();
+    const Retry retry = choose_retry({.runs = run_count});
+    if (retry.action == RetryAction::give_up)
+        return false;
+    if (retry.action == RetryAction::refresh_information) {
+        refresh_information();
+    } else {
+        log_retry(run_count);
+        run_->run_again(retry.delay);
+    }
+    return true;
+}
+
+Retry ItemRunner::choose_retry(FailedRun run) const
+{
+    const ItemRecord &record = context_.record;
     run.raw_log = raw_log_;
     run.restarts = retry_count_;
     // A document from an earlier start may also be damaged, in ways that only yt-dlp minds.
     run.information_is_obsolete =
         (run.had_document && context_.is_from_cache) ||
         (record.has_information() && record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch()));
-    const Retry retry = choose_retry(run);
-    if (retry.action == RetryAction::give_up)
-        return false;
-    if (retry.delete_workfiles && order_.job.phase == yst_downloading) {
-        log.AddLog(LK_WARNING, u"RETRY: Deleting temporary files downloaded that might be invalid now"_s);
-        discard_work_files(record.progress);
-    }
-    if (retry.action != RetryAction::refresh_information) {
-        log.AddLog(LK_WARNING, u"RETRY: try #%d after failure."_s, run.runs + 1);
-        again(retry);
-        return true;
-    }
-    log.AddLog(LK_WARNING, u"RETRY: Refreshing meta information as current one seems obsolete"_s);
+    return ::choose_retry(run);
+}
+
+void ItemRunner::log_retry(int run_count) const
+{
+    context_.log().AddLog(LK_WARNING, u"RETRY: try #%d after failure."_s, run_count + 1);
+}
+
+void ItemRunner::refresh_information()
+{
+    context_.log().AddLog(LK_WARNING, u"RETRY: Refreshing meta information as current one seems obsolete"_s);
     ++retry_count_;
     release_run();
     emit interrupted({ItemEvent::information_expired});
-    return true;
 }
 
 void ItemRunner::release_run()

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/diagnosis/stop_reason.h"
+#include "engine/diagnosis/retry.h"
 #include "engine/item/engine_run.h"
 #include "engine/item/item_context.h"
 
@@ -29,8 +29,11 @@ public:
     // What the end of the last run means; a failure is logged.
     StepResult judge(EngineRunEnd end);
 
-    // Whether the download goes on after a failed run: with a new page, or `again` as it is told.
-    bool try_again(FailedRun run, const std::function<void(const Retry &)> &again);
+    // What follows the last run, which has failed.
+    Retry choose_retry(FailedRun run) const;
+    void log_retry(int run_count) const;
+    // Gives the job up for new information, with which the download goes on.
+    void refresh_information();
 
     // Without a job, what waits through unless_stopped() is dropped, as if it had left its queue.
     void stop(std::chrono::milliseconds kill_timeout, const std::function<void(eydl_stop_result)> &done);
@@ -62,6 +65,7 @@ private:
     void refuse(ItemEvent event, const ItemError &error);
     void take_report();
     void take_end(EngineRunEnd end);
+    bool try_again();
     void release_run();
 
     ItemContext &context_;

@@ -20,12 +20,8 @@ public:
     virtual elog_source program() const = 0;
     virtual EngineRun::Launch launch() = 0; // when its turn has come
     virtual void take_message(const QString &) {}
-    // What decides whether it is tried again; nothing where that can't help.
-    virtual std::optional<FailedRun> failed_run() const { return {}; }
-    // It has failed for want of what SourceQuery finds out.
-    virtual bool lacks_sources(EngineRunEnd) const { return false; }
-    // What the download has so far is of a format that the site no longer has.
-    virtual bool misses_format(EngineRunEnd) const { return false; }
+    // What it tells of a run that has failed; a recording and a copy begin anew.
+    virtual FailedRun failed_run() const { return {.fetches_media = true, .can_go_on = false}; }
     virtual FetchEnd judge(EngineRunEnd end) = 0;
 
 protected:

@@ -35,6 +35,11 @@ qint64 size_of_files(const QStringList &paths)
                                  [](const QString &path) { return QFileInfo(path).size(); });
 }
 
+QByteArray start_of(const QString &file)
+{
+    return TFile::ReadRawByteStringFile(file, telling_start).value_or(QByteArray());
+}
+
 } // namespace
 
 MediaWork::MediaWork(ItemContext &context, ItemRunner &runner)
@@ -69,7 +74,8 @@ void MediaWork::begin()
 
 void MediaWork::give_up_part()
 {
-    context_.log().AddLog(LK_WARNING, u"The site has something else now, so the download begins anew."_s);
+    context_.log().AddLog(LK_WARNING, u"What has come is damaged, or the site has something else now. "
+                                      "The download begins anew."_s);
     progress_.work_files.forget();
 }
 
@@ -127,86 +133,102 @@ void MediaWork::fetch(std::unique_ptr<MediaFetch> way, Turn turn)
 void MediaWork::take_end(EngineRunEnd end)
 {
     const std::unique_ptr<MediaFetch> way = std::move(way_);
-    if (way->lacks_sources(end)) {
-        context_.log().AddLog(LK_INFO, u"yt-dlp is asked for the addresses of the stream."_s);
-        return query_sources(kept);
-    }
-    if (way->misses_format(end)) { // so the page is read again, for a choice among those that it has
-        give_up_part();
-        return finish({ItemEvent::information_expired});
-    }
-    if (end == EngineRunEnd::failed && try_again(*way))
-        return;
-    if (end == EngineRunEnd::failed && runner_.has_said(tells_of_missing_media) &&
-        replace_missing_format(context_)) {
-        context_.log().AddLog(LK_WARNING,
-                              u"The site lacks this format, but has another of the same quality."_s);
-        return begin();
-    }
-    const FetchEnd fetched = way->judge(end);
-    if (fetched.file.isEmpty())
+    const Retry retry = end == EngineRunEnd::failed ? choose_retry(way->failed_run()) : Retry();
+    if (retry.action != RetryAction::give_up)
+        return try_again(retry);
+    FetchEnd fetched = way->judge(end);
+    if (fetched.file.isEmpty()) {
+        fetched.result.reason = retry.reason.value_or(fetched.result.reason);
         return finish(fetched.result);
-    // What is recorded can't be had again, so it is written down before anything can stop the look.
-    const bool is_noted = progress_.live_stream && note_download(progress_, fetched.file, {});
-    if (is_noted)
-        context_.save();
-    look_into(is_noted ? progress_.workfile_path : fetched.file);
+    }
+    if (progress_.live_stream)
+        take_recording(fetched.file);
+    else
+        take_download(fetched.file);
 }
 
-void MediaWork::count_try()
+Retry MediaWork::choose_retry(FailedRun run)
 {
     const qint64 size = size_of_files(list_temp_file(progress_));
     tries_.idle_runs = size > tries_.largest_size ? 0 : tries_.idle_runs + 1;
     tries_.largest_size = qMax(size, tries_.largest_size);
+    run.idle_runs = tries_.idle_runs;
+    run.runs = tries_.runs++;
+    return runner_.choose_retry(run);
 }
 
 // The site may have something else by now, so each try begins with the look at the part.
-bool MediaWork::try_again(const MediaFetch &way)
+void MediaWork::try_again(const Retry &retry)
 {
-    std::optional<FailedRun> run = way.failed_run();
-    if (!run)
-        return false;
-    count_try();
-    run->idle_runs = tries_.idle_runs;
-    run->runs = tries_.runs++;
-    return runner_.try_again(*run, [this](const Retry &retry) {
-        if (retry.action == RetryAction::ask_page)
-            tries_.origin = Origin::site;
+    if (retry.begins_anew)
+        give_up_part();
+    switch (retry.action) {
+    case RetryAction::give_up:
+        return;
+    case RetryAction::ask_sources:
+        context_.log().AddLog(LK_INFO, u"yt-dlp is asked for the addresses of the stream."_s);
+        return query_sources(kept);
+    case RetryAction::refresh_information:
+        return runner_.refresh_information();
+    case RetryAction::take_twin:
+        context_.log().AddLog(LK_WARNING,
+                              u"The site lacks this format, but has another of the same quality."_s);
+        take_twin_of_missing_format(context_);
+        return begin();
+    case RetryAction::ask_page:
+        tries_.origin = Origin::site;
+        break;
+    case RetryAction::run_again:
+        break;
+    }
+    runner_.log_retry(tries_.runs);
+    if (retry.begins_anew)
+        begin();
+    else
         check_part({.is_kept = true, .delay = retry.delay});
-    });
 }
 
-void MediaWork::look_into(const QString &file)
+// It can't be had again, so it is written down before anything can stop the look into it.
+void MediaWork::take_recording(const QString &file)
 {
+    if (!note_download(progress_, file, {}))
+        return refuse_name(file);
+    context_.save();
     const Engines &engines = context_.surroundings.engines;
     const bool is_closing = context_.surroundings.download_queue.blocked();
-    // Without ffprobe, or the time for it, there is only the page's word.
-    if (engines.probe().isEmpty() || (is_closing && progress_.live_stream))
-        return take_file(file, {});
-    look_into_file(file, engines, runner_, order({}, kept),
-                   [this, file](EngineRunEnd end, const std::optional<MediaReading> &reading) {
-                       if (end == EngineRunEnd::succeeded || end == EngineRunEnd::failed)
-                           take_look(file, reading);
-                       else if (progress_.live_stream) // at the end of the program
-                           take_file(file, {});
-                       else
-                           finish(runner_.judge(end));
-                   });
+    if (engines.probe().isEmpty() || is_closing) // there is only the page's word
+        return finish({});
+    const auto take_look = [this](EngineRunEnd end, const std::optional<MediaReading> &reading) {
+        if (end != EngineRunEnd::succeeded && end != EngineRunEnd::failed) // the program ends
+            return finish({});
+        const StepResult result = judge_media(reading, start_of(progress_.workfile_path), progress_);
+        if (result.event == ItemEvent::run_succeeded)
+            return take_file(progress_.workfile_path, *reading);
+        progress_.work_files.forget(); // it is no recording after all
+        refuse(result);
+    };
+    look_into_file(progress_.workfile_path, engines, runner_, order({}, kept), take_look);
 }
 
-void MediaWork::take_look(const QString &file, const std::optional<MediaReading> &reading)
+void MediaWork::take_download(const QString &file)
 {
+    const Engines &engines = context_.surroundings.engines;
+    if (engines.probe().isEmpty()) // there is only the page's word
+        return take_file(file, {});
     const auto read_start = [file, folder = context_.storage.working_folder, id = context_.record.id] {
         const QByteArray page = page_among_pieces(folder, id);
-        return page.isEmpty() ? TFile::ReadRawByteStringFile(file, telling_start).value_or(QByteArray())
-                              : page;
+        return page.isEmpty() ? start_of(file) : page;
     };
-    const auto go_on = [this, file, reading](const QByteArray &start) { judge(file, reading, start); };
-    if (progress_.live_stream) // of which nothing may get lost
-        go_on(read_start());
-    else
-        run_on_worker(this, read_start, runner_.unless_stopped(go_on),
+    const auto take_look = [this, file, read_start](EngineRunEnd end,
+                                                    const std::optional<MediaReading> &reading) {
+        if (end != EngineRunEnd::succeeded && end != EngineRunEnd::failed)
+            return finish(runner_.judge(end));
+        run_on_worker(this, read_start,
+                      runner_.unless_stopped(
+                          [this, file, reading](const QByteArray &start) { judge(file, reading, start); }),
                       &context_.surroundings.document_worker);
+    };
+    look_into_file(file, engines, runner_, order({}, kept), take_look);
 }
 
 void MediaWork::judge(const QString &file, const std::optional<MediaReading> &reading,
@@ -215,18 +237,16 @@ void MediaWork::judge(const QString &file, const std::optional<MediaReading> &re
     const StepResult result = judge_media(reading, start, progress_);
     if (result.event == ItemEvent::run_succeeded)
         return take_file(file, *reading);
-    if (progress_.live_stream)
-        progress_.work_files.forget(); // it is no recording after all
-    else if (!breaks_off(reading, start) || !keep_as_part(file))
+    if (!breaks_off(reading, start) || !keep_as_part(file)) {
         TFile::Delete(file, 0); // nothing else: a new session goes on with the rest
-    else if (count_try(); tries_.idle_runs == 0) {
+    } else if (const Retry retry = choose_retry({.fetches_media = true, .breaks_off = true});
+               retry.action != RetryAction::give_up) {
         context_.log().AddLog(LK_WARNING, u"The file breaks off, so the download goes on from there."_s);
-        return check_part({.is_kept = true, .delay = ItemRunner::start_delay});
+        return try_again(retry);
     }
     refuse(result);
 }
 
-// Where a server tells no length, only the file shows that the connection broke off.
 bool MediaWork::keep_as_part(const QString &file) const
 {
     const QList<Tydl_stream_spec> streams = wanted_streams(context_.record.information, progress_);
@@ -235,9 +255,14 @@ bool MediaWork::keep_as_part(const QString &file) const
 
 void MediaWork::take_file(const QString &file, const MediaReading &reading)
 {
+    if (!note_download(progress_, file, reading))
+        return refuse_name(file);
     remove_pieces_of(context_.record.id, remove_pieces);
-    if (note_download(progress_, file, reading))
-        return finish({});
+    finish({});
+}
+
+void MediaWork::refuse_name(const QString &file)
+{
     const ItemError error{translatable(u"The file \"%s\" can't be renamed."_s), {file}};
     refuse({ItemEvent::run_failed, ydsr_io_error, error});
 }

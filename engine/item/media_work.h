@@ -41,13 +41,14 @@ private:
     void check_part(Turn turn);
     void fetch(std::unique_ptr<MediaFetch> way, Turn turn);
     void take_end(EngineRunEnd end);
-    void count_try();
-    bool try_again(const MediaFetch &way);
-    void look_into(const QString &file);
-    void take_look(const QString &file, const std::optional<MediaReading> &reading);
+    Retry choose_retry(FailedRun run);
+    void try_again(const Retry &retry);
+    void take_recording(const QString &file);
+    void take_download(const QString &file);
     void judge(const QString &file, const std::optional<MediaReading> &reading, const QByteArray &start);
     bool keep_as_part(const QString &file) const;
     void take_file(const QString &file, const MediaReading &reading);
+    void refuse_name(const QString &file);
     void query_sources(Turn turn);
     void take_sources(EngineRunEnd end, const SourceQuery &query);
     ItemRunner::Order order(EngineRun::Job job, Turn turn) const;

@@ -97,10 +97,12 @@ void StreamRecording::take_loss()
 }
 
 // The page's document lacks the cookies that the site itself has set, and its addresses may have run out.
-bool StreamRecording::lacks_sources(EngineRunEnd end) const
+FailedRun StreamRecording::failed_run() const
 {
-    return end == EngineRunEnd::failed && origin_ == Origin::document && stream().was_refused() &&
-           !QFileInfo::exists(progress_.workfile_path);
+    FailedRun run = MediaFetch::failed_run();
+    run.lacks_sources =
+        origin_ == Origin::document && stream().was_refused() && !QFileInfo::exists(progress_.workfile_path);
+    return run;
 }
 
 FetchEnd StreamRecording::judge(EngineRunEnd end)

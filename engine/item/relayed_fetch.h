@@ -43,7 +43,7 @@ public:
     StreamRecording(ItemContext &context, ItemRunner &runner, Origin origin,
                     const QList<StreamSource> &sources, const QByteArray &cookies = {});
 
-    bool lacks_sources(EngineRunEnd end) const override;
+    FailedRun failed_run() const override;
     FetchEnd judge(EngineRunEnd end) override;
 
 private:

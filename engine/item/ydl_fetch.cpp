@@ -3,6 +3,7 @@
 #include "core/files/file_content.h"
 #include "core/locale/translation.h"
 #include "engine/diagnosis/stop_reason.h"
+#include "engine/item/item_choices.h"
 #include "engine/item/stream_pieces.h"
 #include "engine/item/work_state.h"
 #include "engine/model/format_selection.h"
@@ -62,11 +63,6 @@ EngineRun::Launch YdlFetch::launch()
             .environment = environment};
 }
 
-bool YdlFetch::lacks_sources(EngineRunEnd end) const
-{
-    return end == EngineRunEnd::failed && runner_.has_said(tells_of_handover);
-}
-
 QString YdlFetch::named_file() const
 {
     return name_file_ ? own_file(progress_, QFile::decodeName(name_file_->content()).trimmed()) : QString();
@@ -86,20 +82,16 @@ EngineRun::Launch PageDownload::launch()
     return {};
 }
 
-std::optional<FailedRun> PageDownload::failed_run() const
+FailedRun PageDownload::failed_run() const
 {
-    if (runner_.has_said(tells_of_handover) || runner_.has_said(tells_of_missing_format) ||
-        has_run_out_of_room())
-        return {};
-    return FailedRun{.had_document = has_document(),
-                     .fetches_media = true,
-                     .reconnects = reconnects(context_.record.information, progress_)};
-}
-
-bool PageDownload::misses_format(EngineRunEnd end) const
-{
-    return end == EngineRunEnd::failed && runner_.has_said(tells_of_missing_format) &&
-           !list_temp_file(progress_).isEmpty();
+    const Tydl_meta_information &page = context_.record.information;
+    return {.had_document = has_document(),
+            .fetches_media = true,
+            .reconnects = reconnects(page, progress_),
+            .lacks_room = has_run_out_of_room(),
+            .has_part = !list_temp_file(progress_).isEmpty(),
+            .has_twin = !twin_of_missing_format(context_.record).isEmpty(),
+            .has_others = format_offers(page, progress_.conversion.target_container).size() > 1};
 }
 
 FetchEnd PageDownload::judge(EngineRunEnd end)
@@ -115,12 +107,9 @@ FetchEnd PageDownload::judge(EngineRunEnd end)
         return {{ItemEvent::run_failed, ydsr_disk_full, error}};
     }
 
-    StepResult result = runner_.judge(end);
+    const StepResult result = runner_.judge(end);
     if (result.event == ItemEvent::run_succeeded)
         return file.isEmpty() ? miss_file() : FetchEnd{.file = file};
-    const auto offers = format_offers(context_.record.information, progress_.conversion.target_container);
-    if (runner_.has_said(tells_of_missing_media) && offers.size() > 1)
-        result.reason = ydsr_incomplete; // the user may choose another
     forget_joined_pieces(context_.storage.working_folder, context_.record.id);
     return {result};
 }

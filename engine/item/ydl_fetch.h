@@ -12,7 +12,6 @@ public:
 
     elog_source program() const override { return source_ydl; }
     EngineRun::Launch launch() override;
-    bool lacks_sources(EngineRunEnd end) const override;
 
 protected:
     QString named_file() const;
@@ -32,8 +31,7 @@ public:
     using YdlFetch::YdlFetch;
 
     EngineRun::Launch launch() override;
-    std::optional<FailedRun> failed_run() const override;
-    bool misses_format(EngineRunEnd end) const override;
+    FailedRun failed_run() const override;
     FetchEnd judge(EngineRunEnd end) override;
 
 private:

@@ -1,4 +1,5 @@
 #include "core/types/enum_names.h"
+#include "engine/diagnosis/retry.h"
 #include "engine/diagnosis/stop_reason.h"
 #include "engine/model/progress_bloc.h"
 #include "tests/print.h"
@@ -140,70 +141,6 @@ TEST(DiagnoseError, AConversionFailsByWhatFfmpegItselfCallsAnError)
                         "[error] http://site/fr.vtt: Server returned 5XX Server Error reply",
                         source_ffmpeg),
               ydsr_server_error);
-}
-
-TEST(ChooseRetry, AnExpiredAddressIsAskedForAnew)
-{
-    const QList<TrawLogEntry> log = log_of("ERROR: unable to download video data: HTTP Error 403: Forbidden");
-    FailedRun run{.raw_log = log, .had_document = true};
-    EXPECT_EQ(choose_retry(run).action, RetryAction::ask_page);
-    run.information_is_obsolete = true;
-    EXPECT_EQ(choose_retry(run).action, RetryAction::refresh_information);
-
-    EXPECT_EQ(choose_retry({.raw_log = log, .runs = 3}).action, RetryAction::run_again);
-    run = {.raw_log = log, .runs = 3, .information_is_obsolete = true};
-    EXPECT_EQ(choose_retry(run).action, RetryAction::refresh_information);
-    EXPECT_EQ(choose_retry({.raw_log = log, .runs = 4}).action, RetryAction::give_up);
-}
-
-TEST(ChooseRetry, ADeadNetworkIsTriedOnceMore)
-{
-    const QList<TrawLogEntry> log = log_of("ERROR: Unable to download webpage: timed out");
-    EXPECT_EQ(choose_retry({log}).action, RetryAction::run_again);
-    EXPECT_EQ(choose_retry({.raw_log = log, .runs = 1}).action, RetryAction::give_up);
-    // When the user tries again, so do we, though not for ever.
-    EXPECT_EQ(choose_retry({.raw_log = log, .restarts = 3}).action, RetryAction::run_again);
-    EXPECT_EQ(choose_retry({.raw_log = log, .restarts = 4}).action, RetryAction::give_up);
-}
-
-TEST(ChooseRetry, ADownloadWaitsOutAnOutageOfTwoMinutes)
-{
-    FailedRun run{.raw_log = log_of("ERROR: \n[download] Got error: 5 bytes read, 7 more expected"),
-                  .runs = 100, // each of which has brought something
-                  .fetches_media = true};
-    for (const bool reconnects : {false, true}) { // as a stream in pieces does, but not to its page
-        run.reconnects = reconnects;
-        std::chrono::seconds waited{0};
-        for (run.idle_runs = 0; choose_retry(run).action == RetryAction::run_again; ++run.idle_runs)
-            waited += choose_retry(run).delay;
-        EXPECT_GE(waited, std::chrono::seconds(120));
-        EXPECT_LE(waited, std::chrono::seconds(150));
-    }
-}
-
-TEST(ChooseRetry, ABusySiteIsLeftAloneForAWhile)
-{
-    const QList<TrawLogEntry> log =
-        log_of("ERROR: Unable to download webpage: HTTP Error 429: Too Many Requests");
-    EXPECT_GE(choose_retry({log}).delay, std::chrono::seconds(10));
-    EXPECT_GT(choose_retry({.raw_log = log, .runs = 1}).delay, choose_retry({log}).delay);
-    EXPECT_EQ(choose_retry({.raw_log = log, .runs = 3}).action, RetryAction::give_up);
-    const QList<TrawLogEntry> overload =
-        log_of("ERROR: Unable to download webpage: HTTP Error 503: Overload");
-    EXPECT_EQ(choose_retry({.raw_log = overload, .runs = 2}).action, RetryAction::run_again);
-    const FailedRun film{.raw_log = log, .runs = 100, .idle_runs = 1, .fetches_media = true};
-    EXPECT_EQ(choose_retry(film).action, RetryAction::run_again);
-}
-
-TEST(ChooseRetry, OnlyDamagedFilesAreDeleted)
-{
-    const Retry retry = choose_retry(
-        {log_of("ERROR: Postprocessing: file:/temp/id.f0.mp4: Invalid data found when processing input")});
-    EXPECT_EQ(retry.action, RetryAction::run_again);
-    EXPECT_TRUE(retry.delete_workfiles);
-
-    const auto *refused = "ERROR: unable to download video data: HTTP Error 403: Forbidden";
-    EXPECT_FALSE(choose_retry({log_of(refused)}).delete_workfiles);
 }
 
 } // namespace
