@@ -118,6 +118,7 @@ bool load_progress(const ItemStorage &storage, ItemRecord &record)
         stream.local_basepath = base_path;
     if (TPath::ChangeExtension(progress.workfile_path, {}, TPath::Dot::Last) != base_path)
         progress.workfile_path.clear();
+    progress.wish = held(progress.wish); // nobody has started it since
     if (!choices.contains("work_files"_L1))
         guess_work_files(progress);
     return true;
@@ -189,6 +190,8 @@ void settle(const ItemStorage &storage, ItemRecord &record, const QString &playl
     record.state = next_step(yst_ready, ItemEvent::opened, facts).state;
     if (record.state == yst_done)
         progress.ydl_progress.status = u"finished"_s;
+    else if (progress.global_progress > 0) // an older version didn't write it down
+        progress.wish = Wish::held;
 }
 
 QList<ItemRecordPtr> read_titles(const ItemStorage &storage, const ItemRecord &playlist,

@@ -101,12 +101,17 @@ ItemStep want_all(eydl_state state, const ItemFacts &facts)
     return can_go_on ? want_download(state, facts) : refuse(state);
 }
 
+bool goes_on_by_itself(const ItemFacts &facts)
+{
+    return facts.wish == Wish::file || facts.is_wanted_title;
+}
+
 ItemStep want_title(eydl_state state, const ItemFacts &facts)
 {
     if (to_look_at.contains(state))
         return {state, await_analysis};
     // Otherwise it waits for its playlist.
-    return to_download.contains(state) && facts.wants_download ? want_download(state, facts)
+    return to_download.contains(state) && goes_on_by_itself(facts) ? want_download(state, facts)
                                                                : ItemStep{state};
 }
 
@@ -196,7 +201,7 @@ ItemStep leave_queue(eydl_state state, const ItemFacts &facts)
 
 ItemStep go_on(eydl_state state, const ItemFacts &facts)
 {
-    if (state == yst_info_avail && facts.wants_download)
+    if (state == yst_info_avail && goes_on_by_itself(facts))
         return want_download(state, facts);
     const bool has_file = state == yst_download_success || state == yst_postprocess_success;
     return has_file ? want_finish(state, facts) : ItemStep{state};
@@ -233,9 +238,7 @@ ItemStep settle_titles(eydl_state state, const ItemFacts &facts)
     return {state == yst_download_stopped && facts.has_final_file ? yst_done : state};
 }
 
-} // namespace
-
-ItemStep next_step(eydl_state state, ItemEvent event, const ItemFacts &facts)
+ItemStep step_after(eydl_state state, ItemEvent event, const ItemFacts &facts)
 {
     switch (event) {
     case ItemEvent::information_wanted:
@@ -291,4 +294,51 @@ ItemStep next_step(eydl_state state, ItemEvent event, const ItemFacts &facts)
         return {in_stable_state(state) && state >= yst_info_avail ? yst_done : state};
     }
     return {state};
+}
+
+Wish wish_after(eydl_state state, ItemEvent event, const ItemFacts &facts, const ItemStep &step)
+{
+    const Wish wish = facts.wish;
+    if (step.state == yst_done)
+        return Wish::rest;
+    switch (event) {
+    case ItemEvent::download_wanted:
+    case ItemEvent::conversion_wanted:
+    case ItemEvent::finish_wanted:
+    case ItemEvent::autostart_wanted:
+        return step.accepted ? Wish::file : wish;
+    case ItemEvent::information_expired:
+        return in_download(state) ? Wish::file : wish;
+    case ItemEvent::run_succeeded: // of a playlist the user chooses titles first
+        return facts.is_playlist && wish == Wish::file ? Wish::rest : wish;
+    case ItemEvent::run_failed:
+        return facts.failure == ydsr_user_stopped ? held(wish) : wish;
+    case ItemEvent::error_forgotten: {
+        const bool goes_on = state == yst_download_failed || !in_info(step.state);
+        return facts.forced && step.accepted && goes_on ? Wish::file : held(wish);
+    }
+    case ItemEvent::choices_changed: // then it waits for the user
+        return in_error_state(state) && !in_error_state(step.state) ? held(wish) : wish;
+    case ItemEvent::titles_settled:
+        return state == yst_downloading ? held(wish) : wish;
+    case ItemEvent::left_queue:
+    case ItemEvent::target_given_up:
+        return held(wish);
+    default:
+        return wish;
+    }
+}
+
+} // namespace
+
+Wish held(Wish wish)
+{
+    return wish == Wish::rest ? wish : Wish::held;
+}
+
+ItemStep next_step(eydl_state state, ItemEvent event, const ItemFacts &facts)
+{
+    ItemStep step = step_after(state, event, facts);
+    step.wish = wish_after(state, event, facts, step);
+    return step;
 }

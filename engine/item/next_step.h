@@ -49,7 +49,8 @@ struct ItemFacts {
     bool has_recording = false;  // that is not delivered
     bool needs_conversion = false;
     bool is_converted = false;   // as it is chosen now, and the file is there
-    bool wants_download = false; // to be downloaded as soon as that is possible
+    Wish wish = Wish::rest;
+    bool is_wanted_title = false; // of a playlist that is being downloaded
     bool has_other_plan = false; // since a choice: other streams, or another container
     eydl_download_stop_reason failure = ydsr_ended_without_error;
 };
@@ -72,6 +73,8 @@ struct ItemStep {
     ItemAction action = ItemAction::none;
     std::optional<eydl_download_stop_reason> reason = {}; // where it changes
     bool accepted = true; // what was asked for happens, or has happened already
+    Wish wish = Wish::rest;
 };
 
+Wish held(Wish wish); // stopped
 ItemStep next_step(eydl_state state, ItemEvent event, const ItemFacts &facts);

@@ -248,21 +248,33 @@ ItemFacts Tvideo_downloader::facts(bool forced) const
         .has_recording = holds_recording(progress),
         .needs_conversion = needs_postprocess(),
         .is_converted = !converted_file(progress).isEmpty(),
-        .wants_download = autostart_ || resumes_ || is_wanted_title,
+        .is_wanted_title = is_wanted_title,
     };
 }
 
-bool Tvideo_downloader::happen(ItemEvent event, const ItemFacts &facts)
+bool Tvideo_downloader::happen(ItemEvent event, ItemFacts facts)
 {
     if (context_.is_removed)
         return false;
+    facts.wish = wish();
     const ItemStep step = next_step(state(), event, facts);
     if (step.reason)
         stop_reason_ = *step.reason;
+    take_wish(step.wish);
     enter(step.state);
     if (!context_.is_removed && state() == step.state) // who heard of it may have stopped it
         carry_out(step.action);
     return step.accepted && !in_error_state(state());
+}
+
+void Tvideo_downloader::take_wish(Wish wish)
+{
+    const Wish before = std::exchange(record_.progress.wish, wish);
+    if (wish == before)
+        return;
+    save(); // the next start asks for it
+    if (wish == Wish::file || before == Wish::file)
+        emit OnYdlAutostartChange(autostart());
 }
 
 void Tvideo_downloader::enter(eydl_state state)
@@ -271,8 +283,6 @@ void Tvideo_downloader::enter(eydl_state state)
         return;
     if (in_temporary_state(state))
         error_ = {};
-    else if (state == yst_done || is_playlist()) // of which the user chooses titles first
-        autostart_ = false;
     emit OnYdlProgress();
     emit OnYdlOperation(state);
 }
@@ -292,7 +302,6 @@ void Tvideo_downloader::carry_out(ItemAction action)
     case ItemAction::ask_redownload:
         return download_again();
     case ItemAction::download:
-        resumes_ = false;
         return runner_->with_engines([this] { media_->download(); });
     case ItemAction::convert:
         return runner_->with_engines([this] { convert(); });
@@ -311,9 +320,7 @@ void Tvideo_downloader::take_result(const StepResult &result)
 {
     const bool is_success = result.event == ItemEvent::run_succeeded;
     const bool was_analysis = in_info_queue();
-    if (result.event == ItemEvent::information_expired)
-        resumes_ |= in_download_queue();
-    if (is_success && !resumes_) // new addresses may work no better than the old
+    if (is_success && !(was_analysis && autostart())) // new addresses may work no better than the old
         runner_->forget_restarts();
     error_ = result.error;
     if (was_analysis)
@@ -442,7 +449,6 @@ void Tvideo_downloader::give_up_target()
 {
     if (in_temporary_state(state()) || state() == yst_done) // it has gone on since the question
         return;
-    set_autostart(false);
     error_ = {u"File error occured while post-processing/finishing the download."_s};
     happen(ItemEvent::target_given_up);
 }
@@ -453,9 +459,7 @@ bool Tvideo_downloader::stop_async(std::chrono::milliseconds kill_timeout, const
         if (done)
             done(result);
     };
-    resumes_ = false;
-    if (std::exchange(autostart_, false))
-        emit OnYdlAutostartChange(false);
+    take_wish(held(wish()));
     if (is_playlist() && !in_info_queue())
         return playlist_->stop(kill_timeout, tell);
     if (runner_->is_stopping() || in_stable_state(state()) || state() == yst_finishing) {
@@ -499,10 +503,9 @@ bool Tvideo_downloader::reset_error_state(bool restart, bool remove_subs)
     if (!in_error_state(state()))
         return false;
     runner_->count_restart();
-    autostart_ = false;
-    resumes_ = restart && state() == yst_download_failed;
     // The addresses may be those of a session that has run out.
-    const bool has_old_session = resumes_ && stop_reason_ == ydsr_auth_error;
+    const bool has_old_session =
+        restart && state() == yst_download_failed && stop_reason_ == ydsr_auth_error;
     context_.options.browser_cookies.reset();
     error_ = {};
     if (remove_subs && lacks_subtitles())
@@ -536,15 +539,12 @@ void Tvideo_downloader::take_present_folders()
 
 void Tvideo_downloader::set_autostart(bool value)
 {
-    if (value == autostart_)
+    if (value == autostart())
         return;
-    if (!value) {
+    if (value)
+        happen(ItemEvent::autostart_wanted);
+    else
         stop_async();
-        return;
-    }
-    autostart_ = true;
-    autostart_ = happen(ItemEvent::autostart_wanted);
-    emit OnYdlAutostartChange(true);
 }
 
 void Tvideo_downloader::set_user_wanted(bool value)
@@ -575,10 +575,7 @@ bool Tvideo_downloader::choose(const std::function<bool(TProgressBloc &choices)>
     ItemFacts now = facts();
     now.has_other_plan = progress.stream_ids() != before.stream_ids() ||
                          progress.conversion.target_container != before.conversion.target_container;
-    const bool had_failed = in_error_state(state());
     happen(ItemEvent::choices_changed, now);
-    if (had_failed && !in_error_state(state()) && std::exchange(autostart_, false)) // it waits for the user
-        emit OnYdlAutostartChange(false);
     return true;
 }
 

@@ -60,7 +60,8 @@ public:
     void resume();
 
     // What the user chooses. It is stored at once.
-    bool autostart() const { return autostart_; } // goes on by itself, up to the final file
+    bool autostart() const { return wish() == Wish::file; } // goes on by itself, up to the final file
+    Wish wish() const { return record_.progress.wish; }
     void set_autostart(bool value);
     void set_user_wanted(bool value);
     // Formats by id or by resolution. False where that changes nothing.
@@ -151,8 +152,9 @@ private:
 
     // Steps.
     ItemFacts facts(bool forced = false) const;
-    bool happen(ItemEvent event, const ItemFacts &facts);
+    bool happen(ItemEvent event, ItemFacts facts);
     bool happen(ItemEvent event) { return happen(event, facts()); }
+    void take_wish(Wish wish);
     void enter(eydl_state state);
     void carry_out(ItemAction action);
     void take_result(const StepResult &result);
@@ -186,9 +188,7 @@ private:
 
     eydl_download_stop_reason stop_reason_ = ydsr_not_started;
     ItemError error_;
-    bool autostart_ = false;
     bool is_looking_ = false; // for the file of the last download, before the next
-    bool resumes_ = false;    // the download goes on when the information is there again
 
     TGPStorage instances_; // last, so that its events still find the item whole
 };

@@ -79,6 +79,14 @@ constexpr bool in_finish(eydl_state state)
     return state >= yst_finishing;
 }
 
+// Whether a download goes on by itself. The names stand in stored files.
+enum class Wish : quint8 {
+    rest, // it waits for its user
+    held, // it does so again, though it was under way or in the queue
+    file  // it goes on, up to the final file
+};
+BOOST_DESCRIBE_ENUM(Wish, rest, held, file)
+
 // Why the last run for a download ended.
 enum class eydl_download_stop_reason : quint8 {
     ydsr_not_started,

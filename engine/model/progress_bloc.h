@@ -2,6 +2,7 @@
 
 #include "engine/model/conversion.h"
 #include "engine/model/deliveries.h"
+#include "engine/model/download_state.h"
 #include "engine/model/request.h"
 #include "engine/model/stream_state.h"
 #include "engine/model/subtitles.h"
@@ -29,6 +30,7 @@ struct TProgressBloc {
     QDateTime timestamp = {};  // when it last ended
     bool live_stream = false;
     bool user_wanted = false;
+    Wish wish = Wish::rest;
     bool awaits_login = false;    // the site has refused the last one, or that there was none
     bool asks_for_basic = false;  // the site, as HTTP has it
     bool prefer_playlist = false; // where the address names a playlist and one video of it
@@ -86,7 +88,7 @@ struct TProgressBloc {
 // What json_write takes as it stands.
 BOOST_DESCRIBE_STRUCT(TProgressBloc, (),
                       (extra_params, final_name, final_folder, final_fqpath, thumbnail_fqpath, audio_type,
-                       video_type, live_stream, user_wanted, awaits_login, asks_for_basic, prefer_playlist,
+                       video_type, live_stream, user_wanted, wish, awaits_login, asks_for_basic, prefer_playlist,
                        user_format, live_iteration, workfile_path, deliveries, subtitles_wanted, creatorPID))
 
 // What the engine adds to yt-dlp's arguments when a site takes it for a robot.

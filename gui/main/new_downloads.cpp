@@ -65,7 +65,7 @@ bool is_interrupted(const Tvideo_downloader &item)
     if (in_temporary_state(state) || over.contains(state))
         return false;
     return !maybe_new.contains(state) || item.download_stop_reason() == ydsr_user_stopped ||
-           global_progress_percent(item.progress()) >= 1;
+           item.wish() == Wish::held;
 }
 
 } // namespace

@@ -148,7 +148,7 @@ const Case cases[] = {
     {"autostart downloads what is known",
      yst_info_avail,
      everyone_told,
-     {.has_information = true, .wants_download = true},
+     {.has_information = true, .wish = Wish::file},
      yst_download_queue,
      download},
     {"and nothing else does", yst_info_avail, everyone_told, known, yst_info_avail},
