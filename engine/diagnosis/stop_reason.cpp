@@ -60,7 +60,9 @@ constexpr Phrase phrases[] = {
     {"no video"_L1, ydsr_no_av_content},
     {"no media found"_L1, ydsr_no_av_content},
 
-    {"certificate verify failed"_L1, ydsr_net_error},
+    {"certificate verify failed"_L1, ydsr_untrusted},
+    {"invalid data found"_L1, ydsr_incomplete},
+    {"moov atom not found"_L1, ydsr_incomplete},
     {"timed out"_L1, ydsr_net_error},
     {"connection"_L1, ydsr_net_error},
     {"name resolution"_L1, ydsr_net_error},
@@ -76,9 +78,9 @@ constexpr Phrase phrases[] = {
 
 eydl_download_stop_reason reason_of(const QString &message)
 {
-    // A word in an address says nothing of the error.
-    static const QRegularExpression address(uR"(\bhttps?://\S+)"_s);
-    const QString text = QString(message).remove(address);
+    // A word in an address or in the medium's id says nothing of the error.
+    static const QRegularExpression name(uR"(\bhttps?://\S+|^(ERROR: )?\[[^\]]*\] .*?: )"_s);
+    const QString text = QString(message).remove(name);
     for (const auto &[phrase, reason] : phrases)
         if (text.contains(phrase, Qt::CaseInsensitive))
             return reason;

@@ -67,6 +67,8 @@ constexpr ReasonText reason_texts[] = {
     {ydsr_incomplete,
      {translatable(u"The site has sent less than was chosen. Retry, or choose another format."),
       {retry, report}}},
+    {ydsr_untrusted,
+     {translatable(u"This server's certificate can't be trusted, so nothing was fetched."), {retry}}},
     {ydsr_obstruction_error,
      {translatable(u"Target file already exist. Please delete it before retrying."), {retry}}},
     {ydsr_unsupported,

@@ -86,6 +86,15 @@ constexpr Failure failures[] = {
     {"ERROR: [site] 1: The channel is not currently live", ydsr_live_offline},
     {"ERROR: [site] 1: Something new", ydsr_generic_error},
 
+    {"ERROR: [generic] Unable to download webpage: <urlopen error [SSL: CERTIFICATE_VERIFY_FAILED] "
+     "certificate verify failed: self signed certificate (_ssl.c:992)>",
+     ydsr_untrusted},
+    {"ERROR: Postprocessing: Error opening input files: Invalid data found when processing input",
+     ydsr_incomplete, true},
+    {"ERROR: [generic] my-password-story: Something new", ydsr_generic_error},
+    {"ERROR: [generic] login-tutorial: Unable to download webpage: HTTP Error 404: Not Found",
+     ydsr_removed_content},
+
     // The last message does not always tell the cause.
     {"ERROR: [download] Got error: HTTP Error 403: Forbidden. Giving up after 10 retries\n"
      "ERROR: fragment 1 not found, unable to continue",
