@@ -186,6 +186,8 @@ void RelayedRequest::pass_whole()
         held_ = with_known_endings(held_);
     else if (track_)
         held_ = track_->playlist(held_, url, time_of(*reply_));
+    if (stream_.is_ending()) // else ffmpeg would wait for more
+        held_ += "\n#EXT-X-ENDLIST\n";
     send_answer(client_, 200, "Content-Type: application/vnd.apple.mpegurl\r\n", // whatever its name
                 stream_.local_addresses(held_, url));
 }

@@ -41,6 +41,7 @@ public:
     void take_success(const QUrl &url, bool is_playlist);
     void take_failure(const QUrl &url, int status, const QString &error); // the last one
     void take_end() { is_ending_ = true; }                                // nothing is waited for any more
+    bool is_ending() const { return is_ending_; }
 
     const std::optional<Failure> &failure() const { return failure_; } // the last request that was given up
     bool was_refused() const { return was_refused_; }                  // for want of a right

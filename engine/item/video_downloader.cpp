@@ -76,6 +76,7 @@ void Tvideo_downloader::connect_parts()
     });
     connect(page_.get(), &PageFetch::ended, this, &Item::take_result);
     connect(runner_.get(), &ItemRunner::progressed, this, &Item::OnYdlProgress);
+    connect(runner_.get(), &ItemRunner::stopping, this, &Item::OnYdlProgress);
     connect(media_.get(), &MediaWork::ended, this, &Item::take_result);
     connect(conversion_.get(), &MediaConversion::ended, this, &Item::take_result);
     connect(side_files_.get(), &SideFiles::picture_received, this, &Item::OnYdlThumbnailReceived);
@@ -117,6 +118,11 @@ bool Tvideo_downloader::busy() const
 std::optional<int> Tvideo_downloader::copied_percent() const
 {
     return delivery_->copied_percent();
+}
+
+bool Tvideo_downloader::is_stopping() const
+{
+    return runner_->is_stopping();
 }
 
 bool Tvideo_downloader::finished() const
@@ -504,8 +510,7 @@ bool Tvideo_downloader::reset_error_state(bool restart, bool remove_subs)
         return false;
     runner_->count_restart();
     // The addresses may be those of a session that has run out.
-    const bool has_old_session =
-        restart && state() == yst_download_failed && stop_reason_ == ydsr_auth_error;
+    const bool has_old_session = restart && state() == yst_download_failed && stop_reason_ == ydsr_auth_error;
     context_.options.browser_cookies.reset();
     error_ = {};
     if (remove_subs && lacks_subtitles())

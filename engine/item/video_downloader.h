@@ -33,6 +33,7 @@ public:
     TProgressBloc progress() const; // that of a playlist counts its chosen titles
     bool busy() const;
     std::optional<int> copied_percent() const; // of the finished file, on its way to another disk
+    bool is_stopping() const;                  // but its program still has something to finish
     bool finished() const;                     // the final file is there; of a playlist, those of all titles
     bool keeps_recording() const;              // itself or in a title, so that removing it would lose one
     eydl_download_stop_reason download_stop_reason() const { return stop_reason_; }

@@ -156,6 +156,8 @@ QString downloading_text(const RowFacts &facts)
     const TProgressBloc &progress = facts.progress;
     const TYdlProgressParser &report = progress.ydl_progress;
     const double size = megabytes(report.downloaded_bytes);
+    if (progress.live_stream && facts.is_stopping)
+        return translate(u"The recording is being ended, please wait ..."_s);
     if (progress.live_stream)
         return translate_fmt(u"Downloading Livestream: %s, size: %.2f Mb"_s,
                              {rough_time(report.elapsed), size});
@@ -339,6 +341,7 @@ RowFacts row_facts(const Tvideo_downloader &item)
         .is_title = item.owner() != nullptr,
         .is_playlist = item.is_playlist(),
         .copied_percent = item.copied_percent(),
+        .is_stopping = item.is_stopping(),
         .has_recording = item.has_recording(),
         .lacks_subtitles = item.state() == yst_postprocess_failed && item.lacks_subtitles(),
         .broke_off = item.broke_off(),

@@ -31,6 +31,7 @@ struct RowFacts {
     bool is_incomplete = false; // some titles could not be read
 
     std::optional<int> copied_percent = {}; // of the finished file, while it goes to another disk
+    bool is_stopping = false;
 
     bool has_recording = false;                 // that is not delivered
     bool lacks_subtitles = false;               // that were chosen

@@ -51,6 +51,29 @@ TEST_F(Recordings, TheSecondIsAnotherThanTheFirst)
     EXPECT_EQ(all_in(target()).size(), 3);
 }
 
+TEST_F(Recordings, OneWhosePlaylistStandsStillEndsSoon)
+{
+    std::optional<HttpAnswer> last;
+    bool stands_still = false;
+    server.special["/air.m3u8"] = [&, answer = server.special["/air.m3u8"]](const HttpRequest &request) {
+        if (!stands_still)
+            last = answer(request);
+        return *last;
+    };
+    Tvideo_downloader &item = analysed(u"live"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(records_a_while()) << story(item);
+    stands_still = true;
+    EXPECT_FALSE(wait_for([&] { return item.state() != yst_downloading; }, std::chrono::seconds(5)))
+        << "it waits for more";
+    QElapsedTimer time;
+    time.start();
+    item.set_autostart(false);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_LT(time.elapsed(), 20'000) << "ffmpeg was killed for want of an answer";
+    expect_recording(item.final_path(), 8);
+}
+
 TEST_F(Recordings, OneThatWasCutWithItsSoundInAnotherFileHasBoth)
 {
     run_ffmpeg(media(), u"-i clip.mp4 -an -c copy video.ts -vn -c copy sound.ts"_s);
