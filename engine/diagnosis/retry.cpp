@@ -45,6 +45,8 @@ Retry repeat(const FailedRun &run)
         });
     };
     const eydl_download_stop_reason reason = diagnose_error(run.raw_log, source_ydl, false, {});
+    if (run.has_rival && (reason == ydsr_too_busy || has_error("http error 503"_L1)))
+        return {RetryAction::await_rival};
     const bool is_outage = reason == ydsr_net_error || reason == ydsr_server_error;
     if (run.fetches_media && (reason == ydsr_net_error || (is_outage && !run.reconnects)))
         return wait_out_outage(run.idle_runs);
@@ -56,11 +58,13 @@ Retry repeat(const FailedRun &run)
         return wait_for_busy_site(run.fetches_media ? run.idle_runs : run.runs);
     if (reason == ydsr_disk_full || reason == ydsr_io_error) // a full disk stays full
         return {};
+    // A fetch may take as many runs as it likes, as long as each brings something.
+    const int runs_in_vain = run.fetches_media ? std::max(run.idle_runs - 1, 0) : run.runs;
     // Merging them would fail again.
     const bool are_damaged = has_error("invalid data found"_L1);
     if (run.had_document && !is_outage && !are_damaged)
         return {run.information_is_obsolete ? RetryAction::refresh_information : RetryAction::ask_page};
-    if (run.runs + run.restarts >= most_tries || (reason == ydsr_removed_content && !lacks_piece))
+    if (runs_in_vain + run.restarts >= most_tries || (reason == ydsr_removed_content && !lacks_piece))
         return {};
 
     const bool is_passing = has_error("unable to extract js player url"_L1) ||
@@ -68,11 +72,17 @@ Retry repeat(const FailedRun &run)
                             has_error("unable to download video data"_L1);
     // By itself yt-dlp has waited and tried again many times.
     const bool deserves_one = are_damaged || lacks_piece || is_outage;
-    if (!is_passing && (!deserves_one || run.runs > 0))
+    if (!is_passing && (!deserves_one || runs_in_vain > 0))
         return {};
     return {.action = run.information_is_obsolete ? RetryAction::refresh_information : RetryAction::run_again,
             .delay = delay,
             .begins_anew = are_damaged};
+}
+
+bool refuses_visitor(const FailedRun &run)
+{
+    const eydl_download_stop_reason reason = diagnose_error(run.raw_log, source_ydl, false, {});
+    return reason == ydsr_auth_error || reason == ydsr_server_error || reason == ydsr_net_error;
 }
 
 Retry repeat_fetch(const FailedRun &run)
@@ -91,7 +101,11 @@ Retry repeat_fetch(const FailedRun &run)
                    ? Retry{.action = RetryAction::refresh_information, .begins_anew = true}
                    : Retry();
     const Retry retry = repeat(run);
-    if (retry.action != RetryAction::give_up || !has_said(run, tells_of_missing_media))
+    if (retry.action != RetryAction::give_up)
+        return retry;
+    if (run.has_rival && refuses_visitor(run))
+        return {RetryAction::await_rival};
+    if (!has_said(run, tells_of_missing_media))
         return retry;
     if (run.has_twin)
         return {RetryAction::take_twin};

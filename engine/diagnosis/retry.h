@@ -16,6 +16,7 @@ struct FailedRun {
     int restarts = 0;  // the jobs that the user or we began anew
     bool information_is_obsolete = false;
     bool had_document = false; // so it has not asked the page
+    bool has_rival = false;    // another of our downloads is fetching from that site
 
     bool fetches_media = false; // the rest is for such runs
     bool can_go_on = true;      // another run takes up what this one has
@@ -35,6 +36,7 @@ enum class RetryAction : quint8 {
     refresh_information, // its addresses may no longer work: fetch it anew, then go on
     ask_sources,         // yt-dlp tells where the streams are, and others fetch them
     take_twin,
+    await_rival, // the site may allow a visitor only so many connections
 };
 
 struct Retry {

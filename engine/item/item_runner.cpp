@@ -128,6 +128,9 @@ bool ItemRunner::try_again()
         return false;
     if (retry.action == RetryAction::refresh_information) {
         refresh_information();
+    } else if (retry.action == RetryAction::await_rival) {
+        release_run();
+        await_rival([this] { emit interrupted({ItemEvent::information_expired}); });
     } else {
         log_retry(run_count);
         run_->run_again(retry.delay);
@@ -144,7 +147,26 @@ Retry ItemRunner::choose_retry(FailedRun run) const
     run.information_is_obsolete =
         (run.had_document && context_.is_from_cache) ||
         (record.has_information() && record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch()));
+    run.has_rival = context_.surroundings.sites.is_used(site());
     return ::choose_retry(run);
+}
+
+QString ItemRunner::site() const
+{
+    return QUrl(context_.record.progress.request.url).host();
+}
+
+void ItemRunner::await_rival(const std::function<void()> &go_on)
+{
+    context_.log().AddLog(LK_INFO, u"The site may allow only so many connections, so this one waits."_s);
+    context_.record.progress.ydl_progress.status = u"waiting"_s;
+    emit progressed();
+    context_.surroundings.sites.await_end(site(), [ticket = std::weak_ptr(ticket_), go_on] {
+        const bool is_wanted = !ticket.expired();
+        if (is_wanted)
+            go_on();
+        return is_wanted;
+    });
 }
 
 void ItemRunner::log_retry(int run_count) const

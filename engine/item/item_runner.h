@@ -34,6 +34,9 @@ public:
     void log_retry(int run_count) const;
     // Gives the job up for new information, with which the download goes on.
     void refresh_information();
+    QString site() const;
+    // When another download from there has ended.
+    void await_rival(const std::function<void()> &go_on);
 
     // Without a job, what waits through unless_stopped() is dropped, as if it had left its queue.
     void stop(std::chrono::milliseconds kill_timeout, const std::function<void(eydl_stop_result)> &done);

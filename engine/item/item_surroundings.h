@@ -4,6 +4,7 @@
 #include "engine/item/engines.h"
 #include "engine/item/item_storage.h"
 #include "engine/item/item_trash.h"
+#include "engine/item/sites_in_use.h"
 
 #include <QNetworkAccessManager>
 #include <QPointer>
@@ -31,6 +32,7 @@ struct ItemSurroundings {
     TRunQueue info_queue{QStringLiteral("info"), 4};
     TRunQueue download_queue{QStringLiteral("download"), 1};
     TRunQueue convert_queue{QStringLiteral("convert"), 1};
+    SitesInUse sites;
     QNetworkAccessManager network;
     // What pages said is stored and deleted by one thread, in the order in which that was asked for.
     QThreadPool document_worker;

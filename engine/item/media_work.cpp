@@ -124,7 +124,11 @@ void MediaWork::check_part(Turn turn)
 void MediaWork::fetch(std::unique_ptr<MediaFetch> way, Turn turn)
 {
     way_ = std::move(way);
-    run({.launch = [this] { return way_->launch(); },
+    const auto launch = [this] {
+        site_ = context_.surroundings.sites.use(runner_.site());
+        return way_->launch();
+    };
+    run({.launch = launch,
          .source = way_->program(),
          .take_line = std::bind_front(&MediaWork::take_line, this)},
         turn, std::bind_front(&MediaWork::take_end, this));
@@ -133,6 +137,7 @@ void MediaWork::fetch(std::unique_ptr<MediaFetch> way, Turn turn)
 void MediaWork::take_end(EngineRunEnd end)
 {
     const std::unique_ptr<MediaFetch> way = std::move(way_);
+    site_.reset();
     const Retry retry = end == EngineRunEnd::failed ? choose_retry(way->failed_run()) : Retry();
     if (retry.action != RetryAction::give_up)
         return try_again(retry);
@@ -175,6 +180,8 @@ void MediaWork::try_again(const Retry &retry)
                               u"The site lacks this format, but has another of the same quality."_s);
         take_twin_of_missing_format(context_);
         return begin();
+    case RetryAction::await_rival:
+        return runner_.await_rival([this] { check_part(awaited); });
     case RetryAction::ask_page:
         tries_.origin = Origin::site;
         break;

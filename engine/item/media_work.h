@@ -64,5 +64,6 @@ private:
     ItemRunner &runner_;
     TProgressBloc &progress_;
     Tries tries_;
-    std::unique_ptr<MediaFetch> way_; // the present one
+    std::unique_ptr<MediaFetch> way_;  // the present one
+    std::shared_ptr<const void> site_; // in use by it
 };

@@ -192,6 +192,8 @@ QString download_text(const RowFacts &facts)
                    : QString();
     if (status == "started"_L1)
         return translate(u"Download starting, Please wait ..."_s);
+    if (status == "waiting"_L1)
+        return translate(u"The site allows no more connections. This one waits for the others."_s);
     if (status == "idle"_L1)
         return translate(waiting_for_titles.toString());
     return status.trimmed().isEmpty() ? QString() : translate_fmt(u"Condition signaled (%s) ..."_s, {status});

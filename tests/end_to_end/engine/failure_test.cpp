@@ -60,6 +60,47 @@ TEST_F(EngineTest, EveryFailureOfAPageHasItsReason)
     EXPECT_EQ(std::ranges::count(server.requests, stale_clip, &HttpRequest::path), 10);
 }
 
+TEST_F(EngineTest, ASiteThatAllowsOneConnectionIsNotPressed)
+{
+    bool is_in_use = false;
+    const auto serve_film = [&](const HttpRequest &request) {
+        HttpAnswer whole = server.file({request.method, "/clip.mp4", request.headers});
+        if (!is_in_use)
+            return whole;
+        whole.bytes.truncate(whole.bytes.size() / 2);
+        return HttpAnswer{whole.bytes, false};
+    };
+    server.special["/clip.mp4"] = serve_film;
+    server.special["/clip.mp4?2"] = [&](const HttpRequest &request) {
+        return is_in_use ? refusal("503 Service Unavailable") : serve_film(request);
+    };
+    repo.surroundings().download_queue.set_running_max(2);
+    Tvideo_downloader &first = add(u"clip.mp4"_s);
+    Tvideo_downloader &second = add(u"clip.mp4?2"_s);
+    for (Tvideo_downloader *item : {&first, &second})
+        item->start_get_infos();
+    ASSERT_TRUE(reaches(first, yst_info_avail) && reaches(second, yst_info_avail));
+
+    is_in_use = true;
+    server.requests.clear();
+    const auto refused = [&] {
+        return std::ranges::count(server.requests, "/clip.mp4?2", &HttpRequest::path);
+    };
+    first.set_autostart(true);
+    ASSERT_TRUE(eventually([&] { return !server.requests.isEmpty(); }));
+    second.set_autostart(true);
+    ASSERT_TRUE(eventually([&] { return refused() > 0; }));
+    EXPECT_FALSE(
+        wait_for([&] { return refused() > 1 || in_stable_state(second.state()); }, std::chrono::seconds(10)));
+
+    is_in_use = false;
+    for (QTcpSocket *connection : server.findChildren<QTcpSocket *>())
+        connection->abort();
+    EXPECT_TRUE(reaches(first, yst_done));
+    EXPECT_TRUE(reaches(second, yst_done));
+    EXPECT_TRUE(content(second.final_path()) == content(media() + "/clip.mp4"_L1));
+}
+
 TEST_F(EngineTest, ADownloadThatIsCutOffKeepsWhatItHas)
 {
     server.special["/clip.mp4"] = [this](const HttpRequest &request) {
