@@ -224,7 +224,10 @@ StepResult ItemRunner::judge(EngineRunEnd end)
     if (reason == ydsr_generic_error && !raw_log_.isEmpty()) { // the whole story, for whoever can read it
         const QString name = u"%1.%2.rawlog"_s.arg(context_.record.id).arg(raw_log_.first().timestamp);
         event.file_uri = TPath::Combine(context_.storage.working_folder, name);
-        TFile::WriteBytes(event.file_uri, rawlog_file(command_, raw_log_), 0600);
+        context_.surroundings.document_worker.start(
+            [path = event.file_uri, command = command_, log = raw_log_] {
+                TFile::WriteBytes(path, rawlog_file(command, log), 0600);
+            });
     }
     log.AddLog(event);
     return {ItemEvent::run_failed, reason, error};

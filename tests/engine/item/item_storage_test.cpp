@@ -298,6 +298,17 @@ TEST_F(Storage, AStreamOfRadarsIsCalledAsThePageThatPlaysIt)
     EXPECT_EQ(take(record, live + R"("Site")").information.fulltitle, u"cam"_s);
 }
 
+TEST_F(Storage, WhatWasInTheQueueIsHeld)
+{
+    ItemRecord record = *storage.open({.url = u"http://a/clip"_s});
+    for (const auto &[before, after] :
+         {std::pair{Wish::rest, Wish::rest}, {Wish::held, Wish::held}, {Wish::file, Wish::held}}) {
+        record.progress.wish = before;
+        ASSERT_TRUE(storage.save_progress(record));
+        EXPECT_EQ(storage.load(record.id)->progress.wish, after);
+    }
+}
+
 TEST_F(Storage, APathFromAFileLeadsNowhereElse)
 {
     ItemRecord record = *storage.open({.url = u"http://a/clip"_s});

@@ -76,8 +76,11 @@ TEST_F(MainWindowTest, ResumeAllUndoesStopAll)
     done.state = yst_info_avail;
     done.progress = {};
     const Tvideo_downloader &never_started = add_to_list(done);
+    done.id = done.information.id = u"queued"_s;
+    done.progress.wish = Wish::held; // since before the last start
+    const Tvideo_downloader &queued = add_to_list(done);
     window_.downloads().analyse_url(u"https://x.org/1"_s);
-    ASSERT_EQ(repo_.getlist().size(), 3);
+    ASSERT_EQ(repo_.getlist().size(), 4);
     const Tvideo_downloader &analysed = *repo_.getlist().last();
     const auto waits = [&] { return analysed.state() == yst_info_queue; };
     ASSERT_TRUE(waits());
@@ -88,6 +91,7 @@ TEST_F(MainWindowTest, ResumeAllUndoesStopAll)
     EXPECT_TRUE(waits());
     EXPECT_EQ(finished.state(), yst_done);
     EXPECT_EQ(never_started.state(), yst_info_avail);
+    EXPECT_TRUE(queued.autostart());
 }
 
 } // namespace
