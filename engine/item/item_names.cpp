@@ -14,7 +14,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr qsizetype longest_playlist_name = 32;
+constexpr qsizetype longest_playlist_name = 64;
 constexpr qsizetype longest_name = 200; // file systems take some more
 
 // The signs that file names replace; those inside a word keep its letters and digits apart.
@@ -57,22 +57,23 @@ void choose_title(QJsonObject &json, const TFullRequest &request)
         json["title"_L1] = json["fulltitle"_L1] = QUrl(request.url).host();
 }
 
-QString suggest_reasonable_name(const QString &full_name, qsizetype max_length, bool is_playlist)
+QString suggest_reasonable_name(const QString &full_name, qsizetype max_length)
 {
     static const QRegularExpression blanks(u"[ \\r\\n\\t]+"_s);
+    static const QRegularExpression digit(uR"(\d)"_s);
     const QStringList words = full_name.split(blanks, Qt::SkipEmptyParts);
     if (words.size() < 2)
         return words.value(0).left(max_length);
 
     QString name = without_lone_opening(words.first()).toString();
     for (const QString &word : words.mid(1)) {
-        if (name.size() >= max_length)
-            break;
         const QStringView bare = without_outer_signs(word);
+        if (name.size() + bare.size() >= max_length) { // the episode's number stays
+            const QStringView last = without_outer_signs(words.last());
+            return last.toString().contains(digit) ? name.append(u' ').append(last) : name;
+        }
         if (!bare.isEmpty())
             name.append(u' ').append(bare);
-        if (bare.size() < word.size() && is_playlist && name.size() > 11)
-            break; // what follows tells of the site more often than of the playlist
     }
     return name;
 }
@@ -91,7 +92,7 @@ QString name_from_page(const Tydl_meta_information &information)
     if (!information.id.isEmpty())
         candidates += information.extractor_key + u'_' + information.id;
     for (const QString &candidate : candidates) {
-        const QString name = suggest_reasonable_name(candidate, max_length, information.is_playlist());
+        const QString name = suggest_reasonable_name(candidate, max_length);
         if (!name.isEmpty())
             return name;
     }
@@ -106,6 +107,7 @@ QString media_extension(const QString &from_page)
         u"flv"_s,  u"m2ts"_s, u"m4a"_s,  u"m4b"_s,  u"m4v"_s,  u"mka"_s,  u"mkv"_s, u"mov"_s,
         u"mp3"_s,  u"mp4"_s,  u"mpeg"_s, u"mpg"_s,  u"mts"_s,  u"oga"_s,  u"ogg"_s, u"ogv"_s,
         u"opus"_s, u"ts"_s,   u"vob"_s,  u"wav"_s,  u"weba"_s, u"webm"_s, u"wma"_s, u"wmv"_s,
-        u"gif"_s,  u"jpg"_s,  u"jpeg"_s, u"png"_s,  u"webp"_s};
+        u"amr"_s,  u"ape"_s,  u"au"_s,   u"caf"_s,  u"mxf"_s,  u"rm"_s,   u"tta"_s, u"w64"_s,
+        u"wv"_s,   u"gif"_s,  u"jpg"_s,  u"jpeg"_s, u"png"_s,  u"webp"_s};
     return known.contains(from_page) ? from_page : u"unknown_video"_s;
 }

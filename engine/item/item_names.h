@@ -11,7 +11,7 @@ void choose_title(QJsonObject &json, const TFullRequest &request);
 
 // A title without the parts that don't belong in a file name; the first word stays whole. Empty for a title
 // without words.
-QString suggest_reasonable_name(const QString &full_name, qsizetype max_length, bool is_playlist);
+QString suggest_reasonable_name(const QString &full_name, qsizetype max_length);
 // The first text of a page that gives such a name.
 QString name_from_page(const Tydl_meta_information &information);
 

@@ -44,7 +44,7 @@ struct ItemSurroundings {
     std::function<TCredential(const QString &address)> find_credential;
     std::function<bool(const QString &download_id)> is_listed;
     ItemStorage::InUse is_in_use; // or was removed so lately that its files are still there
-    // Whether another download of the list has, or will have, its final file there.
+    // Whether another download of the list has, or will have, its final file there, or a playlist its folder.
     std::function<bool(const QString &path, const Tvideo_downloader &item)> is_taken;
     // Where a page refuses the cookies that yt-dlp finds in a browser's files, this asks the browser itself,
     // and it the user. The answer is the text of a cookies file, or empty.

@@ -32,9 +32,13 @@ int rename_file(const QString &from, const Placement &placement)
     if (!placement.overwrite) {
         if (::renameat2(AT_FDCWD, source, AT_FDCWD, target, RENAME_NOREPLACE) == 0)
             return 0;
-        if (errno != EINVAL) // some file systems can't promise that
-            return errno;
-        if (TPath::PathExists(placement.target))
+        const int error = errno;
+        // A disk that doesn't tell capitals finds the file itself in its way.
+        const bool is_itself =
+            from.compare(placement.target, Qt::CaseInsensitive) == 0 && TFile::Open(from, {}).is_at(target);
+        if (error != EINVAL && !is_itself) // some file systems can't promise that
+            return error;
+        if (!is_itself && TPath::PathExists(placement.target))
             return EEXIST;
     }
     return ::rename(source, target) == 0 ? 0 : errno;

@@ -86,7 +86,7 @@ QString title_name(const ItemRecord &title)
     constexpr qsizetype longest_prefix = 100;
     const QString name = name_from_page(title.information);
     const QString prefix =
-        title.entry ? suggest_reasonable_name(title.entry->title_prefix, longest_prefix, false) : QString();
+        title.entry ? suggest_reasonable_name(title.entry->title_prefix, longest_prefix) : QString();
     return prefix.isEmpty() || name.startsWith(prefix) ? name : prefix + u' ' + name;
 }
 

@@ -61,7 +61,8 @@ TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const 
     };
     surroundings_.is_taken = [this](const QString &path, const Tvideo_downloader &item) {
         return std::ranges::any_of(getlist(true), [&](const Tvideo_downloader *other) {
-            return other != &item && !other->is_playlist() && other->final_path() == path;
+            return other != &item && other->is_playlist() == item.is_playlist() &&
+                   other->final_path() == path;
         });
     };
     surroundings_.trash.deleted = [this](const QString &id) {

@@ -64,6 +64,18 @@ TEST(MediaName, KeepsAFolderThatCanNotBe)
     EXPECT_EQ(media_file_path(u"~nobody_here/films", u"a", u"mp4"), u"~nobody_here/films/a.mp4");
 }
 
+TEST(MakeValidFileNameOnly, KeepsWhatTellsLongTitlesApart)
+{
+    const QString title(82, u'話');
+    const QString episode = MakeValidFileNameOnly(title + u"第12話"_s);
+    EXPECT_TRUE(episode.startsWith(title.first(60)) && episode.endsWith(u"第12話"_s)) << qPrintable(episode);
+    EXPECT_LE(episode.toUtf8().size(), 200);
+    EXPECT_EQ(MakeValidFileNameOnly(episode), episode);
+    const QString next = MakeValidFileNameOnly(title + u"第12話(1)"_s);
+    EXPECT_TRUE(next.endsWith(u"第12話(1)"_s)) << qPrintable(next);
+    EXPECT_EQ(MakeValidFileNameOnly(u"A season of many episodes 12"_s, 12), u"A season 12"_s);
+}
+
 TEST(MakeValidFileNameOnly, CutsBetweenCharacters)
 {
     EXPECT_EQ(MakeValidFileNameOnly(u"a/b.c", 0, false), u"a／b﹒c");

@@ -9,7 +9,7 @@ namespace {
 
 TEST(ReasonableName, KeepsTheWordsThatMakeAName)
 {
-    const auto name = [](const QString &title) { return suggest_reasonable_name(title, 30, false); };
+    const auto name = [](const QString &title) { return suggest_reasonable_name(title, 30); };
     EXPECT_EQ(name(u"  A  short\ntitle "_s), u"A short title"_s);
     EXPECT_EQ(name(u"Episode 2: The [long] way"_s), u"Episode 2 The long way"_s);
     EXPECT_EQ(name(u"Lecture 3.1 | Waves?"_s), u"Lecture 3.1 Waves"_s);
@@ -19,8 +19,7 @@ TEST(ReasonableName, KeepsTheWordsThatMakeAName)
     EXPECT_EQ(name(u"[MV] Waves"_s), u"[MV] Waves"_s);
     EXPECT_EQ(name(QString(40, u'x')), QString(30, u'x'));
     EXPECT_EQ(name(u" \t "_s), QString());
-    EXPECT_EQ(suggest_reasonable_name(u"Holiday 2026 - all: the videos"_s, 30, true),
-              u"Holiday 2026 - all"_s);
+    EXPECT_EQ(name(u"English for Beginners in Seven Weeks: Season 2"_s), u"English for Beginners in Seven 2"_s);
 }
 
 TEST(ReasonableName, IsFoundOnPagesWithoutATitle)
