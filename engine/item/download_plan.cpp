@@ -93,3 +93,9 @@ TProgressBloc plan(const Tydl_meta_information &page, TProgressBloc progress, co
         progress.final_fqpath = path;
     return progress;
 }
+
+void plan_final_path(TProgressBloc &progress, const ItemPlace &place)
+{
+    if (!progress.delivered_file())
+        progress.final_fqpath = final_path(progress, place);
+}

@@ -119,6 +119,8 @@ bool load_progress(const ItemStorage &storage, ItemRecord &record)
     if (TPath::ChangeExtension(progress.workfile_path, {}, TPath::Dot::Last) != base_path)
         progress.workfile_path.clear();
     progress.wish = held(progress.wish); // nobody has started it since
+    if (QDir::cleanPath(progress.final_folder) == QDir::cleanPath(storage.target_folder))
+        progress.final_folder.clear(); // older versions gave each download a copy
     if (!choices.contains("work_files"_L1))
         guess_work_files(progress);
     return true;
@@ -182,6 +184,8 @@ void settle(const ItemStorage &storage, ItemRecord &record, const QString &playl
     storage.shorten(record);
     if (progress.workfile_path.isEmpty())
         storage.prepare(record, playlist_title);
+    else
+        plan_final_path(progress, storage.place(record, playlist_title));
     settle_move(progress, record.id);
     if (progress.work_files.is_recording() && !holds_recording(progress))
         note_cut_recording(progress);
@@ -244,7 +248,6 @@ ItemRecordPtr ItemStorage::open(const TFullRequest &request, const InUse &is_in_
 {
     const auto record = std::make_shared<ItemRecord>();
     record->progress.request = request;
-    record->progress.final_folder = target_folder;
     record->progress.creatorPID = int(QCoreApplication::applicationPid());
     if (!QUrl(request.url).isValid()) {
         record->state = yst_info_none;

@@ -12,7 +12,7 @@
 // Any thread may use it, and a copy of it. The files of an item are written for that item alone.
 struct ItemStorage {
     QString working_folder = {};
-    QString target_folder = {}; // for new downloads
+    QString target_folder = {}; // for downloads without one of their own
     TextCipher encrypt = {};
     TextCipher decrypt = {};
 

@@ -1,6 +1,7 @@
 #include "engine/item/stored_item.h"
 
 #include "core/tasks/worker.h"
+#include "engine/item/download_plan.h"
 #include "engine/item/item_choices.h"
 #include "engine/item/media_check.h"
 #include "engine/item/placement.h"
@@ -107,6 +108,17 @@ void StoredItem::set_prefer_playlist(bool value)
                             value ? -1 : 0, ydl_state_name(state()));
     record_.progress.prefer_playlist = value;
     save();
+}
+
+void StoredItem::follow_target_folder()
+{
+    context_.storage.target_folder = context_.surroundings.storage.target_folder;
+    if (!record_.has_information() || !record_.progress.deliveries.moving_to.isEmpty())
+        return;
+    const QString before = final_path();
+    plan_final_path(record_.progress, context_.storage.place(record_, context_.playlist_title()));
+    if (final_path() != before)
+        save();
 }
 
 void StoredItem::suggest_new_name(const std::function<void()> &done)

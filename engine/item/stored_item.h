@@ -75,6 +75,8 @@ public:
     bool set_referer(const QString &value);
     bool set_user_agent(const QString &value);
     bool update_credentials(const TCredential &value);
+    // The settings have another folder for what has none of its own. What has arrived stays.
+    void follow_target_folder();
     // Takes a name that no file in the target folder has.
     void suggest_new_name(const std::function<void()> &done);
 

@@ -4,6 +4,7 @@
 #include "core/locale/translation.h"
 #include "core/paths/environment.h"
 #include "core/paths/path_join.h"
+#include "core/paths/path_parts.h"
 #include "engine/item/delivery.h"
 #include "engine/item/item_choices.h"
 #include "engine/item/item_moves.h"
@@ -354,8 +355,7 @@ void Tvideo_downloader::take_page(const PageDocument &page)
         return;
 
     const bool takes_preset = choose_format_of_page(context_, is_first ? nullptr : &earlier);
-    if (!is_playlist())
-        avoid_taken_path();
+    avoid_taken_path(); // of a playlist it names the folder
     playlist_->take(page.titles);
     playlist_->look_for_lists();
     if (takes_preset)
@@ -531,13 +531,10 @@ void Tvideo_downloader::try_new_login()
 // The user may have mended the settings.
 void Tvideo_downloader::take_present_folders()
 {
-    const ItemStorage &present = context_.surroundings.storage;
-    const QString old_target = std::exchange(context_.storage.target_folder, present.target_folder);
-    if (old_target != present.target_folder &&
-        QDir::cleanPath(target_folder()) == QDir::cleanPath(old_target))
-        set_target_folder(present.target_folder);
-    if (!owner() || owner()->set_working_folder(present.working_folder))
-        set_working_folder(present.working_folder);
+    const QString &working_folder = context_.surroundings.storage.working_folder;
+    follow_target_folder();
+    if (!owner() || owner()->set_working_folder(working_folder))
+        set_working_folder(working_folder);
 }
 
 // What the user chooses.
@@ -661,8 +658,12 @@ int Tvideo_downloader::start_download_subs(const QString &languages)
     return side_files_->fetch_subtitles(context_.storage.subtitles(record_, languages));
 }
 
-void Tvideo_downloader::set_final_name(const QString &value, const std::function<void(int error)> &done)
+void Tvideo_downloader::set_final_name(const QString &typed, const std::function<void(int error)> &done)
 {
+    // Whoever types the file's own ending means it.
+    const QString ending = TPath::ExtractExtension(final_path(), TPath::Dot::Last);
+    const bool has_ending = !ending.isEmpty() && typed.endsWith(ending, Qt::CaseInsensitive);
+    const QString value = has_ending ? typed.chopped(ending.size()) : typed;
     const bool is_empty = std::ranges::all_of(value, [](QChar sign) { return sign == u' ' || sign == u'.'; });
     const auto take = [this, value, is_empty, done](int error) {
         if (error == 0 && !is_empty)
@@ -690,8 +691,10 @@ void Tvideo_downloader::take_name(const QString &value)
 
 void Tvideo_downloader::set_target_folder(const QString &value)
 {
+    const QString folder = TPath::ResolveEnvVarReferences(value, true);
+    const bool is_usual = QDir::cleanPath(folder) == QDir::cleanPath(context_.storage.target_folder);
     choose(replacing(&TProgressBloc::final_folder,
-                     TPath::IncludeTrailingPathDelimiter(TPath::ResolveEnvVarReferences(value, true))));
+                     is_usual ? QString() : TPath::IncludeTrailingPathDelimiter(folder)));
 }
 
 bool Tvideo_downloader::write_final_path(const QString &path)

@@ -85,7 +85,7 @@ public:
     void set_subtitle_languages(const QString &value);
     // A file that has arrived is renamed first, for which its disk may take a while. `done` gets 0, or the
     // system's error: then both keep their name.
-    void set_final_name(const QString &value, const std::function<void(int error)> &done = {});
+    void set_final_name(const QString &typed, const std::function<void(int error)> &done = {});
     void set_target_folder(const QString &value);
     // False while a program runs for it, or while it has media in the present one. A playlist takes its
     // titles along.

@@ -21,8 +21,8 @@ struct TProgressBloc {
     TFullRequest request = {};
     QStringList extra_params = {}; // for yt-dlp
     QString final_name = {};       // as the user sees it
-    QString final_folder = {};
-    QString final_fqpath = {}; // may begin with "~"
+    QString final_folder = {};     // that the user chose for this download; else the settings have one
+    QString final_fqpath = {};     // may begin with "~"
     QString thumbnail_fqpath = {};
     QString audio_type = {}; // codecs of the selected formats
     QString video_type = {};
@@ -88,8 +88,9 @@ struct TProgressBloc {
 // What json_write takes as it stands.
 BOOST_DESCRIBE_STRUCT(TProgressBloc, (),
                       (extra_params, final_name, final_folder, final_fqpath, thumbnail_fqpath, audio_type,
-                       video_type, live_stream, user_wanted, wish, awaits_login, asks_for_basic, prefer_playlist,
-                       user_format, live_iteration, workfile_path, deliveries, subtitles_wanted, creatorPID))
+                       video_type, live_stream, user_wanted, wish, awaits_login, asks_for_basic,
+                       prefer_playlist, user_format, live_iteration, workfile_path, deliveries,
+                       subtitles_wanted, creatorPID))
 
 // What the engine adds to yt-dlp's arguments when a site takes it for a robot.
 inline constexpr auto antibot_parameter = QLatin1StringView("--extractor-args=youtube:player_client=all");

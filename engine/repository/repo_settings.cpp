@@ -41,6 +41,8 @@ void follow_settings(TAppSettings &settings, TDownloadRepo &repo)
     });
     follow(settings, setting::target_folder, [&](const QString &folder) {
         surroundings.storage.target_folder = TPath::ResolveEnvVarReferences(folder, true);
+        for (Tvideo_downloader *item : repo.getlist(true))
+            item->follow_target_folder();
     });
 
     // Both belong to one list, which is made anew so that removed credentials go too.
