@@ -58,9 +58,9 @@ Decoded decode(QByteArrayView text)
     return {bytes, at};
 }
 
-bool ends_with_one_of(QByteArrayView ends, const Decoded &decoded, QByteArrayView text)
+bool ends_with_one_of(QByteArrayView ends, qsizetype end, QByteArrayView text)
 {
-    return decoded.end == text.size() || ends.contains(text[decoded.end]);
+    return end == text.size() || ends.contains(text[end]);
 }
 
 } // namespace
@@ -71,7 +71,7 @@ std::optional<QByteArray> base64_decode(QByteArrayView text, QByteArray *so_far)
     const Decoded decoded = decode(text);
     if (so_far)
         *so_far = decoded.bytes;
-    if (!ends_with_one_of(QByteArrayView("=-\0", 3), decoded, text))
+    if (!ends_with_one_of(QByteArrayView("=-\0", 3), decoded.end, text))
         return std::nullopt;
     return decoded.bytes;
 }
@@ -84,10 +84,15 @@ std::optional<QByteArray> base64_decode(QStringView text, QByteArray *so_far)
 std::optional<QByteArray> base64_decode_at(QStringView text, qsizetype offset, qsizetype length)
 {
     const QByteArray rest = text.mid(offset).toLatin1();
-    const Decoded decoded = decode(rest);
-    if (decoded.bytes.size() != length || !ends_with_one_of(QByteArrayView("\t\n\r -\0", 6), decoded, rest))
+    qsizetype end = 0; // behind the digits of these bytes, as what follows may look like more of them
+    for (qsizetype missing = (length * 4 + 2) / 3; missing > 0 && end < rest.size(); ++end)
+        missing -= digits[uchar(rest[end])] >= 0;
+    while (end < rest.size() && rest[end] == '=')
+        ++end;
+    const QByteArray bytes = decode(rest.first(end)).bytes;
+    if (bytes.size() != length || !ends_with_one_of(QByteArrayView("\t\n\r -\0", 6), end, rest))
         return std::nullopt;
-    return decoded.bytes;
+    return bytes;
 }
 
 bool base64_decode_into(QStringView text, std::span<char> bytes)

@@ -106,9 +106,10 @@ TEST(Base64, EndsCleanlyOrGivesNothing)
 
 TEST(Base64, ATextOfKnownLengthIsReadWhereItStands)
 {
-    const QString text = u"key: TWFuTQ== next"_s;
-    EXPECT_EQ(base64_decode_at(text, 4, 4), std::nullopt); // stops at the second "="
-    EXPECT_EQ(base64_decode_at(u"key: TWFuTQ= next"_s, 4, 4), "ManM"_ba);
+    EXPECT_EQ(base64_decode_at(u"key: TWFuTQ== next"_s, 4, 4), "ManM"_ba);
+    EXPECT_EQ(base64_decode_at(u"key: TWFu next"_s, 4, 3), "Man"_ba);
+    EXPECT_EQ(base64_decode_at(u"TWFu-----END"_s, 0, 3), "Man"_ba);
+    EXPECT_EQ(base64_decode_at(u"TWFuTQ"_s, 0, 3), std::nullopt);
     EXPECT_EQ(base64_decode_at(u"TWFu"_s, 0, 2), std::nullopt);
     EXPECT_EQ(base64_decode_at(u"TWFu"_s, 9, 3), std::nullopt);
 
