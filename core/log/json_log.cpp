@@ -241,7 +241,7 @@ QByteArray save_json_log(const TLogGroup &group)
     return log;
 }
 
-std::shared_ptr<TLogGroup> load_json_log(QByteArrayView data, const QString &name)
+std::shared_ptr<TLogGroup> load_json_log(QByteArrayView data, const QString &name, bool &is_whole)
 {
     LogRecords records;
     while (!data.isEmpty()) {
@@ -256,6 +256,7 @@ std::shared_ptr<TLogGroup> load_json_log(QByteArrayView data, const QString &nam
         take_object(json.object(), records);
         data = error.error == QJsonParseError::NoError ? QByteArrayView() : data.sliced(error.offset);
     }
+    is_whole = data.trimmed().isEmpty();
     return records.build(name);
 }
 

@@ -11,8 +11,9 @@ class QJsonObject;
 bool begins_as_json_log(QByteArrayView start);
 
 QByteArray save_json_log(const TLogGroup &group);
-// Nothing for what is no such log. A group may also hold its children, as "events".
-std::shared_ptr<TLogGroup> load_json_log(QByteArrayView data, const QString &name);
+// Nothing for what is no such log; of a damaged one, what stands before the damage. A group may also hold its
+// children, as "events".
+std::shared_ptr<TLogGroup> load_json_log(QByteArrayView data, const QString &name, bool &is_whole);
 
 // Each as an array under the name of its class. Loading adds to what is there; categories have no events
 // then.

@@ -73,7 +73,7 @@ LoadedLog LoadFromData(QByteArrayView content, const QString &name)
     if (begins_as_binary_log(start))
         log.root = load_binary_log(content, name, log.is_whole);
     else if (begins_as_json_log(start))
-        log.root = load_json_log(content, name);
+        log.root = load_json_log(content, name, log.is_whole);
     else if (begins_as_text_log(start))
         log = {load_text_log(content, name), ends_with_line_end(content)};
     return log;

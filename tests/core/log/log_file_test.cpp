@@ -93,6 +93,8 @@ TEST_P(LogFile, OfADamagedOneWhatStandsBeforeTheDamageIsKept)
         const LogGroupPtr log = loaded(content.first(length));
         EXPECT_TRUE(!log || all_of(*log_.log_group()).starts_with(all_of(*log).substr(0, 40)));
     }
+    EXPECT_TRUE(LoadFromData(content, name_).is_whole);
+    EXPECT_FALSE(LoadFromData(content.chopped(1), name_).is_whole);
     QByteArray flipped = content;
     flipped[content.size() / 2] ^= 1;
     EXPECT_NE(loaded(flipped), nullptr);
