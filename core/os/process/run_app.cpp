@@ -4,6 +4,7 @@
 #include "core/os/process/process_table.h"
 
 #include <QEventLoop>
+#include <QFileInfo>
 
 #include <algorithm>
 #include <cerrno>
@@ -139,7 +140,7 @@ bool TRunApp::WaitFor(QDeadlineTimer deadline)
     return loop.exec() == 0 && is_finished();
 }
 
-// Says what went wrong.
+// Says what went wrong, and with what.
 QString TRunApp::start_process()
 {
     Spawn program = program_;
@@ -147,12 +148,17 @@ QString TRunApp::start_process()
     if (sudo_login_) {
         const std::optional<QStringList> command = sudo_.emplace(*sudo_login_).command(args());
         if (!command)
-            return u"sudo not available"_s;
+            return args().value(0) + ": sudo not available"_L1;
         program.args = *command;
     }
     process_.set_patience(std::chrono::seconds(sudo_ ? 2 : 0));
     process_id_ = process_.start(program, errors_, reads_stdin_ || sudo_);
-    return process_id_ == 0 ? qt_error_string(errno) : QString();
+    if (process_id_ != 0)
+        return {};
+    const QString reason = qt_error_string(errno);
+    const QFileInfo folder(program.folder);
+    const bool has_folder = program.folder.isEmpty() || (folder.isDir() && folder.isExecutable());
+    return (has_folder ? args().value(0) : program.folder) + ": "_L1 + reason;
 }
 
 bool TRunApp::write_stdin(QByteArrayView data)
@@ -268,7 +274,7 @@ void TRunApp::hand_on(Stream &stream, const QByteArray &piece)
 void TRunApp::take_failure(const QString &reason)
 {
     const auto self = shared_from_this();
-    const QString message = u"Exec error: %1: %2\n"_s.arg(args().value(0), reason);
+    const QString message = u"Exec error: %1\n"_s.arg(reason);
     hand_on(errors_ == ErrorOutput::Apart ? err_ : out_, message.toUtf8());
     end(termreason_not_started, 127);
 }

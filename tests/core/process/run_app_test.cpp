@@ -81,6 +81,10 @@ TEST(RunApp, AFailedStartNamesTheProgramAndTheErrorButNoArgument)
     EXPECT_TRUE(run->stdout_rec().contains("/no/such/program"));
     EXPECT_TRUE(run->stdout_rec().contains("No such file"));
     EXPECT_FALSE(run->stdout_rec().contains("secret"));
+
+    const auto homeless = new_runapp_from_args({u"true"_s}, u"/no/such/folder"_s);
+    ASSERT_TRUE(run_to_end(*homeless));
+    EXPECT_EQ(homeless->stdout_rec(), "Exec error: /no/such/folder: No such file or directory\n");
 }
 
 TEST(RunApp, LinesArriveWholeWhileTheProgramRuns)
