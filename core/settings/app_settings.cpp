@@ -9,6 +9,7 @@
 #include "core/paths/new_names.h"
 #include "core/paths/path_parts.h"
 #include "core/settings/setting_values.h"
+#include "core/tasks/worker.h"
 #include "core/types/value_json.h"
 
 #include <QFileInfo>
@@ -97,7 +98,8 @@ TAppSettings::TAppSettings(std::vector<TAppSettingGroup> groups, QString path,
 
     save_timer_.setSingleShot(true);
     save_timer_.setInterval(save_delay);
-    save_timer_.callOnTimeout([this] { save(); });
+    save_timer_.callOnTimeout([this] { save_on_worker(); });
+    writer_.setMaxThreadCount(1);
 }
 
 SettingsLoad TAppSettings::load()
@@ -136,28 +138,49 @@ SettingsLoad TAppSettings::load()
     return result;
 }
 
+void TAppSettings::save_on_worker()
+{
+    if (saved_changes_ == changes_)
+        return;
+    const auto write = [path = path_, text = file_text(false), error = load_error_] {
+        return error != 0 ? error : write_private_file(path, text);
+    };
+    const auto take = [this, changes = changes_](int error) {
+        if (saved_changes_ < changes) // else save() was faster
+            take_written(changes, error);
+    };
+    run_on_worker(&save_timer_, write, take, &writer_);
+}
+
 int TAppSettings::save(bool forced)
 {
-    if (!is_changed_ && !forced)
+    writer_.waitForDone();
+    if (saved_changes_ == changes_ && !forced)
         return 0;
-    const int error = load_error_ != 0 ? load_error_ : write_file(forced);
-    is_changed_ = error != 0;
-    if (is_changed_)
-        save_timer_.start();
-    else
+    return take_written(changes_,
+                        load_error_ != 0 ? load_error_ : write_private_file(path_, file_text(forced)));
+}
+
+int TAppSettings::take_written(int changes, int error)
+{
+    if (error == 0)
+        saved_changes_ = changes;
+    if (saved_changes_ == changes_)
         save_timer_.stop();
+    else
+        save_timer_.start();
     if (std::exchange(save_error_, error) != error && error != 0)
         save_failed_(error);
     return error;
 }
 
-int TAppSettings::write_file(bool with_defaults) const
+QByteArray TAppSettings::file_text(bool with_defaults) const
 {
     QJsonObject changed;
     for (const auto &[key, setting] : settings_)
         if (with_defaults || !tvalue_equals(setting.current, setting.description->default_value, false))
             changed[key] = tvalue_to_json(setting.current, true);
-    return write_private_file(path_, settings_to_file(changed, header_.revision, program_));
+    return settings_to_file(changed, header_.revision, program_);
 }
 
 bool TAppSettings::commit_value(QLatin1StringView key, const TValue &value)
@@ -206,7 +229,7 @@ bool TAppSettings::pull_value(QLatin1StringView key, const std::function<void(co
 
 void TAppSettings::mark_changed()
 {
-    is_changed_ = true;
+    ++changes_;
     if (!save_timer_.isActive())
         save_timer_.start();
 }

@@ -4,6 +4,7 @@
 #include "core/settings/settings_file.h"
 
 #include <QStringList>
+#include <QThreadPool>
 #include <QTimer>
 
 #include <algorithm>
@@ -28,8 +29,10 @@ public:
     Q_DISABLE_COPY_MOVE(TAppSettings)
 
     SettingsLoad load();
-    // Changes are saved by themselves after a while. At exit this saves the last ones; 0 is success. When
-    // `forced` it writes in any case, and the defaults too.
+    // Changes are saved by themselves after a while, and the disk keeps only a worker waiting.
+    void save_on_worker();
+    // Comes back when they are on the disk, for the program's end; 0 is success. When `forced` it writes in
+    // any case, and the defaults too.
     int save(bool forced = false);
     const SettingsHeader &header() const { return header_; } // of the file as it was read
     // From now on the file tells which program wrote it. The record has to outlive this object.
@@ -110,7 +113,8 @@ private:
 
     bool change(Setting &setting, const TValue &value);
     void mark_changed();
-    int write_file(bool with_defaults) const;
+    QByteArray file_text(bool with_defaults) const;
+    int take_written(int changes, int error);
 
     const std::vector<TAppSettingGroup> groups_;
     const QString path_;
@@ -120,7 +124,9 @@ private:
     QTimer save_timer_;
     const TExeVersion *program_ = nullptr;
     bool need_restart_ = false;
-    bool is_changed_ = false;
+    int changes_ = 0; // so many until now
+    int saved_changes_ = 0;
     int load_error_ = 0;
     int save_error_ = 0;
+    QThreadPool writer_; // a single thread, so that the newest text comes last
 };

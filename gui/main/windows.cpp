@@ -106,7 +106,7 @@ QDialog *Windows::make_settings()
     };
     auto *window = new TSettingsForm(settings_, browser_choices(), edit_credential, &main_, languages_);
     QObject::connect(window, &QDialog::accepted, &folders_, [this] {
-        settings_.save(); // now, so that a failure is told while the user still thinks of it
+        settings_.save_on_worker(); // now, so that a failure is told while the user still thinks of it
         folders_.check_and_load();
     });
     return window;

@@ -2,6 +2,7 @@
 #include "core/os/machine/exe_version.h"
 #include "core/settings/settings_file.h"
 #include "tests/core/settings/fixture.h"
+#include "tests/core/wait_for.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -170,6 +171,29 @@ TEST_F(SettingsFile, IsWrittenByItselfSomeTimeAfterAChange)
     while (!QFile::exists(file_) && waited.elapsed() < 10'000)
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     EXPECT_EQ(stored_keys(), (QStringList{u"gui_theme"_s, u"zem_settings"_s}));
+}
+
+TEST_F(SettingsFile, KeepsTheNewestValuesWhoeverWritesItAndTellsOfAWorkersFailure)
+{
+    const auto settings = new_settings();
+    for (int size = 1; size <= 20; ++size) {
+        settings->commit_value(setting::radar_minimum_size_mb, size);
+        settings->save_on_worker();
+    }
+    settings->commit_value(setting::radar_minimum_size_mb, 21);
+    EXPECT_EQ(settings->save(), 0);
+    const auto again = new_settings();
+    again->load();
+    EXPECT_EQ(again->value(setting::radar_minimum_size_mb), 21);
+
+    settings->commit_value(setting::gui_theme, u"dark"_s);
+    {
+        const FullDisk full(1);
+        settings->save_on_worker();
+        EXPECT_TRUE(wait_for([this] { return save_errors_ == QList<int>{EFBIG}; }));
+    }
+    EXPECT_EQ(settings->save(), 0) << "it is still to be saved";
+    EXPECT_TRUE(stored_keys().contains(u"gui_theme"_s));
 }
 
 // Saves 1, 2, 3 and so on, and says so each time, until it is killed.
