@@ -3,6 +3,7 @@
 #include "core/files/file_content.h"
 #include "core/net/file_downloader.h"
 #include "core/net/services.h"
+#include "core/tasks/worker.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -105,10 +106,13 @@ void TFlagImageDictionary::start_load(const QString &any_case)
         download->deleteLater();
         if (!success || !download->DataStream().contains("<svg"))
             return set(code, {unavailable});
+        const auto store = [folder = cache_, file = cache_file(cache_, code), svg = download->DataStream()] {
+            return QDir().mkpath(folder) && TFile::WriteBytes(file, svg);
+        };
         // Where the cache can't be written, the flag lasts for this run.
-        if (QDir().mkpath(cache_))
-            TFile::WriteBytes(cache_file(cache_, code), download->DataStream());
-        set(code, {available, QString::fromUtf8(download->DataStream())});
+        run_on_worker(this, store, [this, code, svg = QString::fromUtf8(download->DataStream())](bool) {
+            set(code, {available, svg});
+        });
     });
     const bool is_started = download->DownloadToStream(service_url(store_, u"/i/flags/%1.svg"_s.arg(code)),
                                                        {.size_limit = size_limit});

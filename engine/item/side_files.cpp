@@ -4,6 +4,7 @@
 #include "core/files/file_operations.h"
 #include "core/net/file_downloader.h"
 #include "core/paths/path_join.h"
+#include "core/tasks/worker.h"
 #include "engine/commands/ffmpeg_command.h"
 #include "engine/cookies/request_cookies.h"
 #include "engine/item/stream_relay.h"
@@ -72,9 +73,11 @@ DownloadOptions side_file_options(const ItemContext &context, const QString &add
 
 void SideFiles::fetch(const QString &address, const QString &path, const Done &done)
 {
-    if (address.startsWith(data_address))
-        return done(TFile::WriteBytes(
-            path, QByteArray::fromPercentEncoding(address.sliced(data_address.size()).toLatin1())));
+    if (address.startsWith(data_address)) {
+        const auto text = QByteArray::fromPercentEncoding(address.sliced(data_address.size()).toLatin1());
+        return run_on_worker(
+            this, [path, text] { return TFile::WriteBytes(path, text); }, done);
+    }
     auto *download = new TFileDownloader(context_.surroundings.network, this);
     connect(download, &TFileDownloader::OnDownloadEnd, this, [download, done](bool success) {
         download->deleteLater();
