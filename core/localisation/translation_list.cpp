@@ -85,11 +85,26 @@ bool TranslationList::merge_available(const Entries &listed)
             const bool is_copy = known.source == txsrc_local_file && entry.is_public();
             return (is_copy || known.key() == entry.key()) && (standing == txc_same || standing == txc_older);
         };
-        if (std::ranges::any_of(entries_, is_as_new))
+        if (std::ranges::any_of(entries_, is_as_new)) {
+            is_changed |= take_counts(entry);
             continue;
+        }
         store_available(entry);
         is_changed = true;
     }
+    return is_changed;
+}
+
+// A translator adds texts to a file, whose date stays.
+bool TranslationList::take_counts(const TTranslationAvailable &listed)
+{
+    const qsizetype index = index_of(listed.key());
+    if (index < 0 || entries_[index].compare(listed, true) != txc_same)
+        return false;
+    TTranslationAvailable &known = entries_[index];
+    const bool is_changed = known.tx_count != listed.tx_count || known.or_count != listed.or_count;
+    known.tx_count = listed.tx_count;
+    known.or_count = listed.or_count;
     return is_changed;
 }
 

@@ -60,6 +60,7 @@ public:
     Found is_available(const QString &lang_id) const;
 
 private:
+    bool take_counts(const TTranslationAvailable &listed);
     qsizetype index_of(const QString &key) const;
     Found newest(const std::function<bool(const TTranslationAvailable &)> &fits) const;
 

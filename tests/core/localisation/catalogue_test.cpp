@@ -176,6 +176,14 @@ TEST(TranslationList, OffersEachTranslationOnceAndFindsTheRightOne)
     EXPECT_EQ(list.is_available(u"fr-BE"_s)->key(), u"fr-FR|public"_s);
     EXPECT_FALSE(list.is_available(u"de"_s));
     EXPECT_FALSE(list.best_available(get_international().find_lang(u"fr-FR"_s))); // none has a text
+
+    TTranslationAvailable grown = entry(txsrc_local_file, u"fr-FR"_s, u"local"_s, 1000);
+    grown.tx_count = grown.or_count = 5;
+    list.mark_applied(grown.key());
+    EXPECT_TRUE(list.merge_available({grown}));
+    EXPECT_FALSE(list.merge_available({grown}));
+    EXPECT_EQ(list.is_available(grown.key())->completion(), 1);
+    EXPECT_TRUE(list.is_available(grown.key())->loaded);
 }
 
 } // namespace
