@@ -24,9 +24,14 @@ QString shown_path(const QString &path)
 
 } // namespace
 
+QString folder_meant(const QString &text)
+{
+    return TPath::ResolveEnvVarReferences(text.trimmed(), true);
+}
+
 SettingVerdict check_folder(const QString &text)
 {
-    const QString path = TPath::ResolveEnvVarReferences(text.trimmed(), false);
+    const QString path = folder_meant(text);
     if (path.isEmpty())
         return {acceptstate_error, translate(u"<b>Note</b>: A path to a writable directory must be set."_s)};
 

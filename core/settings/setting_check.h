@@ -10,5 +10,7 @@ struct SettingVerdict {
     QString description = {}; // HTML
 };
 
-SettingVerdict check_folder(const QString &path);
+// The folder that is meant by what the user has written for one.
+QString folder_meant(const QString &text);
+SettingVerdict check_folder(const QString &text);
 SettingVerdict check_pattern(const QString &pattern); // a regular expression

@@ -1,7 +1,7 @@
 #include "engine/repository/repo_settings.h"
 
-#include "core/paths/environment.h"
 #include "core/settings/fetchora_settings.h"
+#include "core/settings/setting_check.h"
 #include "core/types/enum_names.h"
 
 namespace {
@@ -31,16 +31,16 @@ void follow_settings(TAppSettings &settings, TDownloadRepo &repo)
     follow(settings, setting::former_working_folders,
            [&](const QStringList &folders) { repo.former_folders() = folders; });
     QString &working_folder = surroundings.storage.working_folder;
-    working_folder = TPath::ResolveEnvVarReferences(settings.value(setting::working_folder), true);
+    working_folder = folder_meant(settings.value(setting::working_folder));
     settings.set_on_change(setting::working_folder, [&](const QString &folder) {
         QStringList former = repo.former_folders() + QStringList{working_folder};
-        working_folder = TPath::ResolveEnvVarReferences(folder, true);
+        working_folder = folder_meant(folder);
         former.removeDuplicates();
         former.removeAll(working_folder);
         settings.commit_value(setting::former_working_folders, former);
     });
     follow(settings, setting::target_folder, [&](const QString &folder) {
-        surroundings.storage.target_folder = TPath::ResolveEnvVarReferences(folder, true);
+        surroundings.storage.target_folder = folder_meant(folder);
         for (Tvideo_downloader *item : repo.getlist(true))
             item->follow_target_folder();
     });

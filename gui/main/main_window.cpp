@@ -2,7 +2,7 @@
 
 #include "core/locale/international.h"
 #include "core/locale/translation.h"
-#include "core/paths/environment.h"
+#include "core/settings/setting_check.h"
 #include "core/text/addresses.h"
 #include "gui/controls/focus_ring.h"
 #include "gui/controls/icon_button.h"
@@ -110,7 +110,7 @@ MainWindow::MainWindow(TAppSettings &settings, const Services &services, TDownlo
 
     QToolButton *folder = icon_button(u"folder"_s, translate(u"Open Destination Folder"_s));
     connect(folder, &QToolButton::clicked, this, [this] {
-        const QString path = TPath::ResolveEnvVarReferences(settings_.value(setting::target_folder), true);
+        const QString path = folder_meant(settings_.value(setting::target_folder));
         open_document(path.endsWith(u'/') ? path : path + u'/');
     });
     heading_ = make_heading();

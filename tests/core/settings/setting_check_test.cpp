@@ -35,6 +35,7 @@ TEST(CheckSetting, TellsWhatAFolderIsGoodFor)
     }
     EXPECT_EQ(QDir(place.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),
               QStringList{u"file"_s});
+    EXPECT_FALSE(check_folder(u"%KF_USER_ROOT%/new"_s).description.contains(u'%')) << "as downloads take it";
 }
 
 } // namespace
