@@ -84,6 +84,8 @@ void TJSONRequest::execute(QNetworkAccessManager &network, QObject *owner,
     QObject::connect(patience, &QTimer::timeout, reply, &QNetworkReply::abort);
     QObject::connect(reply, &QNetworkReply::requestSent, patience,
                      [patience, limit = ReadWriteTimeout] { patience->start(limit); });
+    if (!has_fields) // Qt doesn't always tell when such a one is sent
+        patience->start(ReadWriteTimeout);
     QObject::connect(reply, &QNetworkReply::readyRead, reply, [reply] {
         if (reply->bytesAvailable() > longest_answer)
             reply->abort();

@@ -4,6 +4,7 @@
 #include "tests/print.h"
 
 #include <QNetworkAccessManager>
+#include <QTimer>
 
 #include <gtest/gtest.h>
 
@@ -80,6 +81,23 @@ TEST(JSONRequest, TakesAnyStatusButNoBrokenExchange)
     const JSONAnswer nowhere = ask({.Uri = {}});
     EXPECT_EQ(nowhere.error_code, 408);
     EXPECT_EQ(nowhere.JSONObject["success"_L1], QJsonValue(false));
+}
+
+TEST(JSONRequest, DoesntWaitForAnAnswerThatNeverEnds)
+{
+    HttpServer server([](const HttpRequest &) { return HttpAnswer{"HTTP/1.1 200 OK\r\n\r\n{", false}; });
+    QTimer drip;
+    drip.callOnTimeout([&server] {
+        for (QTcpSocket *socket : server.findChildren<QTcpSocket *>())
+            socket->write(" ");
+    });
+    drip.start(10ms);
+    TJSONRequest request{.Uri = server.url(), .method = "get", .ReadWriteTimeout = 200ms};
+    EXPECT_EQ(ask(request).error_text, u"Connection timed out"_s);
+    request.method = "post";
+    EXPECT_EQ(ask(request).error_text, u"Connection timed out"_s);
+    request.PostParams.AddNameValue(u"a"_s, u"1"_s);
+    EXPECT_EQ(ask(request).error_text, u"Connection timed out"_s);
 }
 
 TEST(JSONRequest, FindsTheObjectAmongOtherOutput)
