@@ -113,7 +113,7 @@ void Conversion::add(const QString &input, const MediaStream &stream, const QStr
 
 void Conversion::add_sounds(const QString &input, const MediaReading &reading)
 {
-    const bool takes_one = progress_.conversion.target_container == tgc_mp3;
+    const bool takes_one = progress_.conversion.drops_picture();
     for (const MediaStream &stream : reading.streams)
         if (stream.is_sound() && (!takes_one || &stream == reading.sound()))
             add(input, stream, progress_.conversion.ffmpeg_audioparams(stream, file_));
@@ -126,7 +126,7 @@ void Conversion::add_media(const ConversionExtras &extras)
     const QStringList times = tells_times ? QStringList{u"-fflags"_s, u"+genpts"_s} : QStringList();
     source_ = command_.add_input(times + file_input(progress_.workfile_path));
     for (const MediaStream &stream : reading_.streams)
-        if (stream.is_picture() && progress_.conversion.target_container != tgc_mp3)
+        if (stream.is_picture() && !progress_.conversion.drops_picture())
             add(source_, stream, progress_.conversion.ffmpeg_videoparams(stream, file_, encoders_));
     if (extras.sound.isEmpty())
         add_sounds(source_, reading_);
@@ -221,7 +221,7 @@ QString conversion_obstacle(const TProgressBloc &progress, const ConversionExtra
 {
     const MediaReading &reading =
         extras.sound.isEmpty() ? progress.work_files.reading() : extras.sound_reading;
-    if (progress.conversion.target_container == tgc_mp3 && !reading.sound())
+    if (progress.conversion.drops_picture() && !reading.sound())
         return translatable(u"This video has no sound."_s);
     return {};
 }

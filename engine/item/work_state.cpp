@@ -23,7 +23,7 @@ namespace {
 
 bool ends_as_sound(const TProgressBloc &progress)
 {
-    return !progress.has_picture() || progress.conversion.target_container == tgc_mp3;
+    return !progress.has_picture() || progress.conversion.drops_picture();
 }
 
 // An address may end in anything, like "get.php".

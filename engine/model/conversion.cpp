@@ -12,25 +12,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// What a container is filled with where the source does not suit it.
-struct Formats {
-    QString video;
-    QString audio;
-};
-Formats formats_for(etarget_container container)
-{
-    switch (container) {
-    case tgc_mp4:
-        return {u"hevc"_s, u"aac"_s};
-    case tgc_mov:
-        return {u"h264"_s, u"aac"_s};
-    case tgc_mp3:
-        return {{}, u"mp3"_s};
-    default:
-        return {u"copy"_s, u"copy"_s};
-    }
-}
-
 bool is_copy(const QString &format)
 {
     return format.isEmpty() || format == "copy"_L1;
@@ -123,9 +104,9 @@ bool TConvertBloc::set_target(etarget_container container)
     if (container == target_container)
         return false;
     target_container = container;
-    const Formats formats = formats_for(container);
-    video_format = formats.video;
-    audio_format = formats.audio;
+    const TargetFormat format = target_format(container);
+    video_format = format.video.toString();
+    audio_format = format.sound.toString();
     return true;
 }
 
@@ -143,7 +124,7 @@ void TConvertBloc::json_read(const QJsonObject &json)
 
 QString TConvertBloc::sound_format() const
 {
-    return target_container == tgc_mp3 ? u"mp3"_s : audio_format;
+    return drops_picture() ? target_format(target_container).sound.toString() : audio_format;
 }
 
 bool TConvertBloc::keeps(const MediaStream &stream, const FileFormat &file) const

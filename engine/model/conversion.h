@@ -30,6 +30,7 @@ struct TConvertBloc {
 
     // Takes over the formats that suit the container. False where it is the container already.
     bool set_target(etarget_container container);
+    bool drops_picture() const { return !target_format(target_container).has_picture(); }
 
     // As the member "conversion" of an object.
     void json_write(QJsonObject &json) const;

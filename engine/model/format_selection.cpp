@@ -10,22 +10,13 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-bool starts_with_any(QStringView codec, std::initializer_list<QLatin1StringView> prefixes)
+// Whether a codec suits a container, as far as the page tells. What has come is looked into.
+bool suits(QStringView codec, QStringView taken)
 {
-    return std::ranges::any_of(
-        prefixes, [&](QLatin1StringView prefix) { return codec.startsWith(prefix, Qt::CaseInsensitive); });
-}
-
-// As far as the page tells. What has come is looked into.
-bool mp4_takes_video(QStringView codec)
-{
-    return starts_with_any(
-        codec, {"avc"_L1, "mp4"_L1, "h264"_L1, "x264"_L1, "hevc"_L1, "hvc1"_L1, "hev1"_L1, "h265"_L1});
-}
-
-bool mp4_takes_audio(QStringView codec)
-{
-    return starts_with_any(codec, {"mp4"_L1, "m4a"_L1, "aac"_L1});
+    for (QStringView name : taken.tokenize(u' '))
+        if (codec.startsWith(name, Qt::CaseInsensitive))
+            return true;
+    return taken.isEmpty();
 }
 
 struct Size {
@@ -63,19 +54,15 @@ bool is_silent(const Tydl_stream_spec &video)
     return video.acodec == "none"_L1;
 }
 
-bool takes_all(etarget_container target)
-{
-    return target != tgc_mp4 && target != tgc_mov;
-}
-
 // How much the target holds as it is. The picture takes longest to encode.
 int fitness(const FormatOffer &offer, etarget_container target)
 {
-    if (takes_all(target) || !offer.video)
+    if (!offer.video)
         return 0;
+    const TargetFormat format = target_format(target);
     const Tydl_stream_spec &sound = offer.sound ? *offer.sound : *offer.video;
-    return 2 * int(mp4_takes_video(offer.video->vcodec)) +
-           int(is_silent(sound) || mp4_takes_audio(sound.acodec));
+    return 2 * int(suits(offer.video->vcodec, format.takes_video)) +
+           int(is_silent(sound) || suits(sound.acodec, format.takes_sound));
 }
 
 // Only few players show the colours of the lowest.
@@ -137,10 +124,10 @@ QList<Tydl_stream_spec> streams_by_id(const Tydl_meta_information &information, 
 // The first whose bit rate is in proportion to the video's, else the best.
 const Tydl_stream_spec *sound_for(const Tydl_stream_spec &video, Sounds sounds, etarget_container target)
 {
-    const auto has_to_be_encoded = [](const Tydl_stream_spec *sound) {
-        return !mp4_takes_audio(sound->acodec);
+    const auto has_to_be_encoded = [format = target_format(target)](const Tydl_stream_spec *sound) {
+        return !suits(sound->acodec, format.takes_sound);
     };
-    if (!takes_all(target) && !std::ranges::all_of(sounds, has_to_be_encoded))
+    if (!std::ranges::all_of(sounds, has_to_be_encoded))
         sounds.removeIf(has_to_be_encoded);
     const auto found = std::ranges::find_if(
         sounds, [&](const Tydl_stream_spec *sound) { return sound->tbr < video.tbr / 10; });
@@ -254,7 +241,7 @@ QList<Tydl_stream_spec> GetSelectedStreams(const Tydl_meta_information &informat
         streams = streams_by_id(information, format_text);
 
     const FormatOffer chosen = offer_of(information, streams);
-    if (target == tgc_mp3 && chosen.video)
+    if (!target_format(target).has_picture() && chosen.video)
         if (const auto sound = GetBestAudioStream(information, chosen.language); !sound.format_id.isEmpty())
             return {sound};
     return streams;
@@ -282,11 +269,12 @@ FormatOffer chosen_offer(const Tydl_meta_information &information, QStringView f
 QList<FormatOffer> format_offers(const Tydl_meta_information &information, etarget_container target)
 {
     const QString own = own_language(information);
+    const bool has_picture = target_format(target).has_picture();
     QList<FormatOffer> offers;
     for (const Tydl_stream_spec &stream : information.streams | std::views::reverse) {
-        if (target != tgc_mp3 && stream_has_video(stream))
+        if (has_picture && stream_has_video(stream))
             offers += video_offers(information, stream, target, own);
-        else if (target == tgc_mp3 && stream_has_audio(stream))
+        else if (!has_picture && stream_has_audio(stream))
             offers += {nullptr, &stream, language_of(stream, own)};
     }
     const auto worth = [target](const FormatOffer &offer) {
@@ -331,7 +319,8 @@ StreamPreset GetStreamPreset(const Tydl_meta_information &information, eTargetRe
         const Tydl_stream_spec &stream = information.streams.first();
         return {information.streams, stream_has_audio(stream) || stream_has_video(stream)};
     }
-    const etarget_container holder = target == tgc_mp3 ? tgc_remux : target; // its sound is looked for later
+    // The sound for a file without a picture is looked for later.
+    const etarget_container holder = target_format(target).has_picture() ? target : tgc_remux;
     const QList<FormatOffer> offers = format_offers(information, holder);
     if (preset != eTargetResolution::video_best)
         return best_of_size(offers, preset, holder, own_language(information));
@@ -345,7 +334,7 @@ QString format_for_container(const Tydl_meta_information &information, const QSt
 {
     const FormatOffer chosen = chosen_offer(information, format_text, tgc_remux);
     const QList<FormatOffer> offers = format_offers(information, target);
-    if (target == tgc_mp3 || offers.isEmpty())
+    if (!target_format(target).has_picture() || offers.isEmpty())
         return format_text;
     if (chosen.video)
         return easiest_twin(chosen, offers, target).ids();

@@ -192,7 +192,7 @@ bool TProgressBloc::postprocess_required(bool has_subtitles) const
     const MediaReading &reading = work_files.reading();
     const bool evens_loudness =
         !conversion.audio_loudness.isEmpty() && (reading.sound() || !reading.is_known());
-    if (conversion.target_container == tgc_mp3 || evens_loudness || (has_subtitles && has_picture()) ||
+    if (conversion.drops_picture() || evens_loudness || (has_subtitles && has_picture()) ||
         work_files.is_cut())
         return true;
     if (conversion.target_container == tgc_remux) {

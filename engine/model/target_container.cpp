@@ -1,5 +1,7 @@
 #include "engine/model/target_container.h"
 
+#include "core/settings/fetchora_settings.h"
+
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
@@ -31,20 +33,46 @@ constexpr FileFormat formats[] = {
 
 } // namespace
 
-QStringList possible_extensions(etarget_container container)
+// Without a default, here and below, the compiler asks what a new value means.
+etarget_container container_for(EConversionProfile profile)
 {
+    switch (profile) {
+    case EConversionProfile::copy:
+        break;
+    case EConversionProfile::mp4:
+        return tgc_mp4;
+    case EConversionProfile::mkv:
+        return tgc_mkv;
+    case EConversionProfile::mov:
+        return tgc_mov;
+    case EConversionProfile::mp3:
+        return tgc_mp3;
+    }
+    return tgc_remux;
+}
+
+TargetFormat target_format(etarget_container container)
+{
+    constexpr QStringView mp4_video = u"avc mp4 h264 x264 hevc hvc1 hev1 h265";
+    constexpr QStringView mp4_sound = u"mp4 m4a aac";
     switch (container) {
     case tgc_remux:
-        return {u"mkv"_s, u"webm"_s, u"mp4"_s, u"mov"_s};
+        return {u"mkv webm mp4 mov"};
     case tgc_mp4:
-        return {u"mp4"_s};
+        return {u"mp4", u"hevc", u"aac", mp4_video, mp4_sound};
+    case tgc_mkv:
+        break;
     case tgc_mov:
-        return {u"mov"_s};
+        return {u"mov", u"h264", u"aac", mp4_video, mp4_sound};
     case tgc_mp3:
-        return {u"mp3"_s};
-    default:
-        return {u"mkv"_s, u"webm"_s};
+        return {u"mp3", {}, u"mp3"};
     }
+    return {u"mkv webm"};
+}
+
+QStringList possible_extensions(etarget_container container)
+{
+    return target_format(container).extensions.toString().split(u' ');
 }
 
 const FileFormat &file_format(QStringView extension)

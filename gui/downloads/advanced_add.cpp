@@ -248,7 +248,7 @@ std::unique_ptr<Tvideo_downloader> TFormAdvancedAdd::make_item() const
         item->update_headers(headers);
     if (const QString name = name_->text().trimmed(); !name.isEmpty())
         item->set_final_name(name);
-    item->set_target_container(etarget_container(profile_->currentData().toInt()));
+    item->set_target_container(container_for(EConversionProfile(profile_->currentData().toInt())));
     item->set_subtitle_languages(settings_.value(setting::subtitle_languages).join(u' '));
     item->set_prefer_playlist(prefer_playlist_->isChecked());
     item->set_audio_normalize(normalize_->isChecked());

@@ -205,7 +205,7 @@ void NewDownloads::tell_without_list(const Tvideo_downloader &item)
 void NewDownloads::apply_defaults(Tvideo_downloader &item) const
 {
     item.set_audio_normalize(settings_.value(setting::audio_normalize));
-    item.set_target_container(etarget_container(settings_.value(setting::conversion_profile)));
+    item.set_target_container(container_for(settings_.value(setting::conversion_profile)));
     item.set_subtitle_languages(settings_.value(setting::subtitle_languages).join(u' '));
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/locale/translation.h"
 #include "core/settings/fetchora_settings.h"
+#include "core/types/enum_names.h"
 #include "engine/item/video_downloader.h"
 #include "gui/controls/choice_box.h"
 #include "gui/controls/label.h"
@@ -86,7 +87,7 @@ ChoicePanel::ChoicePanel(Tvideo_downloader &item, const RowHost &host)
     fill_formats();
     fill_subtitles();
     fill(*containers_, container_choices(host_.settings));
-    containers_->setCurrentIndex(int(item_.target_container()));
+    show_container();
     connect(formats_, &QComboBox::activated, this,
             [this] { item_.select_download_ids(formats_->currentData().toString(), false); });
     connect(subtitles_, &TComboLang::languages_changed, this,
@@ -112,7 +113,8 @@ void ChoicePanel::fill_formats()
     }
     fill(*formats_, resolution_choices(host_.settings));
     const int chosen = formats_->findData(item_.format());
-    formats_->setCurrentIndex(chosen >= 0 ? chosen : int(host_.settings.value(setting::target_resolution)));
+    const QString preset = enum_value_to_name(host_.settings.value(setting::target_resolution));
+    formats_->setCurrentIndex(chosen >= 0 ? chosen : formats_->findData(preset));
 }
 
 void ChoicePanel::fill_subtitles()
@@ -130,11 +132,18 @@ void ChoicePanel::fill_subtitles()
     subtitles_->setVisible(!choices.isEmpty());
 }
 
+void ChoicePanel::show_container()
+{
+    containers_->setCurrentIndex(
+        containers_->findData(QString(enum_value_to_name(item_.target_container()))));
+}
+
 void ChoicePanel::choose_container(int index)
 {
     const etarget_container before = item_.target_container();
-    item_.set_target_container(etarget_container(index));
-    containers_->setCurrentIndex(int(item_.target_container())); // it may refuse another one
+    const QString chosen = containers_->itemData(index).toString();
+    item_.set_target_container(enum_name_to_value<etarget_container>(chosen).value_or(before));
+    show_container(); // it may refuse another one
     if (item_.target_container() == before)
         return;
     fill_formats();

@@ -17,6 +17,7 @@ public:
 private:
     void fill_formats();
     void fill_subtitles();
+    void show_container();
     void choose_container(int index);
 
     Tvideo_downloader &item_;

@@ -84,17 +84,6 @@ RowChoice format_choice(const FormatOffer &offer, bool tells_language)
     return choice;
 }
 
-RowChoices setting_choices(const TAppSettings &settings, QLatin1StringView key, QString TOptionChoice::*title)
-{
-    RowChoices choices;
-    for (const TOptionChoice &choice : settings.description(key).choices) {
-        const TypeInfo &type = *choice.value.type();
-        choices += {enum_value_to_name(type, type.ordinal(choice.value.data())), translate(choice.*title),
-                    translate(choice.hint)};
-    }
-    return choices;
-}
-
 QString subtitle_hint(const QString &name, eydl_subtitle_state state, bool is_automatic)
 {
     struct Hints {
@@ -184,12 +173,20 @@ int chosen_format(const RowChoices &choices, const Tydl_meta_information &page, 
 
 RowChoices resolution_choices(const TAppSettings &settings)
 {
-    return setting_choices(settings, setting::target_resolution.name, &TOptionChoice::title);
+    RowChoices choices;
+    for (const TOptionChoice &choice : settings.description(setting::target_resolution.name).choices)
+        choices += {enum_value_to_name(*choice.value.get<eTargetResolution>()), translate(choice.title),
+                    translate(choice.hint)};
+    return choices;
 }
 
 RowChoices container_choices(const TAppSettings &settings)
 {
-    return setting_choices(settings, setting::conversion_profile.name, &TOptionChoice::short_title);
+    RowChoices choices;
+    for (const TOptionChoice &choice : settings.description(setting::conversion_profile.name).choices)
+        choices += {enum_value_to_name(container_for(*choice.value.get<EConversionProfile>())),
+                    translate(choice.short_title), translate(choice.hint)};
+    return choices;
 }
 
 RowChoices subtitle_choices(const Tydl_meta_information &page, const TProgressBloc &progress,

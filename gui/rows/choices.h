@@ -28,7 +28,6 @@ int chosen_format(const RowChoices &choices, const Tydl_meta_information &page, 
 
 // The titles of a playlist take a resolution instead.
 RowChoices resolution_choices(const TAppSettings &settings);
-// In the order of etarget_container.
 RowChoices container_choices(const TAppSettings &settings);
 
 RowChoices subtitle_choices(const Tydl_meta_information &page, const TProgressBloc &progress,

@@ -301,7 +301,7 @@ QLatin1StringView kind_icon(const RowFacts &facts)
         return "playlist"_L1;
     if (facts.progress.live_stream)
         return "live"_L1;
-    if (facts.progress.conversion.target_container == tgc_mp3)
+    if (facts.progress.conversion.drops_picture())
         return "music"_L1;
     for (const Kind &kind : kinds)
         if (std::ranges::find(kind.extensions, facts.extension) != kind.extensions.end())

@@ -239,9 +239,10 @@ TEST_F(Conversions, GiveAFileThatPlaysOrAReason)
     QList<Conversion> conversions;
     for (qsizetype index = 0; index < clips.size(); ++index) {
         EXPECT_EQ(clips[index].faults.toStdString(), "") << sources[index].file;
-        for (const etarget_container target : {tgc_remux, tgc_mkv, tgc_mp4, tgc_mov, tgc_mp3})
+        for (const auto &target : type_info<etarget_container>().enumerators)
             for (const bool evens_loudness : {false, true})
-                conversions += {&sources[index], &clips[index], target, evens_loudness};
+                conversions +=
+                    {&sources[index], &clips[index], etarget_container(target.value), evens_loudness};
     }
     const QStringList faults = QtConcurrent::blockingMapped(
         conversions, [this](const Conversion &conversion) { return convert(conversion); });
