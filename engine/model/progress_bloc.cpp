@@ -51,7 +51,7 @@ QString extension_of(const QString &path)
 void TProgressBloc::start_run(const QDateTime &now)
 {
     start_time = now;
-    timestamp = {};
+    end_time = {};
     init_progress();
     live_iteration = 0;
 }
@@ -62,7 +62,7 @@ void TProgressBloc::SetCompleted(bool success, const QDateTime &now)
         ydl_progress.status = u"finished"_s;
     else if (ydl_progress.status.isEmpty())
         ydl_progress.status = u"error"_s;
-    timestamp = now;
+    end_time = now;
 }
 
 bool TProgressBloc::compute_global_progress()
@@ -121,7 +121,7 @@ QJsonObject TProgressBloc::json_write(const TextCipher &encrypt) const
     write_credential(json, request.credential);
     json["anonymous"_L1] = request.is_anonymous;
     json["start_time"_L1] = to_day_number(start_time);
-    json["timestamp"_L1] = to_day_number(timestamp);
+    json["timestamp"_L1] = to_day_number(end_time);
     ydl_progress.json_write(json);
     conversion.json_write(json);
     QJsonArray states;
@@ -157,7 +157,7 @@ void TProgressBloc::json_read(const QJsonObject &json, const TextCipher &decrypt
         request.credential = {};
     request.is_anonymous = json["anonymous"_L1].toBool();
     start_time = from_day_number(json["start_time"_L1].toDouble());
-    timestamp = from_day_number(json["timestamp"_L1].toDouble());
+    end_time = from_day_number(json["timestamp"_L1].toDouble());
     if (with_report)
         ydl_progress.json_read(json);
     conversion.json_read(json);

@@ -26,8 +26,8 @@ struct TProgressBloc {
     QString thumbnail_fqpath = {};
     QString audio_type = {}; // codecs of the selected formats
     QString video_type = {};
-    QDateTime start_time = {}; // of the current run
-    QDateTime timestamp = {};  // when it last ended
+    QDateTime start_time = {}; // of the last try to fetch it
+    QDateTime end_time = {};   // of that, or of the conversion after it; the delivery comes later
     bool live_stream = false;
     bool user_wanted = false;
     Wish wish = Wish::rest;

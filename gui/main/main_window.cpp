@@ -372,7 +372,7 @@ void MainWindow::closeEvent(QCloseEvent *event)
     for (QDialog *window : findChildren<QDialog *>(Qt::FindDirectChildrenOnly))
         if (window->isVisible() && window->testAttribute(Qt::WA_DeleteOnClose) && !window->close())
             return event->ignore();
-    if (!shape_.has_faded_out())
+    if (!shape_.fade_out())
         return event->ignore();
     if (actions_.closed)
         actions_.closed();

@@ -97,7 +97,7 @@ void WindowShape::set_compact(bool compact)
         take_size();
 }
 
-bool WindowShape::has_faded_out()
+bool WindowShape::fade_out()
 {
     if (has_faded_ || !is_animated() || window_.isMinimized())
         return true;

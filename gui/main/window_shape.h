@@ -15,8 +15,8 @@ public:
     bool is_compact() const { return is_compact_; }
     void set_compact(bool compact);
 
-    // True when the window may close now. Otherwise it fades, and is then closed once more.
-    bool has_faded_out();
+    // For a window that is being closed. False when it has to fade first: it is then closed once more.
+    bool fade_out();
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;

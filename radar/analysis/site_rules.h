@@ -15,7 +15,8 @@ enum class DigType : quint8 {
     specificpostdata // what was posted, for a site rule
 };
 
-// How one site hides its media behind its pages and the calls of its scripts.
+// How one site hides its media behind its pages and the calls of its scripts. Only an answer that the browser
+// got anew is asked about: no redirection, and no 304.
 struct SiteRule {
     QRegularExpression addresses;
     // Whether the exchange itself may still be a medium; without the function it may.

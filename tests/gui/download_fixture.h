@@ -48,7 +48,8 @@ protected:
             QFile::setPermissions(script, QFile::ReadOwner | QFile::ExeOwner);
     }
 
-    Tvideo_downloader &add(const ItemRecord &record)
+    // It isn't in the repository's list.
+    Tvideo_downloader &make_download(const ItemRecord &record)
     {
         return *new Tvideo_downloader(repo_.surroundings(), std::make_shared<ItemRecord>(record), &repo_);
     }

@@ -103,7 +103,7 @@ TProgressBloc full_record()
     progress.extra_params = {QString(antibot_parameter)};
     progress.final_name = u"Trial & Error"_s;
     progress.start_time = noon;
-    progress.timestamp = noon.addMSecs(1500);
+    progress.end_time = noon.addMSecs(1500);
     progress.user_wanted = true;
     progress.ydl_progress.parse(u"DLP|downloading|a.mp4|x|generic|1000|4000|NA|1|1|1|NA|NA");
     progress.streams = {stream(u"137"_s, 4000)};
@@ -123,7 +123,7 @@ TEST(ProgressFile, GivesTheRecordBack)
 
     const TProgressBloc progress = read(json);
     EXPECT_EQ(progress.json_write(encrypt), json);
-    EXPECT_EQ(progress.timestamp, noon.addMSecs(1500));
+    EXPECT_EQ(progress.end_time, noon.addMSecs(1500));
     EXPECT_EQ(progress.request.build_url_hash(), full_record().request.build_url_hash());
     EXPECT_FALSE(read(json, decrypt, false).ydl_progress.is_valid);
 
@@ -174,7 +174,7 @@ TEST(Progress, ARunBeginsAndEnds)
     EXPECT_EQ(progress.ydl_progress.status, u"error"_s);
     progress.SetCompleted(true, noon);
     EXPECT_EQ(progress.ydl_progress.status, u"finished"_s);
-    EXPECT_EQ(progress.timestamp, noon);
+    EXPECT_EQ(progress.end_time, noon);
 }
 
 TEST(Progress, TheWorkingFileItselfTellsWhetherItHasToBeConverted)

@@ -30,7 +30,7 @@ protected:
 
 TEST_F(CredentialEditorTest, AnItemGetsItsPasswordEnciphered)
 {
-    Tvideo_downloader &item = add({.id = u"abc"_s});
+    Tvideo_downloader &item = make_download({.id = u"abc"_s});
     std::optional<bool> is_changed;
     edit_credentials(
         repo_, item, [&](bool changed) { is_changed = changed; }, nullptr);
@@ -59,7 +59,7 @@ TEST_F(CredentialEditorTest, ClosingTheWindowIsAnAnswerToo)
 {
     std::optional<bool> is_changed;
     edit_credentials(
-        repo_, add({.id = u"abc"_s}), [&](bool changed) { is_changed = changed; }, nullptr);
+        repo_, make_download({.id = u"abc"_s}), [&](bool changed) { is_changed = changed; }, nullptr);
     window()->close();
     EXPECT_EQ(is_changed, false);
 }

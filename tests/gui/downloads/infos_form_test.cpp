@@ -37,7 +37,7 @@ protected:
 TEST_F(InfosForm, AsksBeforeChangesAreLost)
 {
     Tvideo_downloader &item =
-        add({.id = u"abc"_s, .progress = {.request = {.headers = u"Cookie: id=secret\r\n"_s}}});
+        make_download({.id = u"abc"_s, .progress = {.request = {.headers = u"Cookie: id=secret\r\n"_s}}});
     const QPointer form(open(item));
     form->close();
     const QPointer asked(question());
@@ -53,7 +53,7 @@ TEST_F(InfosForm, AsksBeforeChangesAreLost)
 
 TEST_F(InfosForm, ClosesWithItsDownload)
 {
-    Tvideo_downloader &item = add({.id = u"abc"_s});
+    Tvideo_downloader &item = make_download({.id = u"abc"_s});
     const QPointer form(open(item));
     item.delete_item(false, false);
     EXPECT_TRUE(wait_for([&] { return !form; }));
@@ -61,7 +61,8 @@ TEST_F(InfosForm, ClosesWithItsDownload)
 
 TEST_F(InfosForm, KeepsTheReadersPlaceWhileItFollowsItsDownload)
 {
-    Tvideo_downloader &item = add({.id = u"abc"_s, .progress = {.request = {.url = u"https://x.org/v"_s}}});
+    Tvideo_downloader &item =
+        make_download({.id = u"abc"_s, .progress = {.request = {.url = u"https://x.org/v"_s}}});
     TInfosForm form(item, repo_, settings_, questions_, nullptr);
     form.resize(form.width(), 300);
     form.show();
@@ -88,8 +89,8 @@ TEST_F(InfosForm, KeepsTheReadersPlaceWhileItFollowsItsDownload)
 
 TEST_F(DownloadWindows, AnOpenInformationWindowTellsOfAFailureAndNoSecret)
 {
-    Tvideo_downloader &item =
-        add({.id = u"abc"_s, .progress = {.request = {.url = u"https://jo:secret@x.org/v?token=secret"_s}}});
+    Tvideo_downloader &item = make_download(
+        {.id = u"abc"_s, .progress = {.request = {.url = u"https://jo:secret@x.org/v?token=secret"_s}}});
     const TInfosForm form(item, repo_, settings_, questions_, nullptr);
     item.start_get_infos(); // there is no yt-dlp here
     ASSERT_TRUE(wait_for([&] { return in_error_state(item.state()); }));

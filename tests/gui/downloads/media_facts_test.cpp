@@ -43,7 +43,7 @@ TEST_F(MediaFactsTest, ATitleKeepsTheSignsThatItsFileNameLeavesOut)
                                                  {u"My own name"_s, u"My own name"_s}};
     for (const auto &[file_name, shown] : cases) {
         title.progress.final_name = file_name;
-        EXPECT_EQ(shown_title(add(title)), shown);
+        EXPECT_EQ(shown_title(make_download(title)), shown);
     }
 }
 
@@ -70,7 +70,7 @@ TEST_F(MediaFactsTest, TellsOfPageAndStreams)
     with_streams.information.upload_date = u"20240131"_s;
     with_streams.progress.subtitles = {{.lang_code = u"en"_s, .extension = u"vtt"_s},
                                        {.is_automatic = true, .lang_code = u"fr"_s, .extension = u"srt"_s}};
-    const Tvideo_downloader &item = add(with_streams);
+    const Tvideo_downloader &item = make_download(with_streams);
 
     const QStringList facts = lines(general_facts(item)) + lines(detail_facts(item));
     for (const QString &line :
@@ -87,7 +87,7 @@ TEST_F(MediaFactsTest, MeasuresTheFileWhereThePageTellsNoSize)
     ItemRecord done = record({{.format_id = u"0"_s}});
     done.state = yst_done;
     note_final_file(done.progress, 1 << 19);
-    const QStringList facts = lines(general_facts(add(done)));
+    const QStringList facts = lines(general_facts(make_download(done)));
     EXPECT_TRUE(facts.contains(u"SOURCE: Size: 0.50 Mo"_s)) << facts.join(u'\n').toStdString();
 }
 
@@ -103,7 +103,7 @@ TEST_F(MediaFactsTest, CountsTheChosenTitlesOfAPlaylist)
         playlist.titles += std::make_shared<ItemRecord>(title);
         playlist.information.entries += Tydl_playlist_entry();
     }
-    const auto output = [&] { return lines(general_facts(add(playlist))).mid(0, 2); };
+    const auto output = [&] { return lines(general_facts(make_download(playlist))).mid(0, 2); };
     EXPECT_EQ(output(),
               (QStringList{u"OUTPUT: Number of items 2/3"_s, u"OUTPUT: Playlist duration: 00:02:00"_s}));
     for (const ItemRecordPtr &title : playlist.titles)

@@ -38,7 +38,7 @@ protected:
         record.progress.work_files.finish(u"mkv"_s, {});
         if (state == yst_done)
             record.progress.deliveries.delivered = {{.path = target_}};
-        return add(record);
+        return make_download(record);
     }
 
     // The question comes when the file has found its place taken.

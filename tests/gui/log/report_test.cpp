@@ -31,7 +31,7 @@ protected:
         record.id = request.build_url_hash();
         record.state = state;
         record.progress.request = request;
-        return add(record);
+        return make_download(record);
     }
 
     QString file(const QString &extension) const { return log_name_.chopped(4) + extension; }

@@ -234,12 +234,12 @@ protected:
               setting::radar_files_excluded, setting::fragment_blacklist, setting::ads_blacklist})
             settings_.commit_value(key, {});
         for (int state = 0; state <= int(yst_done); ++state)
-            items_ += &add(record(state, eydl_state(state)));
+            items_ += &make_download(record(state, eydl_state(state)));
         ItemRecord playlist = record(99, yst_info_avail);
         playlist.information._type = u"playlist"_s;
         playlist.information.entries.emplace_back();
         playlist.titles += std::make_shared<ItemRecord>(record(100, yst_info_avail));
-        items_ += &add(playlist);
+        items_ += &make_download(playlist);
     }
 
     static Services all_services()
@@ -387,7 +387,7 @@ TEST_F(EveryText, OfWhatOpensFromTheMainWindow)
     check_question(press(u"Remove all downloads"_s));
     ItemRecord recording;
     recording.progress.work_files.begin({}, true);
-    check_question([&, &item = add(recording)] { remove_download(questions_, item); });
+    check_question([&, &item = make_download(recording)] { remove_download(questions_, item); });
     check_question(
         [&] { windows.main_window().downloads().analyse_url(u"https://x.org/watch?v=1&list=2"_s); });
 }
@@ -503,7 +503,7 @@ TEST_F(EveryText, OfTheInformationWindowsQuestions)
 {
     ItemRecord missing = record(101, yst_info_avail);
     missing.progress.final_fqpath = u"/α.mkv"_s;
-    TInfosForm form(add(missing), repo_, settings_, questions_, nullptr);
+    TInfosForm form(make_download(missing), repo_, settings_, questions_, nullptr);
     check_question([&] { button<QToolButton>(form, translate(u"Show the file"_s))->click(); });
 
     child<HeaderEdit>(form)->setPlainText(u"α: β"_s);
@@ -522,7 +522,7 @@ TEST_F(EveryText, OfAFailedDownloadsPictureErrorAndRawLog)
     ItemRecord pictured = record(101, yst_ready);
     pictured.progress.thumbnail_fqpath = folder_.filePath(u"α.png"_s);
     ASSERT_TRUE(QWidget().grab().save(pictured.progress.thumbnail_fqpath));
-    Tvideo_downloader &failed = add(pictured);
+    Tvideo_downloader &failed = make_download(pictured);
     failed.start_get_infos(true);
     ASSERT_TRUE(wait_for([&] { return in_error_state(failed.state()); }));
 

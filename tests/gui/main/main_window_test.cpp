@@ -42,7 +42,7 @@ TEST_F(MainWindowTest, EveryControlHasANameAndCanBeReachedByKeyboard)
     ItemRecord broken{.id = u"a"_s, .state = yst_postprocess_failed};
     ItemRecord done{.id = u"b"_s, .state = yst_done};
     for (const ItemRecord &record : {broken, done})
-        window_.downloads().add_stored(add(record));
+        window_.downloads().add_stored(make_download(record));
     ASSERT_TRUE(wait_for([&] { return button<QPushButton>(window_, u"Retry"_s); }));
     for (const QAbstractButton *control : window_.findChildren<QAbstractButton *>()) {
         const QString name = control->text() + control->accessibleName();

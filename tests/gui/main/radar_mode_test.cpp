@@ -82,7 +82,7 @@ TEST_F(MainWindowTest, AFalseAlarmOfTheRadarVanishesButWhatTheUserAddedStays)
     for (const erequest_origin origin : {request_origin_user, request_origin_radar}) {
         ItemRecord record{.id = request_origin_text(origin), .state = yst_info_none};
         record.progress.request = {.url = "https://x.org/"_L1 + record.id, .origin = origin};
-        items += &add(record);
+        items += &make_download(record);
         window_.downloads().add_stored(*items.last());
     }
     EXPECT_TRUE(wait_for([&] { return !items[1]; }));

@@ -101,7 +101,7 @@ TEST_F(StartUpTest, ALongTitleIsCutAndNoTitleIsMarkup)
     const auto caption = [&](const QString &title) {
         ItemRecord record{.id = u"a"_s};
         record.progress.final_name = title;
-        return loading_caption(add(record));
+        return loading_caption(make_download(record));
     };
     EXPECT_TRUE(caption(QString(42, u'x')).contains(u'>' + QString(42, u'x') + u'<'));
     EXPECT_TRUE(caption(QString(43, u'x')).contains(u'>' + QString(36, u'x') + " [...]<"_L1));

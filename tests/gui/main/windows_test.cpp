@@ -45,7 +45,7 @@ TEST_F(WindowsTest, ARowThatHoldsARecordingAsksBeforeItGoes)
     record.progress.request.url = u"https://x.org/live"_s;
     record.progress.work_files.begin({}, true);
     const QString recording = write(u"work/live.mkv"_s, "pictures");
-    const QPointer item(&add(record));
+    const QPointer item(&make_download(record));
     emit repo_.OnCachedMedia(1, 1, item);
     const auto cross = [&] { return button<QToolButton>(windows.main_window(), u"Remove from the list"_s); };
     ASSERT_TRUE(wait_for([&] { return cross(); }));
@@ -71,7 +71,7 @@ TEST_F(WindowsTest, AFailedRowOffersItsReport)
     record.id = u"failed"_s;
     record.state = yst_info_none;
     record.progress.request.url = u"https://x.org/failed"_s;
-    emit repo_.OnCachedMedia(1, 1, &add(record));
+    emit repo_.OnCachedMedia(1, 1, &make_download(record));
 
     QAbstractButton *report = nullptr;
     ASSERT_TRUE(wait_for([&] {
