@@ -7,6 +7,7 @@ struct EngineAbilities {
     QStringList ydl_options = {}; // "--progress-delta"
     QStringList encoders = {};    // "libx264"
 
+    bool are_known() const { return !ydl_options.isEmpty(); }
     bool ydl_knows(const QString &option) const { return ydl_options.contains(option); }
 };
 

@@ -43,7 +43,7 @@ Engines::Engines() = default;
 
 Engines::Programs Engines::programs()
 {
-    Programs programs{std::make_unique<TBinary>(u"ydl"_s), std::make_unique<TBinary>(u"ffmpeg"_s)};
+    Programs programs{std::make_shared<TBinary>(u"ydl"_s), std::make_shared<TBinary>(u"ffmpeg"_s)};
     programs.download->add_alt_binary(u"yt-dlp"_s);
     programs.download->add_alt_binary(u"youtube-dl"_s);
     programs.download->set_version_cmdline(u"--version"_s);
@@ -66,18 +66,31 @@ QString Engines::probe() const
     return beside.isEmpty() ? QStandardPaths::findExecutable(name) : beside;
 }
 
-void Engines::find_engines(bool log, const std::function<void(bool found)> &done)
+void Engines::find_engines(bool log, const Found &done)
 {
     log_ |= log;
     waiting_.append(done);
-    if (waiting_.size() > 1)
-        return; // the search goes on
+    if (std::exchange(is_searching_, true))
+        return;
     search_ = programs();
     open_questions_ = 2;
-    search_.download->which([this](bool) { ask(*search_.download, {u"--help"_s}, ydl_help_); });
-    search_.conversion->which([this](bool) {
-        ask(*search_.conversion, {u"-hide_banner"_s, u"-encoders"_s}, ffmpeg_encoders_);
-    });
+    search_.download->which([this](bool) { take_program(); });
+    search_.conversion->which([this](bool) { take_program(); });
+}
+
+void Engines::take_program()
+{
+    if (--open_questions_ > 0)
+        return;
+    QList<Found> waiting;
+    if (!engines_available(true)) {
+        found_ = search_;
+        waiting = std::exchange(waiting_, {});
+    }
+    open_questions_ = 2;
+    ask(*search_.download, {u"--help"_s}, ydl_help_);
+    ask(*search_.conversion, {u"-hide_banner"_s, u"-encoders"_s}, ffmpeg_encoders_);
+    tell(waiting);
 }
 
 void Engines::ask(const TBinary &program, const QStringList &arguments, QString &answer)
@@ -100,14 +113,20 @@ void Engines::take_answer()
 {
     if (--open_questions_ > 0)
         return;
-    found_ = std::move(search_);
+    found_ = search_;
     found_.abilities = parse_abilities(ydl_help_, ffmpeg_encoders_);
     runs_.clear();
     if (std::exchange(log_, false)) {
         log_search(download_engine(), u"Download"_s);
         log_search(conversion_engine(), u"Conversion"_s);
     }
-    for (const auto &done : std::exchange(waiting_, {}))
+    is_searching_ = false;
+    tell(std::exchange(waiting_, {}));
+}
+
+void Engines::tell(const QList<Found> &waiting) const
+{
+    for (const Found &done : waiting)
         if (done)
             done(engines_available(true));
 }

@@ -8,10 +8,11 @@ class Engines : public QObject {
 public:
     Engines();
 
+    using Found = std::function<void(bool found)>;
     // Looks again each time, as one may have been installed meanwhile. What was found before stays in use
-    // until the search is over.
-    void find_engines(bool log, const std::function<void(bool found)> &done = {});
-    bool is_searching() const { return !waiting_.isEmpty(); }
+    // until the search is over. The first pair is told of at once, while the search goes on to its abilities.
+    void find_engines(bool log, const Found &done = {});
+    bool is_searching() const { return is_searching_; }
 
     const TBinary &download_engine() const { return *found_.download; }
     const TBinary &conversion_engine() const { return *found_.conversion; }
@@ -21,13 +22,15 @@ public:
 
 private:
     struct Programs {
-        std::unique_ptr<TBinary> download;
-        std::unique_ptr<TBinary> conversion;
+        std::shared_ptr<TBinary> download;
+        std::shared_ptr<TBinary> conversion;
         EngineAbilities abilities = {};
     };
     static Programs programs();
+    void take_program();
     void ask(const TBinary &program, const QStringList &arguments, QString &answer);
     void take_answer();
+    void tell(const QList<Found> &waiting) const;
 
     Programs found_ = programs();
     Programs search_;
@@ -35,6 +38,7 @@ private:
     QString ydl_help_;
     QString ffmpeg_encoders_;
     std::vector<std::shared_ptr<TRunApp>> runs_;
+    bool is_searching_ = false;
     bool log_ = false;
-    QList<std::function<void(bool found)>> waiting_;
+    QList<Found> waiting_;
 };

@@ -31,8 +31,8 @@ ItemError error_lines(const QList<TrawLogEntry> &raw_log)
 void ItemRunner::with_engines(const std::function<void()> &go_on)
 {
     Engines &engines = context_.surroundings.engines;
-    if (engines.is_searching() && !engines.engines_available(true))
-        engines.find_engines(false, unless_stopped([go_on](bool) { go_on(); }));
+    if (engines.is_searching() && !engines.abilities().are_known())
+        engines.find_engines(false, unless_stopped([this, go_on](bool) { with_engines(go_on); }));
     else
         go_on();
 }
