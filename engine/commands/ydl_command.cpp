@@ -95,14 +95,6 @@ QStringList common_arguments(const YdlRequest &ydl)
     return arguments + ydl.extra_params;
 }
 
-// An entry of a playlist is asked for by the address of its playlist.
-QStringList entry_arguments(const TFullRequest &request)
-{
-    if (request.playlist_index <= 0)
-        return {u"--no-playlist"_s};
-    return {u"--yes-playlist"_s, u"--playlist-items"_s, QString::number(request.playlist_index)};
-}
-
 // Any address, even one that looks like an option. A secret one stands in the private file.
 QStringList address(const TFullRequest &request)
 {
@@ -173,10 +165,13 @@ QStringList language_arguments(const QString &language)
     return arguments;
 }
 
-// The addresses of pieces may run out half-way, so each run asks for new ones.
-bool can_use_document(const Tydl_meta_information &information, const QList<Tydl_stream_spec> &streams)
+// The addresses of pieces may run out half-way, so each run asks for new ones. But of a page with several
+// media it would get any.
+bool can_use_document(const TFullRequest &request, const Tydl_meta_information &information,
+                      const QList<Tydl_stream_spec> &streams)
 {
-    return !information.is_live && std::ranges::all_of(streams, is_plain_file);
+    return request.playlist_index > 0 ||
+           (!information.is_live && std::ranges::all_of(streams, is_plain_file));
 }
 
 } // namespace
@@ -229,8 +224,6 @@ QStringList info_arguments(const YdlRequest &ydl, eMetainfoType type)
     // The entries of a playlist are asked for one by one, when they are wanted.
     if (type == metainfo_playlist)
         arguments << u"--dump-single-json"_s << u"--flat-playlist"_s << u"--yes-playlist"_s;
-    else if (ydl.request.playlist_index > 0)
-        arguments << u"--dump-json"_s << entry_arguments(ydl.request);
     else
         arguments << u"--dump-single-json"_s << u"--flat-playlist"_s << u"--no-playlist"_s;
     if (type == metainfo_autosub_infos)
@@ -248,7 +241,7 @@ QStringList download_arguments(const YdlRequest &ydl, const YdlDownload &downloa
 
     // After a stream that fails, yt-dlp would fetch the next one.
     QStringList arguments =
-        common_arguments(ydl) + entry_arguments(ydl.request) + format_arguments(streams, download.goes_on);
+        common_arguments(ydl) + QStringList{u"--no-playlist"_s} + format_arguments(streams, download.goes_on);
     arguments << u"--abort-on-error"_s << u"--no-mtime"_s << u"--newline"_s << u"-o"_s
               << workfile.chopped(extension.size()).replace(u'%', u"%%"_s) + ".%(ext)s"_L1;
     if (!download.ffmpeg.isEmpty())
@@ -269,7 +262,7 @@ QStringList download_arguments(const YdlRequest &ydl, const YdlDownload &downloa
     if (information.is_live && streams.size() > 1)
         arguments += two_stream_recording_arguments();
     arguments += ydl_progress_template(abilities.ydl_knows(u"--progress-delta"_s));
-    if (!download.info_json.isEmpty() && can_use_document(information, streams))
+    if (!download.info_json.isEmpty() && can_use_document(ydl.request, information, streams))
         return arguments << u"--load-info-json"_s << download.info_json;
     return arguments + address(ydl.request);
 }
@@ -279,20 +272,21 @@ QStringList sample_arguments(const YdlRequest &ydl, const YdlDownload &download,
                              const QString &target)
 {
     QStringList arguments =
-        common_arguments(ydl) + entry_arguments(ydl.request) + format_arguments({stream}, true);
+        common_arguments(ydl) + QStringList{u"--no-playlist"_s} + format_arguments({stream}, true);
     arguments << u"--test"_s << u"--retries=0"_s << u"--fixup=never"_s << u"--no-mtime"_s << u"-o"_s
               << QString(target).replace(u'%', u"%%"_s);
-    if (!download.info_json.isEmpty() && can_use_document(information, {stream}))
+    if (!download.info_json.isEmpty() && can_use_document(ydl.request, information, {stream}))
         return arguments << u"--load-info-json"_s << download.info_json;
     return arguments + address(ydl.request);
 }
 
-QStringList source_arguments(const YdlRequest &ydl, const QString &cookies_file,
+QStringList source_arguments(const YdlRequest &ydl, const QString &cookies_file, const QString &info_json,
                              const Tydl_meta_information &information, const TProgressBloc &progress)
 {
-    return common_arguments(ydl) + entry_arguments(ydl.request) +
+    return common_arguments(ydl) + QStringList{u"--no-playlist"_s} +
            format_arguments(wanted_streams(information, progress)) +
-           QStringList{u"--dump-json"_s, u"--cookies"_s, cookies_file} + address(ydl.request);
+           QStringList{u"--dump-json"_s, u"--cookies"_s, cookies_file} +
+           (info_json.isEmpty() ? address(ydl.request) : QStringList{u"--load-info-json"_s, info_json});
 }
 
 QStringList mso_list_arguments()

@@ -21,12 +21,22 @@ struct StepResult {
     ItemError error = {};
 };
 
+// What a list that was read again says of one of its titles.
+struct ListAnswer {
+    StepResult result = {}; // a failure where it has no such title any more
+    Tydl_playlist_entry entry = {};
+    QByteArray cookies = {}; // that came with the list, as the text of a cookies file
+};
+// One that was read a moment ago has nothing new to tell.
+inline constexpr std::chrono::minutes list_is_new{1};
+
 // What is told to yt-dlp beside the request, and not stored.
 struct RunOptions {
     QString referer = {};
     QString user_agent = {};
     QString limit_rate = {};                        // "500K"
     std::optional<QByteArray> browser_cookies = {}; // once the browser was asked
+    QByteArray list_cookies = {};                   // of a title, once its list was read again
 };
 
 // What the parts of one download work on: its record, the place where that is stored, and its log.
@@ -41,9 +51,10 @@ public:
     ItemRecord record;
     RunOptions options;
     std::function<QString()> playlist_title;                // of the playlist that it is a title of
-    std::function<QSet<QString>()> title_ids;               // of a playlist
+    std::function<QList<Tydl_playlist_entry>()> titles;     // of a playlist
     std::function<const TFullRequest *()> playlist_request; // null where it is no title
-    bool is_from_cache = false;                             // nothing was fetched since it was loaded
+    std::function<void(const std::function<void(const ListAnswer &)> &take)> ask_list; // of a title
+    bool is_from_cache = false; // nothing was fetched since it was loaded
     bool is_removed = false;
 
     bool is_listed() const { return item_.parent(); }

@@ -81,6 +81,7 @@ ItemRecord record_of_address(const ItemContext &context, const QString &url)
     const TProgressBloc &chosen = context.record.progress;
     TFullRequest request = chosen.request;
     request.url = url;
+    request.playlist_index = 0;
     ItemRecord record = std::move(*context.storage.open(request, context.surroundings.is_in_use));
     if (!record.has_information()) {
         hand_choices(chosen, record.progress);

@@ -17,6 +17,8 @@ struct ItemRecord {
 
     // Otherwise the information is at most what a playlist tells of its title.
     bool has_information() const { return !information.id.isEmpty() && information.creation_timestamp > 0; }
+    // A title without a page of its own: all that can be known of it is what its list says.
+    bool is_on_page_of_list() const { return entry && progress.request.playlist_index > 0; }
 };
 
 // Records are large and come by the thousand, so a worker makes them and the item takes them over.

@@ -5,6 +5,7 @@
 #include "core/paths/file_system.h"
 #include "core/paths/path_join.h"
 #include "engine/diagnosis/stop_reason.h"
+#include "engine/item/title_records.h"
 #include "engine/model/secret_address.h"
 
 #include <algorithm>
@@ -85,8 +86,10 @@ std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
                            .extra_params = progress.extra_params,
                            .handover = handover,
                            .server_login = context_.server_login()};
-    auto request = private_request(plain, options.browser_cookies.value_or(QByteArray()),
-                                   context_.storage.decrypt, context_.surroundings.engines.abilities());
+    const QByteArray cookies = options.list_cookies.isEmpty() ? options.browser_cookies.value_or(QByteArray())
+                                                              : options.list_cookies;
+    auto request =
+        private_request(plain, cookies, context_.storage.decrypt, context_.surroundings.engines.abilities());
     if (!request)
         context_.log().AddLog(LK_ERROR, u"There is no place for a private file."_s);
     return request;
@@ -143,9 +146,13 @@ Retry ItemRunner::choose_retry(FailedRun run) const
     const ItemRecord &record = context_.record;
     run.raw_log = raw_log_;
     run.restarts = retry_count_;
+    // Only its list knows newer addresses of such a title.
+    const bool is_listed = record.is_on_page_of_list() || has_address_of_list(record);
+    const bool asks_list = run.had_document && is_listed && list_rest_.hasExpired();
+    run.had_document &= asks_list || !record.is_on_page_of_list();
     // A document from an earlier start may also be damaged, in ways that only yt-dlp minds.
     run.information_is_obsolete =
-        (run.had_document && context_.is_from_cache) ||
+        asks_list || (run.had_document && context_.is_from_cache) ||
         (record.has_information() && record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch()));
     run.has_rival = context_.surroundings.sites.is_used(site());
     return ::choose_retry(run);
@@ -178,6 +185,7 @@ void ItemRunner::refresh_information()
 {
     context_.log().AddLog(LK_WARNING, u"RETRY: Refreshing meta information as current one seems obsolete"_s);
     ++retry_count_;
+    list_rest_.setRemainingTime(list_is_new);
     release_run();
     emit interrupted({ItemEvent::information_expired});
 }

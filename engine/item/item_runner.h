@@ -4,6 +4,8 @@
 #include "engine/item/engine_run.h"
 #include "engine/item/item_context.h"
 
+#include <QDeadlineTimer>
+
 // Runs yt-dlp or ffmpeg for a download, one job at a time: tries again where that may help, stops it, and
 // tells why it ended.
 class ItemRunner : public QObject {
@@ -78,6 +80,7 @@ private:
     QList<TrawLogEntry> raw_log_; // of the last run, and its command
     QStringList command_;
     int retry_count_ = 0;
+    QDeadlineTimer list_rest_; // before a title's list is asked again
     float told_percent_ = 0;
     bool is_stopping_ = false;
 };

@@ -199,11 +199,15 @@ void settle(const ItemStorage &storage, ItemRecord &record, const QString &playl
 }
 
 QList<ItemRecordPtr> read_titles(const ItemStorage &storage, const ItemRecord &playlist,
-                                 Tydl_meta_information &page, const QSet<QString> &in_use = {})
+                                 Tydl_meta_information &page,
+                                 const QList<Tydl_playlist_entry> &titles_in_use = {})
 {
+    QSet<QString> in_use;
+    for (const Tydl_playlist_entry &entry : titles_in_use)
+        in_use += entry.download_id;
     const QString &chosen_name = playlist.progress.final_name;
     const QString playlist_title = chosen_name.isEmpty() ? name_from_page(page) : chosen_name;
-    const QList<ItemRecordPtr> titles = make_titles(playlist, page);
+    const QList<ItemRecordPtr> titles = make_titles(playlist, page, titles_in_use);
     for (const ItemRecordPtr &title : titles) {
         if (!in_use.contains(title->id))
             read_files(storage, *title);
@@ -340,7 +344,7 @@ QStringList ItemStorage::stored_ids() const
 }
 
 std::shared_ptr<PageDocument> ItemStorage::take_document(const ItemRecord &record, const QByteArray &text,
-                                                         const QSet<QString> &titles_in_use,
+                                                         const QList<Tydl_playlist_entry> &titles_in_use,
                                                          bool is_incomplete) const
 {
     const TFullRequest &request = record.progress.request;
@@ -356,13 +360,20 @@ std::shared_ptr<PageDocument> ItemStorage::take_document(const ItemRecord &recor
     if (record.entry && page->information.is_playlist())
         return page;
     page->titles = read_titles(*this, record, page->information, titles_in_use);
+    if (!titles_in_use.isEmpty()) { // the page itself doesn't tell which of them is which
+        QJsonArray entries;
+        for (const ItemRecordPtr &title : page->titles)
+            entries += title->entry->json_write();
+        json["entries"_L1] = entries;
+    }
     if (!write_json(*this, record, info_file, json))
         TFile::Delete(info_path(record.id), 0); // an older one would pass for this
     return page;
 }
 
 QList<ItemRecordPtr> ItemStorage::nested_titles(const ItemRecord &playlist, const Tydl_playlist_entry &list,
-                                                Tydl_meta_information page, const QSet<QString> &in_use) const
+                                                Tydl_meta_information page,
+                                                const QList<Tydl_playlist_entry> &in_use) const
 {
     const QString prefix = (list.has_own_title ? list.title : list.title_prefix + page.title) + " - "_L1;
     for (Tydl_playlist_entry &entry : page.entries) {

@@ -35,10 +35,11 @@ struct ItemStorage {
     // Reads and keeps what yt-dlp printed for a download. Null where a page has nothing to download. A title
     // that is a playlist itself gives its entries, which nested_titles() takes.
     std::shared_ptr<PageDocument> take_document(const ItemRecord &record, const QByteArray &text,
-                                                const QSet<QString> &titles_in_use = {},
+                                                const QList<Tydl_playlist_entry> &titles_in_use = {},
                                                 bool is_incomplete = false) const;
     QList<ItemRecordPtr> nested_titles(const ItemRecord &playlist, const Tydl_playlist_entry &list,
-                                       Tydl_meta_information page, const QSet<QString> &in_use) const;
+                                       Tydl_meta_information page,
+                                       const QList<Tydl_playlist_entry> &in_use) const;
     // Takes only the captions out of it.
     std::optional<QList<Tydl_subtitle>> take_captions(const ItemRecord &record, const QByteArray &text) const;
 

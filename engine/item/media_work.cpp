@@ -40,6 +40,14 @@ QByteArray start_of(const QString &file)
     return TFile::ReadRawByteStringFile(file, telling_start).value_or(QByteArray());
 }
 
+// The addresses of a title that has no page of its own, which yt-dlp would ask for new ones by itself.
+bool needs_list(const ItemRecord &record)
+{
+    const qint64 now = QDateTime::currentSecsSinceEpoch();
+    const std::chrono::seconds age(now - record.information.creation_timestamp);
+    return record.is_on_page_of_list() && record.information.maybe_obsolete(now) && age > list_is_new;
+}
+
 } // namespace
 
 MediaWork::MediaWork(ItemContext &context, ItemRunner &runner)
@@ -52,6 +60,8 @@ MediaWork::~MediaWork() = default;
 void MediaWork::download()
 {
     tries_ = {};
+    if (needs_list(context_.record))
+        return emit ended({ItemEvent::information_expired});
     begin();
 }
 

@@ -144,7 +144,7 @@ ItemStep start_run(eydl_state state)
 
 ItemStep end_run(eydl_state state, const ItemFacts &facts)
 {
-    switch (state) {
+    switch (start_run(state).state) { // a playlist may have answered for its title
     case yst_info_fetching:
         return {at_rest(facts), none, ydsr_ended_without_error};
     case yst_downloading:

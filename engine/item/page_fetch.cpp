@@ -7,6 +7,7 @@
 #include "core/tasks/worker.h"
 #include "engine/item/default_sound.h"
 #include "engine/item/side_files.h"
+#include "engine/item/title_records.h"
 #include "engine/model/format_selection.h"
 #include "engine/model/live_manifest.h"
 #include "engine/model/secret_address.h"
@@ -109,6 +110,20 @@ void PageFetch::start(eMetainfoType type)
         context_.log().AddLog(LK_ERROR, error.english());
         return emit ended({ItemEvent::address_missing, ydsr_unsupported, error});
     }
+    if (context_.record.is_on_page_of_list())
+        return ask_list({});
+    is_list_ = false;
+    run(type);
+}
+
+void PageFetch::start_list(eMetainfoType type)
+{
+    is_list_ = true;
+    run(type);
+}
+
+void PageFetch::run(eMetainfoType type)
+{
     type_ = type;
     document_.clear();
     const bool is_first = type != metainfo_autosub_infos;
@@ -129,8 +144,14 @@ EngineRun::Launch PageFetch::launch()
     const std::optional<PrivateRequest> request = runner_.make_request();
     if (!request)
         return {};
-    const QString program = context_.surroundings.engines.download_engine().fq_path();
-    return {QStringList{program} + info_arguments(request->ydl, type_), request->files, request->environment};
+    QStringList command{context_.surroundings.engines.download_engine().fq_path()};
+    if (is_list_) {
+        list_cookies_ = make_cookie_jar(*request);
+        if (!list_cookies_)
+            return {};
+        command << u"--cookies"_s << list_cookies_->path();
+    }
+    return {command + info_arguments(request->ydl, type_), request->files, request->environment};
 }
 
 QStringList PageFetch::take_line(const QByteArray &line)
@@ -153,10 +174,14 @@ void PageFetch::take_end(EngineRunEnd end)
         if (!was_stopped)
             log_nothing_found(context_, LK_WARNING); // the reason follows, which is the error
         const StepResult failure = runner_.judge(end == EngineRunEnd::succeeded ? EngineRunEnd::failed : end);
-        if (!ask_browser(failure) && !try_basic(failure))
-            emit ended(failure);
-        return;
+        const bool is_refused = failure.reason == ydsr_auth_error || failure.reason == ydsr_removed_content;
+        if (is_refused && has_address_of_list(context_.record) && !std::exchange(has_new_address_, false))
+            return ask_list(failure);
+        return refuse_page(failure);
     }
+    if (is_list_)
+        return emit list_read(text, list_cookies_->content(),
+                              is_incomplete_ ? runner_.judge(end) : StepResult());
     if (!wants_captions)
         return read_document(text);
     run_on_worker(
@@ -172,8 +197,10 @@ void PageFetch::read_document(const QByteArray &text)
 {
     run_on_worker(
         this,
-        [storage = context_.storage, record = context_.record, text, ids = context_.title_ids(),
-         is_incomplete = is_incomplete_] { return storage.take_document(record, text, ids, is_incomplete); },
+        [storage = context_.storage, record = context_.record, text, titles = context_.titles(),
+         is_incomplete = is_incomplete_] {
+            return storage.take_document(record, text, titles, is_incomplete);
+        },
         runner_.unless_stopped(std::bind_front(&PageFetch::look_for_default_sound, this, text)),
         &context_.surroundings.document_worker);
 }
@@ -265,8 +292,42 @@ void PageFetch::take_captions(const std::optional<QList<Tydl_subtitle>> &caption
 
 void PageFetch::succeed()
 {
+    has_new_address_ = false;
     context_.storage.shorten(context_.record);
     emit ended({});
+}
+
+void PageFetch::ask_list(const StepResult &refusal)
+{
+    context_.ask_list(
+        runner_.unless_stopped([this, refusal](const ListAnswer &answer) { take_answer(answer, refusal); }));
+}
+
+void PageFetch::take_answer(const ListAnswer &answer, const StepResult &refusal)
+{
+    if (answer.result.event != ItemEvent::run_succeeded)
+        return emit ended(answer.result);
+    ItemRecord &record = context_.record;
+    record.entry->url = answer.entry.url;
+    record.entry->document = answer.entry.document;
+    context_.options.list_cookies = answer.cookies;
+    if (record.is_on_page_of_list()) {
+        is_incomplete_ = false;
+        return read_document(QJsonDocument(answer.entry.document).toJson(QJsonDocument::Compact));
+    }
+    TFullRequest &request = record.progress.request;
+    if (request.url == answer.entry.url)
+        return refuse_page(refusal);
+    request.url = answer.entry.url;
+    request.headers = context_.playlist_request()->headers_for(request.url);
+    has_new_address_ = true;
+    emit ended({ItemEvent::information_expired});
+}
+
+void PageFetch::refuse_page(const StepResult &refusal)
+{
+    if (!ask_browser(refusal) && !try_basic(refusal))
+        emit ended(refusal);
 }
 
 // Once, and not for what the program found by itself: the user may have to log in.

@@ -10,14 +10,19 @@ public:
     PageFetch(ItemContext &context, ItemRunner &runner) : context_(context), runner_(runner) {}
 
     void start(eMetainfoType type);
+    // Once more, for the titles that it had: `list_read` follows, and nothing is kept.
+    void start_list(eMetainfoType type);
     void refuse(); // there is nothing to download
 
 signals:
     void page_arrived(const PageDocument &page);          // its captions may follow
     void list_arrived(const Tydl_meta_information &list); // in place of a title's page
+    // `rest` is what became of titles that the document lacks, if yt-dlp told of an error.
+    void list_read(const QByteArray &document, const QByteArray &cookies, const StepResult &rest);
     void ended(const StepResult &result);
 
 private:
+    void run(eMetainfoType type);
     EngineRun::Launch launch();
     QStringList take_line(const QByteArray &line);
     void take_end(EngineRunEnd end);
@@ -27,6 +32,9 @@ private:
     void take_page(const std::shared_ptr<PageDocument> &page);
     void take_captions(const std::optional<QList<Tydl_subtitle>> &captions);
     void succeed();
+    void ask_list(const StepResult &refusal);
+    void take_answer(const ListAnswer &answer, const StepResult &refusal);
+    void refuse_page(const StepResult &refusal);
     bool ask_browser(const StepResult &refusal);
     bool try_basic(const StepResult &refusal);
     void log_page(const PageDocument &page) const;
@@ -36,4 +44,7 @@ private:
     eMetainfoType type_ = metainfo_download;
     QByteArray document_;        // as yt-dlp printed it
     bool is_incomplete_ = false; // it told of an error, too
+    bool is_list_ = false;       // that is read for its titles
+    std::shared_ptr<PrivateFile> list_cookies_;
+    bool has_new_address_ = false; // from the title's list
 };

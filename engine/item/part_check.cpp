@@ -61,7 +61,7 @@ EngineRun::Launch PartCheck::launch()
     QFile copy(copy_ + unfinished);
     if (!request || !copy.open(QIODevice::WriteOnly) || !copy.resize(QFileInfo(part_).size() - sample_size))
         return {};
-    const auto document = origin_ == Origin::document ? fresh_document(context_) : nullptr;
+    const auto document = page_document(context_, origin_);
     const YdlDownload options{.info_json = document ? document->path() : QString()};
     return {.command = QStringList{context_.surroundings.engines.download_engine().fq_path()} +
                        sample_arguments(request->ydl, options, context_.record.information, stream_, copy_),

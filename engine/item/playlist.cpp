@@ -34,12 +34,15 @@ void Playlist::take(const QList<ItemRecordPtr> &records)
 {
     read_lists_.clear();
     seen_kinds_.clear();
+    std::erase_if(readings_, [](const auto &reading) { return !reading.second->is_running(); });
     const Titles old_titles = std::exchange(titles_, {});
     QHash<QString, Tvideo_downloader *> known;
     for (Tvideo_downloader *title : old_titles)
         known.insert(title->download_id(), title);
     for (const ItemRecordPtr &record : records) {
         Tvideo_downloader *title = known.take(record->id);
+        if (title)
+            title->take_entry(*record->entry);
         titles_ += title ? title : watch(new Tvideo_downloader(context_.surroundings, record, &owner_));
     }
     for (Tvideo_downloader *title : old_titles) {
@@ -107,7 +110,7 @@ bool Playlist::open_list(Tvideo_downloader &list, const Tydl_meta_information &p
     run_on_worker(
         this,
         [storage = context_.storage, playlist = context_.record, entry = *list.entry(), page,
-         in_use = ids()] { return storage.nested_titles(playlist, entry, page, in_use); },
+         in_use = entries()] { return storage.nested_titles(playlist, entry, page, in_use); },
         [this, opened = QPointer(&list)](const QList<ItemRecordPtr> &records) {
             if (opened)
                 add_titles(*opened, records);
@@ -148,6 +151,24 @@ Tvideo_downloader *Playlist::watch(Tvideo_downloader *title)
             look_soon();
     });
     return title;
+}
+
+void Playlist::ask_list(const Tvideo_downloader &title, const ListReading::Take &take)
+{
+    const QString listed_at = title.entry()->listed_at;
+    std::unique_ptr<ListReading> &reading = readings_[listed_at];
+    if (!reading || !reading->can_tell(title.download_id())) {
+        if (reading)
+            reading.release()->deleteLater(); // it may be telling others
+        QList<Tydl_playlist_entry> titles = entries();
+        titles.removeIf([&](const Tydl_playlist_entry &entry) { return entry.listed_at != listed_at; });
+        reading = std::make_unique<ListReading>(
+            context_, listed_at.isEmpty() ? context_.record.progress.request.url : listed_at, titles);
+    }
+    reading->ask(title.download_id(), [this, take](const ListAnswer &answer) {
+        take(answer);
+        save_entries_soon(); // it may have taken new addresses
+    });
 }
 
 void Playlist::delete_titles(bool delete_workfiles, bool delete_final)
@@ -327,6 +348,8 @@ void Playlist::forget_waiting()
     to_start_.clear();
     to_analyse_.clear();
     to_look_into_.clear();
+    for (const auto &[address, reading] : readings_)
+        reading->stop();
     look_soon();
 }
 

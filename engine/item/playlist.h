@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/item/item_context.h"
+#include "engine/item/list_reading.h"
 
 // The titles of a playlist: downloads of their own, each with the entry that it was made of. A download that
 // is no playlist has none.
@@ -24,6 +24,9 @@ public:
     // False where there is nothing new in it.
     bool open_list(Tvideo_downloader &list, const Tydl_meta_information &page);
     qsizetype unread_lists() const;
+
+    // What the list that the title stood in says of it now.
+    void ask_list(const Tvideo_downloader &title, const ListReading::Take &take);
 
     // Takes a title out, and puts the other, if any, in its place. False where it is none of these.
     bool replace(Tvideo_downloader &title, Tvideo_downloader *other);
@@ -68,6 +71,7 @@ private:
     QSet<QString> read_lists_; // their addresses, so that no circle is followed
     QSet<QString> seen_kinds_; // of entries
     QSet<QString> list_kinds_; // those that are lists
+    std::map<QString, std::unique_ptr<ListReading>> readings_; // by the addresses of the lists
     bool is_look_due_ = false;
     bool are_entries_due_ = false;
 };

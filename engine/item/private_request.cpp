@@ -135,3 +135,9 @@ std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &
     }
     return result;
 }
+
+std::shared_ptr<PrivateFile> make_cookie_jar(const PrivateRequest &request)
+{
+    return PrivateFile::make(TFile::ReadRawByteStringFile(request.ydl.request.credential.cookies_file)
+                                 .value_or("# Netscape HTTP Cookie File\n"));
+}

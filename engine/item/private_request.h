@@ -37,3 +37,6 @@ bool add_plugin(PrivateRequest &request, const QString &name, const char *code,
 // `cookies` is the text of a cookies file, or empty. Nothing where a file can't be written.
 std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &cookies,
                                               const TextCipher &decrypt, const EngineAbilities &abilities);
+
+// In place of the credential's cookies file. yt-dlp leaves all cookies there that it has at the end.
+std::shared_ptr<PrivateFile> make_cookie_jar(const PrivateRequest &request);

@@ -1,6 +1,6 @@
 #include "engine/item/source_query.h"
 
-#include "core/files/file_content.h"
+#include "engine/item/ydl_fetch.h"
 
 EngineRun::Launch SourceQuery::launch()
 {
@@ -8,14 +8,16 @@ EngineRun::Launch SourceQuery::launch()
     const std::optional<PrivateRequest> request = runner_.make_request();
     if (!request)
         return {};
-    cookies_ = PrivateFile::make(TFile::ReadRawByteStringFile(request->ydl.request.credential.cookies_file)
-                                     .value_or("# Netscape HTTP Cookie File\n"));
+    cookies_ = make_cookie_jar(*request);
+    const ItemRecord &record = context_.record;
+    const auto document = page_document(context_, Origin::site);
     if (!cookies_)
         return {};
-    const ItemRecord &record = context_.record;
-    return {.command = QStringList{context_.surroundings.engines.download_engine().fq_path()} +
-                       source_arguments(request->ydl, cookies_->path(), record.information, record.progress),
-            .private_files = request->files,
+    return {.command =
+                QStringList{context_.surroundings.engines.download_engine().fq_path()} +
+                source_arguments(request->ydl, cookies_->path(), document ? document->path() : QString(),
+                                 record.information, record.progress),
+            .private_files = request->files + PrivateFiles{document},
             .environment = request->environment};
 }
 

@@ -14,6 +14,7 @@ public:
     const QString &headers() const { return request().headers; }
     TCredential credential() const { return context_.credential(); } // its own, or what the settings have now
     const std::optional<Tydl_playlist_entry> &entry() const { return record_.entry; } // of a title
+    void take_entry(const Tydl_playlist_entry &value) { record_.entry = value; }
 
     // What its page has said.
     const Tydl_meta_information &metainfo() const { return record_.information; }

@@ -4,6 +4,8 @@
 #include "core/log/log.h"
 #include "core/types/plain_json.h"
 #include "engine/item/item_names.h"
+#include "engine/sameness/listed_title.h"
+#include "engine/sameness/medium.h"
 
 #include <QHash>
 
@@ -20,6 +22,8 @@ bool is_address(const Tydl_playlist_entry &entry)
 // Not made of its number, which is another title's after the playlist has changed.
 QString title_id(const Tydl_playlist_entry &entry, const ItemRecord &playlist, const QSet<QString> &taken)
 {
+    if (!entry.download_id.isEmpty())
+        return entry.download_id;
     const QString id = sha1_text_hex(playlist.id + (entry.id.isEmpty() ? entry.url : entry.id));
     return taken.contains(id) && !entry.url.isEmpty() ? sha1_text_hex(playlist.id + entry.url) : id;
 }
@@ -30,6 +34,7 @@ ItemRecordPtr make_title(const QString &id, const Tydl_playlist_entry &entry, co
     const auto record =
         std::make_shared<ItemRecord>(ItemRecord{.id = id, .playlist_id = playlist.id, .entry = entry});
     ItemRecord &title = *record;
+    title.entry->download_id = id;
     TProgressBloc &progress = title.progress;
     progress.request = playlist.progress.request;
     progress.request.credential = {}; // it takes that of the playlist when it needs one
@@ -56,11 +61,49 @@ ItemRecordPtr make_title(const QString &id, const Tydl_playlist_entry &entry, co
     return record;
 }
 
+// The site names it, and goes on to do so.
+bool has_lasting_id(const Tydl_playlist_entry &entry)
+{
+    return is_address(entry) && !entry.id.isEmpty();
+}
+
+// Of a list that was read again: what is a title already keeps its id, wherever it stands now.
+void keep_ids(const ItemRecord &playlist, const QList<Tydl_playlist_entry> &titles,
+              QList<Tydl_playlist_entry> &present)
+{
+    if (titles.isEmpty() || present.isEmpty())
+        return;
+    QSet<QString> taken;
+    QList<Tydl_playlist_entry> of_list;
+    for (const Tydl_playlist_entry &title : titles) {
+        if (has_lasting_id(title))
+            continue;
+        taken += title.download_id;
+        if (title.listed_at == present.first().listed_at)
+            of_list += title;
+    }
+    const QList<qsizetype> places = find_titles(of_list, present);
+    for (qsizetype title = 0; title < of_list.size(); ++title)
+        if (places[title] >= 0)
+            present[places[title]].download_id = of_list[title].download_id;
+    for (Tydl_playlist_entry &entry : present) {
+        if (is_address(entry) || !entry.download_id.isEmpty())
+            continue;
+        // Some pages have numbers for ids, or one for all.
+        QString id = title_id(entry, playlist, {});
+        while (taken.contains(id))
+            id = sha1_text_hex(id);
+        taken += entry.download_id = id;
+    }
+}
+
 } // namespace
 
-QList<ItemRecordPtr> make_titles(const ItemRecord &playlist, Tydl_meta_information &page)
+QList<ItemRecordPtr> make_titles(const ItemRecord &playlist, Tydl_meta_information &page,
+                                 const QList<Tydl_playlist_entry> &titles_in_use)
 {
     page.delete_playlist_duplicates();
+    keep_ids(playlist, titles_in_use, page.entries);
     QSet<QString> ids;
     QHash<QString, int> names;
     QList<ItemRecordPtr> titles;
@@ -88,6 +131,12 @@ QString title_name(const ItemRecord &title)
     const QString prefix =
         title.entry ? suggest_reasonable_name(title.entry->title_prefix, longest_prefix) : QString();
     return prefix.isEmpty() || name.startsWith(prefix) ? name : prefix + u' ' + name;
+}
+
+bool has_address_of_list(const ItemRecord &title)
+{
+    return title.entry && !title.playlist_id.isEmpty() && is_address(*title.entry) &&
+           !is_known_site(title.entry->ie_key);
 }
 
 bool preset_from_playlist_item(ItemRecord &title, const Tydl_playlist_entry &entry, bool force_update)

@@ -49,7 +49,8 @@ Tvideo_downloader::Tvideo_downloader(ItemSurroundings &surroundings, const ItemR
       playlist_(std::make_unique<Playlist>(context_, *this))
 {
     context_.playlist_title = [this] { return owner() ? owner()->title() : QString(); };
-    context_.title_ids = [this] { return playlist_->ids(); };
+    context_.titles = [this] { return playlist_->entries(); };
+    context_.ask_list = [this](const ListReading::Take &take) { owner()->playlist_->ask_list(*this, take); };
     context_.playlist_request = [this] { return owner() ? &owner()->request() : nullptr; };
     if (owner()) // a title is read together with its playlist
         context_.storage = owner()->context_.storage;

@@ -11,25 +11,24 @@
 #include "engine/model/secret_address.h"
 
 #include <QFileInfo>
+#include <QJsonDocument>
 
 using namespace Qt::StringLiterals;
 
-std::shared_ptr<PrivateFile> fresh_document(const ItemContext &context)
+std::shared_ptr<PrivateFile> page_document(const ItemContext &context, Origin origin)
 {
     const ItemRecord &record = context.record;
+    QByteArray document;
+    if (record.is_on_page_of_list()) // of which yt-dlp would take any medium
+        document = QJsonDocument(record.entry->document).toJson(QJsonDocument::Compact);
     // A secret address has an enciphered document, which yt-dlp can't read.
-    if (record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch()) ||
-        has_secret_address(record.progress.request))
-        return {};
-    const QString path = context.storage.info_path(record.id);
-    // For a medium on a playlist's own page, the playlist has it.
-    if (!QFileInfo(path).isFile() && record.entry && record.progress.request.playlist_index > 0)
-        context.storage.save_document(record, record.entry->document);
-    std::optional<QByteArray> document = TFile::ReadRawByteStringFile(path);
-    if (!document)
+    else if (origin == Origin::document && !has_secret_address(record.progress.request) &&
+             !record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch()))
+        document = TFile::ReadRawByteStringFile(context.storage.info_path(record.id)).value_or(QByteArray());
+    if (document.isEmpty())
         return nullptr;
     // With the page's address yt-dlp asks it by itself after a failure, and goes on with whatever it gets.
-    return PrivateFile::make(document->replace(R"("webpage_url":)", R"("":)"));
+    return PrivateFile::make(document.replace(R"("webpage_url":)", R"("":)"));
 }
 
 YdlFetch::YdlFetch(ItemContext &context, ItemRunner &runner, Handover handover, Origin origin)
@@ -46,7 +45,7 @@ EngineRun::Launch YdlFetch::launch()
     if (!request || !name_file_ || !ffmpeg_errors_)
         return {};
 
-    const auto document = origin_ == Origin::document ? fresh_document(context_) : nullptr;
+    const auto document = page_document(context_, origin_);
     const Engines &engines = context_.surroundings.engines;
     const YdlDownload options{.ffmpeg = engines.conversion_engine().fq_path(),
                               .limit_rate = context_.options.limit_rate,

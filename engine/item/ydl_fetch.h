@@ -2,8 +2,8 @@
 
 #include "engine/item/media_fetch.h"
 
-// The page's document while it is of use, so that the site isn't asked again; else null.
-std::shared_ptr<PrivateFile> fresh_document(const ItemContext &context);
+// The page's document, where it serves as well as asking the site again; else null.
+std::shared_ptr<PrivateFile> page_document(const ItemContext &context, Origin origin);
 
 // yt-dlp fetches the chosen formats, and has ffmpeg merge them.
 class YdlFetch : public MediaFetch {

@@ -47,6 +47,10 @@ void read_entry(QJsonObject json, const QString &title_prefix, QList<Tydl_playli
     entry.title_prefix = title_prefix + json.value("title_prefix"_L1).toString();
     entry.listed_at = json.value("listed_at"_L1).toString();
     entry.is_list = json.value("is_list"_L1).toBool();
+    entry.download_id = json.value("download_id"_L1).toString();
+
+    if (entry.url.isEmpty()) // its picture and its sound have one each
+        entry.url = json.value("formats"_L1).toArray().last()["url"_L1].toString();
 
     if (const QJsonValue nested = json.value("entries"_L1); nested.isArray()) {
         for (const auto &element : nested.toArray())
@@ -86,12 +90,15 @@ QList<Tydl_stream_spec> read_formats(const QJsonArray &formats, double duration)
 
 QJsonObject Tydl_playlist_entry::json_write() const
 {
-    QJsonObject json = document;
-    write_fields(json, *this);
+    QJsonObject json = document; // yt-dlp may get it back, and minds empty members
+    if (json.isEmpty())
+        write_fields(json, *this);
+    json["title"_L1] = title;
     json["title_prefix"_L1] = title_prefix;
     json["has_own_title"_L1] = has_own_title;
     json["listed_at"_L1] = listed_at;
     json["is_list"_L1] = is_list;
+    json["download_id"_L1] = download_id;
     return json;
 }
 

@@ -13,7 +13,8 @@ struct Tydl_chapter {
 BOOST_DESCRIBE_STRUCT(Tydl_chapter, (), (start_time, end_time, title))
 
 struct Tydl_playlist_entry {
-    int index = 0; // in the flattened list
+    int index = 0;            // in the flattened list
+    QString download_id = {}; // of the title that it was made into, once that is known
     QString url = {};
     QString id = {};
     QString ie_key = {};

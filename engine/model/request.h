@@ -19,7 +19,7 @@ struct TFullRequest {
     TCredential credential = {}; // for this download alone; without one, the settings say what there is
     bool is_anonymous = false;   // nor shall it take one of those
     erequest_origin origin = request_origin_user;
-    int playlist_index = 0; // above 0 for an entry of a playlist
+    int playlist_index = 0; // above 0 for one of several media on its page; others may stand there by now
     // What the browser got there, where radar has found it: marks by which it is known under other addresses.
     QList<quint64> received = {};
     QString title = {}; // of the page that plays it, where radar knows that

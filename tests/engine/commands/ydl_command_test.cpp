@@ -102,7 +102,7 @@ TEST(PrivateConfig, HoldsAnAddressWithALogin)
     EXPECT_FALSE(info_arguments(ydl, metainfo_download).join(u' ').contains("pw"_L1));
 }
 
-TEST(InfoArguments, AskForOnePageAPlaylistOrOneOfItsEntries)
+TEST(InfoArguments, AskForOnePageOrAPlaylist)
 {
     YdlRequest ydl{.request = {.url = u"--exec"_s}, .private_config = u"/run/private"_s};
     const auto arguments = [&](eMetainfoType type) { return info_arguments(ydl, type).join(u' '); };
@@ -110,11 +110,10 @@ TEST(InfoArguments, AskForOnePageAPlaylistOrOneOfItsEntries)
                                             "--dump-single-json --flat-playlist --no-playlist -- --exec"_s);
     EXPECT_EQ(arguments(metainfo_playlist), u"--ignore-config --config-locations /run/private "
                                             "--dump-single-json --flat-playlist --yes-playlist -- --exec"_s);
-    ydl = {.request = {.url = u"http://site/list"_s, .playlist_index = 7},
-           .extra_params = {antibot_parameter}};
+    ydl = {.request = {.url = u"http://site/clip"_s}, .extra_params = {antibot_parameter}};
     EXPECT_EQ(arguments(metainfo_autosub_infos),
-              u"--ignore-config --extractor-args=youtube:player_client=all --dump-json --yes-playlist "
-              "--playlist-items 7 --write-auto-subs -- http://site/list"_s);
+              u"--ignore-config --extractor-args=youtube:player_client=all --dump-single-json "
+              "--flat-playlist --no-playlist --write-auto-subs -- http://site/clip"_s);
 }
 
 TEST(DownloadArguments, NameTheStreamsAndWhatToTakeWhenTheyAreGone)

@@ -131,6 +131,44 @@ TEST_F(Storage, ATitleKeepsItsStateWhenThePlaylistChanges)
     EXPECT_TRUE(storage.load(playlist.id));
 }
 
+TEST_F(Storage, TitlesOfAPageKeepTheirFilesWhenItIsReadAgain)
+{
+    const ItemRecordPtr playlist = storage.open({.url = u"http://a/page"_s});
+    QList<Tydl_playlist_entry> known;
+    const auto ids_of = [&](const QList<ItemRecordPtr> &titles) {
+        QStringList ids;
+        known.clear();
+        for (const ItemRecordPtr &title : titles) {
+            ids += title->id;
+            known += *title->entry;
+        }
+        return ids;
+    };
+    // yt-dlp names and numbers them by their places, and gives others of that page one id.
+    const auto read_page = [&](const QByteArrayList &films) {
+        QByteArray entries;
+        for (const QByteArray &film : films)
+            entries +=
+                (entries.isEmpty() ? "" : ", ") +
+                QByteArray(R"-({"extractor_key": "HTML5MediaEmbed", "id": "page-%1", "title": "Films (%1)",
+                           "formats": [{"url": "http://a/%2"}]}, {"id": "page", "title": "The %2",
+                           "formats": [{"url": "http://a/the %2"}, {"url": "http://a/the sound of %2"}]})-")
+                    .replace("%1", QByteArray::number(films.indexOf(film) + 1))
+                    .replace("%2", film);
+        const QByteArray page = R"({"id": "page", "_type": "playlist", "entries": [)" + entries + "]}";
+        return ids_of(storage.take_document(*playlist, page, known)->titles);
+    };
+    const QStringList before = read_page({"ant.mp4", "bee.mp4"});
+    EXPECT_EQ(QSet(before.begin(), before.end()).size(), 4);
+    EXPECT_EQ(ids_of(storage.load(playlist->id)->titles), before);
+
+    const QStringList now = read_page({"cat.mp4", "bee.mp4"});
+    EXPECT_EQ(now.mid(2), before.mid(2));
+    EXPECT_FALSE(before.contains(now[0]) || before.contains(now[1]))
+        << "it would take the files of the first";
+    EXPECT_EQ(ids_of(storage.load(playlist->id)->titles), now);
+}
+
 TEST_F(Storage, APlaylistIsDoneWhenItsChosenTitlesAre)
 {
     const ItemRecord playlist = *storage.open({.url = u"http://a/list"_s});

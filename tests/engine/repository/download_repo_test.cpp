@@ -108,7 +108,7 @@ TEST_F(Repo, ATitleThatRecordsIsLeftAloneWhenItsPlaylistIsReadAgain)
     const QString growing = folder.filePath(title->id + ".mp4.part"_L1);
     ASSERT_TRUE(TFile::WriteBytes(growing, QByteArray(5000, 'x')));
 
-    storage.take_document(*playlist, page, {title->id});
+    storage.take_document(*playlist, page, {*title->entry});
     EXPECT_TRUE(QFile::exists(growing));
     storage.take_document(*playlist, page);
     EXPECT_FALSE(QFile::exists(growing)) << "what nobody uses was cut off, and is taken as it is";

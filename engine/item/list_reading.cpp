@@ -1,0 +1,131 @@
+#include "engine/item/list_reading.h"
+
+#include "core/locale/translation.h"
+#include "core/tasks/worker.h"
+#include "engine/item/private_json.h"
+#include "engine/sameness/listed_title.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+// A title that has the list's address is asked for in the same way.
+ItemRecord record_of_list(const ItemRecord &playlist, const QString &address)
+{
+    const TProgressBloc &progress = playlist.progress;
+    ItemRecord record{.id = playlist.id};
+    record.progress.request = {
+        .url = address, .headers = progress.request.headers_for(address), .origin = progress.request.origin};
+    record.progress.extra_params = progress.extra_params;
+    record.progress.asks_for_basic = progress.asks_for_basic;
+    return record;
+}
+
+QHash<QString, ListAnswer> find_answers(const QByteArray &document, const QByteArray &cookies,
+                                        const QList<Tydl_playlist_entry> &titles)
+{
+    QJsonObject json = QJsonDocument::fromJson(document).object();
+    remove_secrets(json);
+    if (!json.contains("entries"_L1)) // one is left, and so the page is that one
+        json = {{u"entries"_s, QJsonArray{json}}};
+    Tydl_meta_information list;
+    list.json_read(json);
+    const QList<qsizetype> places = find_titles(titles, list.entries);
+    QHash<QString, ListAnswer> answers;
+    for (qsizetype title = 0; title < titles.size(); ++title)
+        if (places[title] >= 0)
+            answers[titles[title].download_id] = {.entry = list.entries[places[title]], .cookies = cookies};
+    return answers;
+}
+
+} // namespace
+
+ListReading::ListReading(ItemContext &playlist, const QString &address,
+                         const QList<Tydl_playlist_entry> &titles)
+    : playlist_(playlist),
+      context_(playlist.surroundings, record_of_list(playlist.record, address), *this),
+      runner_(context_),
+      page_(context_, runner_),
+      titles_(titles)
+{
+    context_.storage = playlist.storage;
+    context_.options = playlist.options;
+    context_.playlist_request = [&playlist] { return &playlist.record.progress.request; };
+    context_.set_log(playlist.log());
+    connect(&page_, &PageFetch::list_read, this, &ListReading::take_list);
+    connect(&page_, &PageFetch::ended, this, &ListReading::take_end);
+    connect(&runner_, &ItemRunner::interrupted, this, &ListReading::take_end);
+    start();
+}
+
+bool ListReading::can_tell(const QString &title_id) const
+{
+    return is_running_ || (!new_until_.hasExpired() && !told_.contains(title_id));
+}
+
+void ListReading::ask(const QString &title_id, const Take &take)
+{
+    waiting_ += {title_id, take};
+    if (!is_running_)
+        answer();
+}
+
+void ListReading::stop()
+{
+    waiting_.clear();
+    runner_.drop();
+    is_running_ = false;
+}
+
+void ListReading::start()
+{
+    is_running_ = true;
+    const bool is_playlist = context_.record.progress.request.url == playlist_.record.progress.request.url;
+    const bool prefers_playlist = is_playlist && playlist_.record.progress.prefer_playlist;
+    const eMetainfoType type = prefers_playlist ? metainfo_playlist : metainfo_download;
+    runner_.with_engines([this, type] { page_.start_list(type); });
+}
+
+void ListReading::take_list(const QByteArray &document, const QByteArray &cookies, const StepResult &rest)
+{
+    rest_.result = rest;
+    if (rest.event == ItemEvent::run_succeeded)
+        rest_.result = {ItemEvent::run_failed,
+                        ydsr_removed_content,
+                        {translatable(u"The list no longer has this title."_s)}};
+    const auto take = [this](const QHash<QString, ListAnswer> &answers) {
+        answers_ = answers;
+        end(list_is_new);
+    };
+    run_on_worker(
+        this, [document, cookies, titles = titles_] { return find_answers(document, cookies, titles); },
+        runner_.unless_stopped(take), &context_.surroundings.document_worker);
+}
+
+void ListReading::take_end(const StepResult &failure)
+{
+    playlist_.options.browser_cookies = context_.options.browser_cookies; // it isn't asked for them again
+    if (failure.event == ItemEvent::information_expired || failure.reason == ydsr_retry_after_fix)
+        return start(); // in another way
+    rest_.result = failure;
+    end(10s); // the user may try again, but not each title by itself
+}
+
+void ListReading::end(std::chrono::seconds lasting)
+{
+    is_running_ = false;
+    new_until_.setRemainingTime(lasting);
+    answer();
+}
+
+void ListReading::answer()
+{
+    for (const auto &[title, take] : std::exchange(waiting_, {})) {
+        told_ += title;
+        take(answers_.value(title, rest_));
+    }
+}

@@ -1,0 +1,88 @@
+#include "tests/end_to_end/engine/site_test.h"
+
+#include <algorithm>
+
+namespace {
+
+struct ListKind {
+    QString name;
+    QString text; // %1 is its films
+    QString film; // %1 is its name, %2 its address
+};
+const ListKind page{u"films.html"_s, u"<title>Films</title>%1"_s, u"<video title='%1' src='%2'></video>"_s};
+const ListKind feed{u"feed"_s, u"<rss version='2.0'><channel><title>Feed</title>%1</channel></rss>"_s,
+                    u"<item><title>Episode %1</title><enclosure url='%2'/></item>"_s};
+
+// Films come and go, and whenever a list is shown anew, the site refuses the addresses that it had before.
+class ChangingLists : public SiteTest {
+protected:
+    void show(const ListKind &list, const QStringList &films)
+    {
+        for (const QByteArray &address : std::exchange(signed_, {}))
+            server.special[address] = [](const HttpRequest &) { return refusal("403 Forbidden"); };
+        ++signature_;
+        QString text;
+        for (const QString &film : films) {
+            const QString address = u"/%1?s=%2"_s.arg(film).arg(signature_);
+            text += list.film.arg(film, server.url(address).toString());
+            signed_ += address.toUtf8();
+            server.special[signed_.last()] = [this, film](HttpRequest request) {
+                request.path = '/' + film.toUtf8();
+                return server.file(request);
+            };
+        }
+        server.special['/' + list.name.toUtf8()] =
+            [answer = http_ok(list.text.arg(text).toUtf8())](const HttpRequest &) { return answer; };
+    }
+
+    qsizetype times_read(const ListKind &list) const
+    {
+        return std::ranges::count(server.requests, '/' + list.name.toUtf8(), &HttpRequest::path);
+    }
+
+    // With all of its titles chosen and analysed.
+    Tvideo_downloader &analysed(const ListKind &kind)
+    {
+        Tvideo_downloader &list = add(kind.name);
+        list.start_get_infos();
+        reaches(list, yst_info_avail);
+        for (Tvideo_downloader *title : list.list_children())
+            title->set_user_wanted(true);
+        EXPECT_TRUE(eventually([&] { return list.list_children(true).size() == list.entry_count(); }));
+        return list;
+    }
+
+private:
+    QByteArrayList signed_;
+    int signature_ = 0;
+};
+
+TEST_F(ChangingLists, ATitleIsItsFilmWhereverThePageHasItNow)
+{
+    show(page, {u"small.mp4"_s, u"clip.webm"_s, u"clip.m3u8"_s});
+    Tvideo_downloader &list = analysed(page);
+    const qsizetype reads = times_read(page);
+    show(page, {u"clip.mp4"_s, u"small.mp4"_s, u"clip.m3u8"_s});
+    list.set_autostart(true);
+    ASSERT_TRUE(reaches(list, yst_download_stopped));
+    EXPECT_EQ(times_read(page), 2 * reads) << "once for all titles";
+    EXPECT_EQ(all_in(target(u"Films"_s)), (QStringList{u"Films (1).mp4"_s, u"Films (3).mp4"_s}));
+    EXPECT_TRUE(is_same(target(u"Films/Films (1).mp4"_s), u"small.mp4"_s));
+    EXPECT_EQ(count_frames(target(u"Films/Films (3).mp4"_s)), clip_frames);
+    EXPECT_EQ(list.list_children()[1]->download_stop_reason(), ydsr_removed_content) << "it is gone";
+}
+
+TEST_F(ChangingLists, AnEpisodeWhoseAddressHasRunOutIsFoundAgainInItsFeed)
+{
+    show(feed, {u"small.mp4"_s, u"clip.mp4"_s});
+    Tvideo_downloader &list = analysed(feed);
+    const qsizetype reads = times_read(feed);
+    show(feed, {u"sound.m4a"_s, u"clip.mp4"_s, u"small.mp4"_s});
+    list.set_autostart(true);
+    ASSERT_TRUE(reaches(list, yst_done)) << story(*list.list_children().first());
+    EXPECT_TRUE(is_same(list.list_children()[0]->final_path(), u"small.mp4"_s));
+    EXPECT_TRUE(is_same(list.list_children()[1]->final_path(), u"clip.mp4"_s));
+    EXPECT_EQ(times_read(feed), 2 * reads);
+}
+
+} // namespace
