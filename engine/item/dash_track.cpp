@@ -7,6 +7,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
+#include <utility>
 #include <vector>
 
 using namespace Qt::StringLiterals;
@@ -14,9 +16,8 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int deepest_element = 8;
-constexpr qsizetype most_pieces = 10'000;
-constexpr qint64 most_looked_at = 1'000'000;  // a short manifest can name any number
-constexpr qsizetype pieces_to_begin_with = 3; // of a live stream, as ffmpeg does
+constexpr qint64 most_pieces = 10'000;
+constexpr qint64 pieces_to_begin_with = 3; // of a live stream, as ffmpeg does
 
 struct Element {
     QString name = {};
@@ -77,16 +78,31 @@ QList<Elements> representations(const Element &manifest)
     return found;
 }
 
+// Pieces of one length that follow each other. A short manifest can name any number, so they are only counted
+// until it is known which are needed.
+struct Run {
+    qint64 index = 0; // of the first
+    quint64 time = 0;
+    quint64 duration = 0;
+    double start = 0; // in the presentation, in seconds
+    double length = 0;
+    qint64 count = 0;
+
+    double end() const { return start + double(count) * length; }
+
+    void skip(qint64 pieces)
+    {
+        pieces = std::clamp<qint64>(pieces, 0, count);
+        index += pieces;
+        time += quint64(pieces) * duration;
+        start += double(pieces) * length;
+        count -= pieces;
+    }
+};
+
 // The pieces of one representation in one period.
 class Segments {
 public:
-    struct Segment {
-        qint64 index = 0;
-        quint64 time = 0;
-        double end = 0;
-        double length = 0;
-    };
-
     Segments(const Elements &levels, const QUrl &url)
         : levels_(levels),
           rules_(children(levels, "SegmentTemplate") + children(levels, "SegmentList")),
@@ -98,30 +114,29 @@ public:
                 base_ = base_.resolved(QUrl(bases.first()->text));
     }
 
-    // Those that end between two times of the presentation, or the last of them.
-    QList<Segment> between(double from, double to) const
+    // Those that come after what is known, if anything is. `end` is that of the period.
+    QList<Run> after(std::optional<double> known, double end) const
     {
         const double scale = inherited(rules_, "timescale", u"1"_s).toDouble();
         const quint64 offset = inherited(rules_, "presentationTimeOffset").toULongLong();
-        QList<Segment> segments;
-        Segment next{.time = offset};
-        qint64 looked_at = 0;
+        const auto whole = [](double number) { return number > 0 ? qint64(std::min(number, 1e12)) : 0; };
+        QList<Run> runs;
+        Run next{.time = offset};
         const auto add_run = [&](quint64 duration, double count) {
-            const double length = double(duration) / scale;
-            const double start =
-                dash_seconds((*levels_[1])["start"]) + (double(next.time) - double(offset)) / scale;
-            if (!(length > 0.001))
+            next.duration = duration;
+            next.length = double(duration) / scale;
+            next.start = dash_seconds((*levels_[1])["start"]) + (double(next.time) - double(offset)) / scale;
+            if (!(next.length > 0.001))
                 return;
             if (count < 0) // up to the end, where the last one of a stream that is over may be shorter
-                count = (to - start) / length + (is_live(*levels_[0]) ? 0 : 0.999);
-            const auto whole = [](double number) { return number > 0 ? qint64(std::min(number, 1e12)) : 0; };
-            const qint64 end = whole(count);
-            const qint64 first = std::max(whole((from - start) / length), end - most_pieces);
-            for (qint64 i = first; i < end && ++looked_at <= most_looked_at; ++i)
-                segments += {next.index + i, next.time + quint64(i) * duration,
-                             start + double(i + 1) * length, length};
-            segments.remove(0, std::max<qsizetype>(segments.size() - most_pieces, 0));
-            next = {next.index + end, next.time + quint64(end) * duration};
+                count = (end - next.start) / next.length + (is_live(*levels_[0]) ? 0 : 0.999);
+            next.count = whole(count);
+            Run run = next;
+            run.skip(whole(known ? std::ceil((*known - run.start) / run.length - 0.5)
+                                 : -run.start / run.length)); // before the beginning
+            if (run.count > 0)
+                runs += run;
+            next.skip(next.count);
         };
 
         const Elements timeline = children(children(rules_, "SegmentTimeline"), "S");
@@ -133,24 +148,24 @@ public:
         if (timeline.isEmpty())
             add_run(inherited(rules_, "duration").toULongLong(),
                     listed_.isEmpty() ? -1 : double(listed_.size()));
-        return segments;
+        return runs;
     }
 
-    QByteArray lines(const Segment &segment) const
+    QByteArray lines(const Run &piece) const // of the first
     {
         const Elements heads = children(rules_, "Initialization");
-        const Elements own = listed_.mid(segment.index, 1);
+        const Elements own = listed_.mid(piece.index, 1);
         QByteArray text;
         if (const QString head = inherited(rules_, "initialization"); !head.isEmpty() || !heads.isEmpty()) {
-            text = "#EXT-X-MAP:URI=\"" + address(inherited(heads, "sourceURL", head), segment) + '"';
+            text = "#EXT-X-MAP:URI=\"" + address(inherited(heads, "sourceURL", head), piece) + '"';
             if (const QByteArray range = byte_range(inherited(heads, "range")); !range.isEmpty())
                 text += ",BYTERANGE=\"" + range + '"';
             text += '\n';
         }
-        text += "#EXTINF:" + QByteArray::number(segment.length, 'f') + ",\n";
+        text += "#EXTINF:" + QByteArray::number(piece.length, 'f') + ",\n";
         if (const QByteArray range = byte_range(inherited(own, "mediaRange")); !range.isEmpty())
             text += "#EXT-X-BYTERANGE:" + range + '\n';
-        return text + address(inherited(rules_ + own, "media"), segment) + '\n';
+        return text + address(inherited(rules_ + own, "media"), piece) + '\n';
     }
 
     static bool is_live(const Element &manifest) { return manifest["type"] == "dynamic"_L1; }
@@ -164,14 +179,13 @@ private:
                             : QByteArray();
     }
 
-    QByteArray address(const QString &pattern, const Segment &segment) const
+    QByteArray address(const QString &pattern, const Run &piece) const
     {
-        const quint64 number =
-            inherited(rules_, "startNumber", u"1"_s).toULongLong() + quint64(segment.index);
+        const quint64 number = inherited(rules_, "startNumber", u"1"_s).toULongLong() + quint64(piece.index);
         const QHash<QString, QString> values{{u"RepresentationID"_s, (*levels_.last())["id"]},
                                              {u"Bandwidth"_s, (*levels_.last())["bandwidth"]},
                                              {u"Number"_s, QString::number(number)},
-                                             {u"Time"_s, QString::number(segment.time)},
+                                             {u"Time"_s, QString::number(piece.time)},
                                              {QString(), u"$"_s}};
         QStringList parts = pattern.split(u'$');
         for (qsizetype i = 1; i < parts.size(); i += 2) { // like "Number%05d"
@@ -193,14 +207,47 @@ private:
 // Of the period, in the presentation; or as far as it has come.
 double end_of(const Element &manifest, const Element *period, double live_edge)
 {
-    const Elements periods = children({&manifest}, "Period");
-    const Element *following = periods.value(periods.indexOf(period) + 1);
+    const Element *const none = manifest.children.data() + manifest.children.size();
+    const Element *following = std::ranges::find(period + 1, none, u"Period"_s, &Element::name);
     double end = live_edge;
     if (const double length = dash_seconds((*period)["duration"]); length > 0)
         end = std::min(end, dash_seconds((*period)["start"]) + length);
-    if (following && !(*following)["start"].isEmpty())
+    if (following != none && !(*following)["start"].isEmpty())
         end = std::min(end, dash_seconds((*following)["start"]));
     return end;
+}
+
+// What a period has of the track.
+struct Part {
+    Segments segments;
+    QList<Run> runs;
+};
+
+std::vector<Part> parts_after(std::optional<double> known, const QList<Elements> &representations,
+                              const QString &id, const QUrl &url, double edge)
+{
+    std::vector<Part> parts;
+    const Element *period = nullptr;
+    for (const Elements &levels : representations) {
+        if ((*levels.last())["id"] != id || std::exchange(period, levels[1]) == levels[1])
+            continue;
+        Part part{Segments(levels, url), {}};
+        part.runs = part.segments.after(known, end_of(*levels[0], period, edge));
+        if (part.runs.isEmpty())
+            continue;
+        known = part.runs.last().end();
+        parts.push_back(std::move(part));
+    }
+    return parts;
+}
+
+void keep_last(std::vector<Part> &parts, qint64 count)
+{
+    for (Part &part : parts | std::views::reverse)
+        for (Run &run : part.runs | std::views::reverse) {
+            run.skip(run.count - count);
+            count -= run.count;
+        }
 }
 
 QDateTime read_time(const QString &text)
@@ -264,19 +311,13 @@ QByteArray DashTrack::playlist(const QByteArray &text, const QUrl &url, const QD
         is_live ? double(start.msecsTo(now)) / 1000 : dash_seconds(manifest["mediaPresentationDuration"]);
 
     const bool is_first = pieces_.isEmpty();
-    for (const Elements &levels : all) {
-        if ((*levels.last())["id"] != id_)
-            continue;
-        const Segments segments(levels, url);
-        const double known = pieces_.isEmpty() ? 0 : pieces_.last().end;
-        auto found = segments.between(known, end_of(manifest, levels[1], edge));
-        found.removeIf(
-            [&](const auto &one) { return !pieces_.isEmpty() && one.end - one.length / 2 < known; });
-        if (is_first && is_live)
-            found = found.last(std::min(found.size(), pieces_to_begin_with));
-        for (const Segments::Segment &segment : found)
-            pieces_ += {segment.end, segment.length, segments.lines(segment)};
-    }
+    std::vector<Part> parts =
+        parts_after(is_first ? std::nullopt : std::optional(pieces_.last().end), all, id_, url, edge);
+    keep_last(parts, is_first && is_live ? pieces_to_begin_with : most_pieces);
+    for (const Part &part : parts)
+        for (Run run : part.runs)
+            for (; run.count > 0; run.skip(1))
+                pieces_ += {run.start + run.length, run.length, part.segments.lines(run)};
 
     if (!is_live && pieces_.size() >= most_pieces) // its beginning is missing: better nothing than that
         pieces_.clear();

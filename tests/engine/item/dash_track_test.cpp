@@ -67,6 +67,17 @@ TEST(DashTrack, NumberedPiecesFollowTheClockIntoTheNextPeriod)
     EXPECT_EQ(told(track, live, both, 64), "MEDIA-SEQUENCE:2 one64-028 one64-029 two64-005 two64-006");
 }
 
+TEST(DashTrack, OfThousandsOfPeriodsOnlyTheNewestPiecesAreMade)
+{
+    QByteArray periods;
+    for (int start = 0; start < 3000; ++start)
+        periods += period(R"(<SegmentTemplate duration="1" timescale="5" media="$Number$"/>)",
+                          "start=\"PT" + QByteArray::number(start) + "S\"");
+    DashTrack track(0);
+    EXPECT_EQ(told(track, live, periods, 3000), "MEDIA-SEQUENCE:0 3 4 5");
+    EXPECT_EQ(told(track, live, periods, 3001), "MEDIA-SEQUENCE:0 3 4 5 6 7 8 9 10");
+}
+
 TEST(DashTrack, TheManifestMayTellTheTimeWhereTheServerDoesNot)
 {
     const auto clock = [](const QByteArray &value) {
