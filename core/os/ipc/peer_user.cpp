@@ -1,4 +1,4 @@
-#include "proxy/peer_user.h"
+#include "core/os/ipc/peer_user.h"
 
 #include "core/files/descriptor.h"
 
