@@ -1,6 +1,8 @@
 #include "engine/item/stream_relay.h"
 
+#include "core/net/keep_accepting.h"
 #include "core/net/sent_cookies.h"
+#include "core/os/ipc/peer_user.h"
 #include "engine/cookies/netscape_cookies.h"
 #include "engine/item/relayed_request.h"
 
@@ -13,9 +15,11 @@
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
+constexpr auto longest_idleness = 10s;                       // ffmpeg asks at once
 constexpr auto entry_origin = "http://relay.invalid:80/"_L1; // and the number of the source
 constexpr auto proxy_user = "ffmpeg"_L1;
 constexpr qint64 longest_head = 64 * 1024;
@@ -82,12 +86,10 @@ StreamRelay::StreamRelay(RelayedStream::Kind kind, const QList<StreamSource> &so
             dash_tracks_.emplace(QByteArray::number(input), sources[input].dash_track);
     connect(&stream_, &RelayedStream::lost, this, &StreamRelay::lost);
     server_.setProxy(QNetworkProxy::NoProxy);
+    keep_accepting(server_);
     connect(&server_, &QTcpServer::newConnection, this, [this] {
-        while (QTcpSocket *socket = server_.nextPendingConnection()) {
-            socket->setReadBufferSize(longest_head);
-            connect(socket, &QTcpSocket::readyRead, this, [this, socket] { read_request(*socket); });
-            connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
-        }
+        while (QTcpSocket *socket = server_.nextPendingConnection())
+            take_connection(*socket);
     });
 }
 
@@ -118,6 +120,19 @@ void StreamRelay::stop_waiting()
     stream_.take_end();
     for (RelayedRequest *request : server_.findChildren<RelayedRequest *>())
         request->stop_waiting();
+}
+
+void StreamRelay::take_connection(QTcpSocket &socket)
+{
+    connect(&socket, &QTcpSocket::disconnected, &socket, &QObject::deleteLater);
+    if (is_peer_another_user(int(socket.socketDescriptor())))
+        return socket.abort();
+    socket.setReadBufferSize(longest_head);
+    connect(&socket, &QTcpSocket::readyRead, this, [this, &socket] { read_request(socket); });
+    QTimer::singleShot(longest_idleness, &socket, [&socket] {
+        if (!socket.findChild<RelayedRequest *>())
+            socket.abort();
+    });
 }
 
 void StreamRelay::read_request(QTcpSocket &socket)

@@ -31,6 +31,7 @@ signals:
     void lost(); // the stream is given up
 
 private:
+    void take_connection(QTcpSocket &socket);
     void read_request(QTcpSocket &socket);
     void answer(QTcpSocket &socket, const QByteArray &head);
     QNetworkRequest request_for(const QUrl &url) const;

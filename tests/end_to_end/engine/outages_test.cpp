@@ -5,6 +5,8 @@
 #include <QSslConfiguration>
 #include <QUuid>
 
+#include <unistd.h>
+
 // Live streams whose servers fail, and the relay that stands between them and ffmpeg.
 
 namespace {
@@ -367,6 +369,29 @@ TEST_F(Broadcast, TheRelayServesNobodyWithoutItsKeyAndSendsNoSecretInTheClear)
     ASSERT_EQ(status_with(proxy.userInfo()), 200);
     EXPECT_FALSE(server.requests.last().headers.contains("cookie"));
     EXPECT_FALSE(server.requests.last().headers.contains("authorization"));
+
+    QTcpSocket idle;
+    idle.connectToHost(QHostAddress::LocalHost, quint16(proxy.port()));
+    ASSERT_TRUE(eventually([&] { return idle.state() == QTcpSocket::ConnectedState; }));
+    EXPECT_TRUE(eventually([&] { return idle.state() == QTcpSocket::UnconnectedState; }));
+}
+
+TEST_F(Broadcast, TheRelayTurnsOtherUsersAway)
+{
+    if (::geteuid() != 0)
+        GTEST_SKIP() << "only root can become another user";
+    StreamRelay relay(RelayedStream::Kind::live, {{address(u"air.m3u8"_s)}}, {}, {}, {});
+    ASSERT_TRUE(relay.listen());
+    const auto answer_for = [port = QUrl(relay.environment()[u"http_proxy"_s]).port()](const QString &user) {
+        QProcess client;
+        client.start(u"setpriv"_s,
+                     {u"--reuid"_s, user, u"bash"_s, u"-c"_s,
+                      u"exec 3<>/dev/tcp/127.0.0.1/%1; printf 'GET /\\r\\n\\r\\n' >&3; cat <&3"_s.arg(port)});
+        EXPECT_TRUE(eventually([&] { return client.state() == QProcess::NotRunning; }));
+        return client.readAllStandardOutput().left(12);
+    };
+    EXPECT_EQ(answer_for(u"root"_s), "HTTP/1.1 407");
+    EXPECT_EQ(answer_for(u"nobody"_s), "");
 }
 
 } // namespace
