@@ -1,9 +1,11 @@
 #include "engine/item/relayed_request.h"
 
+#include "core/tasks/worker.h"
 #include "engine/item/dash_track.h"
 #include "engine/item/media_check.h"
 #include "engine/item/relayed_stream.h"
 
+#include <QBuffer>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QTcpSocket>
@@ -42,14 +44,20 @@ QByteArray with_known_endings(const QByteArray &playlist)
 {
     if (!playlist.contains("#EXTINF"))
         return playlist;
-    QByteArrayList lines = playlist.split('\n');
-    for (QByteArray &line : lines)
+    QBuffer lines;
+    lines.setData(playlist);
+    lines.open(QIODevice::ReadOnly);
+    QByteArray text;
+    while (!lines.atEnd()) {
+        QByteArray line = lines.readLine();
         if (const QByteArray address = line.trimmed();
             !address.isEmpty() && !address.contains('#') && !address.startsWith("data:"))
-            line = address + "#.ts";
+            line = address + "#.ts\n";
         else if (address.startsWith("#EXT-X-KEY:") && address.contains("URI=\"data:"))
             line.replace("==\"", "==#.ts\"");
-    return lines.join('\n');
+        text += line;
+    }
+    return text;
 }
 
 // By the server's clock. Invalid where the answer has none.
@@ -61,6 +69,26 @@ QDateTime time_of(const QNetworkReply &reply)
         return {};
     time.setTimeSpec(Qt::UTC);
     return time.addSecs(reply.rawHeader("Age").toLongLong()); // since then it lay in a cache
+}
+
+// What ffmpeg gets of a playlist, unless a clock has to be asked first.
+struct Reading {
+    std::optional<DashTrack> track = {};
+    QUrl clock = {};
+    LocalText local = {};
+};
+
+Reading read_playlist(const QByteArray &text, const QUrl &url, const QDateTime &server_time,
+                      std::optional<DashTrack> track)
+{
+    if (is_hls(text))
+        return {track, {}, with_local_addresses(with_known_endings(text), url)};
+    if (!track)
+        return {track, {}, with_local_addresses(text, url)};
+    if (const QUrl clock = track->clock_to_ask(text, url); clock.isValid())
+        return {track, clock};
+    const QByteArray playlist = track->playlist(text, url, server_time);
+    return {track, {}, with_local_addresses(playlist, url)};
 }
 
 QByteArray head(int status, const QByteArray &fields)
@@ -147,49 +175,59 @@ void RelayedRequest::take_end()
         return fail(502, u"The answer is no playlist"_s);
     if (status() < 300 && is_web_page(held_.left(telling_size)))
         return fail(403, u"A web page has come in place of the media"_s);
-    const QUrl clock = track_ && is_playlist(held_) ? track_->clock_to_ask(held_, request_.url()) : QUrl();
-    if (clock.isValid())
-        return ask_clock(clock);
-    pass_whole();
-    drop_reply();
-}
-
-// Whatever else its answer has, it has the date.
-void RelayedRequest::ask_clock(const QUrl &clock)
-{
-    silence_.stop();
-    QNetworkRequest request(clock);
-    request.setTransferTimeout(int(longest_wait_for_clock.count()));
-    QNetworkReply *reply = network_.head(request);
-    reply->setParent(this);
-    connect(reply, &QNetworkReply::finished, this, [this, reply] {
-        reply->deleteLater();
-        track_->take_clock(time_of(*reply));
+    const QDateTime server_time = time_of(*reply_);
+    if (status() >= 300 || !is_playlist(held_))
         pass_whole();
-        drop_reply();
-    });
+    else
+        pass_playlist(server_time);
+    drop_reply();
 }
 
 void RelayedRequest::pass_whole()
 {
     const QUrl url = request_.url();
-    if (status() >= 300) {
-        const QUrl target = url.resolved(QUrl::fromEncoded(reply_->rawHeader("Location")));
-        stream_.take_redirect(url, target);
-        return send_answer(client_, status(),
-                           "Location: " + stream_.local_addresses(target.toEncoded(), url) + "\r\n");
-    }
-    stream_.take_success(url, is_playlist(held_));
-    if (!is_playlist(held_))
+    if (status() < 300) {
+        stream_.take_success(url, false);
         return send_answer(client_, status(), field("Content-Type") + field("Content-Range"), held_);
-    if (is_hls(held_))
-        held_ = with_known_endings(held_);
-    else if (track_)
-        held_ = track_->playlist(held_, url, time_of(*reply_));
-    if (stream_.is_ending()) // else ffmpeg would wait for more
-        held_ += "\n#EXT-X-ENDLIST\n";
-    send_answer(client_, 200, "Content-Type: application/vnd.apple.mpegurl\r\n", // whatever its name
-                stream_.local_addresses(held_, url));
+    }
+    const QUrl target = url.resolved(QUrl::fromEncoded(reply_->rawHeader("Location")));
+    stream_.take_redirect(url, target);
+    send_answer(client_, status(), "Location: " + stream_.local_address(target) + "\r\n");
+}
+
+// A worker reads it, as a site can make it long.
+void RelayedRequest::pass_playlist(const QDateTime &server_time)
+{
+    const auto read = [text = held_, url = request_.url(), server_time,
+                       track = track_ ? std::optional(*track_) : std::nullopt] {
+        return read_playlist(text, url, server_time, track);
+    };
+    run_on_worker(this, read, [this, server_time](const Reading &reading) {
+        if (track_)
+            *track_ = *reading.track;
+        if (reading.clock.isValid())
+            return ask_clock(reading.clock, server_time);
+        stream_.take_success(request_.url(), true);
+        QByteArray playlist = stream_.take_addresses(reading.local);
+        if (stream_.is_ending()) // else ffmpeg would wait for more
+            playlist += "\n#EXT-X-ENDLIST\n";
+        // Whatever its name.
+        send_answer(client_, 200, "Content-Type: application/vnd.apple.mpegurl\r\n", playlist);
+    });
+}
+
+// Whatever else its answer has, it has the date.
+void RelayedRequest::ask_clock(const QUrl &clock, const QDateTime &server_time)
+{
+    QNetworkRequest request(clock);
+    request.setTransferTimeout(int(longest_wait_for_clock.count()));
+    QNetworkReply *reply = network_.head(request);
+    reply->setParent(this);
+    connect(reply, &QNetworkReply::finished, this, [this, reply, server_time] {
+        reply->deleteLater();
+        track_->take_clock(time_of(*reply));
+        pass_playlist(server_time);
+    });
 }
 
 void RelayedRequest::begin_flow()

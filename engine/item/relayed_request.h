@@ -29,8 +29,9 @@ private:
     void ask();
     void take_bytes();
     void take_end();
-    void ask_clock(const QUrl &clock);
     void pass_whole();
+    void pass_playlist(const QDateTime &server_time);
+    void ask_clock(const QUrl &clock, const QDateTime &server_time);
     void begin_flow();
     void flow();
     void fail(int status, const QString &error);

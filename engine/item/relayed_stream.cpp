@@ -10,6 +10,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr qsizetype most_remembered = 200;
+constexpr qsizetype most_origins = 100'000; // each piece of a long film may have its own
 
 constexpr auto longest_outage = 60s;
 // While one piece is waited for, the next ones may leave the server.
@@ -31,7 +32,7 @@ bool is_secure(const QUrl &url)
 }
 
 RelayedStream::RelayedStream(Kind kind, const QList<StreamSource> &sources, const ObjectLog &log)
-    : kind_(kind), log_(log)
+    : kind_(kind), log_(log), real_origins_(most_origins)
 {
     for (const StreamSource &source : sources) {
         entries_ += as_asked(QUrl(source.url));
@@ -39,18 +40,12 @@ RelayedStream::RelayedStream(Kind kind, const QList<StreamSource> &sources, cons
     }
 }
 
-QUrl RelayedStream::real_address(const QByteArray &local) const
-{
-    const QByteArray origin = local.left(local.indexOf('/', qstrlen("http://")));
-    return as_asked(QUrl::fromEncoded(real_origins_.value(origin, origin) + local.sliced(origin.size())));
-}
-
-QByteArray RelayedStream::local_addresses(const QByteArray &text, const QUrl &base)
+LocalText with_local_addresses(const QByteArray &text, const QUrl &base)
 {
     // Where a line, an attribute or an element begins with one; not in another one's query.
     static const QRegularExpression origin(uR"((?<![^\s"'>])(https?:)?//[^\s"'<>/?#]+)"_s,
                                            QRegularExpression::CaseInsensitiveOption);
-    QByteArray local;
+    LocalText local;
     qsizetype taken = 0;
     for (const QRegularExpressionMatch &match : origin.globalMatch(QString::fromLatin1(text))) {
         QUrl url = QUrl::fromEncoded(match.captured().toLatin1());
@@ -62,11 +57,28 @@ QByteArray RelayedStream::local_addresses(const QByteArray &text, const QUrl &ba
         url.setPort(url.port(is_secure(url) ? 443 : 80));
         url.setScheme(u"http"_s);
         const QByteArray stand_in = url.toEncoded(QUrl::RemoveUserInfo);
-        real_origins_.insert(stand_in, real);
-        local += text.sliced(taken, match.capturedStart() - taken) + stand_in;
+        local.real_origins.insert(stand_in, real);
+        local.text += text.sliced(taken, match.capturedStart() - taken) + stand_in;
         taken = match.capturedEnd();
+        if (local.real_origins.size() == most_origins)
+            break;
     }
-    return local + text.sliced(taken);
+    local.text += text.sliced(taken);
+    return local;
+}
+
+QByteArray RelayedStream::take_addresses(const LocalText &local)
+{
+    for (const auto &[stand_in, real] : local.real_origins.asKeyValueRange())
+        real_origins_.insert(stand_in, new QByteArray(real));
+    return local.text;
+}
+
+QUrl RelayedStream::real_address(const QByteArray &local)
+{
+    const QByteArray origin = local.left(local.indexOf('/', qstrlen("http://")));
+    const QByteArray *real = real_origins_.object(origin);
+    return as_asked(QUrl::fromEncoded((real ? *real : origin) + local.sliced(origin.size())));
 }
 
 bool RelayedStream::may_be_endless(const QUrl &url) const

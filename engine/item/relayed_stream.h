@@ -3,6 +3,7 @@
 #include "core/log/log.h"
 #include "engine/commands/stream_source.h"
 
+#include <QCache>
 #include <QElapsedTimer>
 #include <QSet>
 #include <QUrl>
@@ -11,6 +12,14 @@
 #include <optional>
 
 bool is_secure(const QUrl &url);
+
+// A text with addresses that ffmpeg can ask for. It is given "http://host:443" for "https://host", or it
+// would ask for a tunnel.
+struct LocalText {
+    QByteArray text = {};
+    QHash<QByteArray, QByteArray> real_origins = {};
+};
+LocalText with_local_addresses(const QByteArray &text, const QUrl &base);
 
 // What is known of a stream while it is fetched for ffmpeg: by which addresses ffmpeg asks for it, what they
 // hold, and for how long each may stay away. A status of 0 is that of a server that has not answered, or not
@@ -28,9 +37,12 @@ public:
 
     RelayedStream(Kind kind, const QList<StreamSource> &sources, const ObjectLog &log);
 
-    // The text with addresses that ffmpeg can ask for.
-    QByteArray local_addresses(const QByteArray &text, const QUrl &base);
-    QUrl real_address(const QByteArray &local) const;
+    QByteArray take_addresses(const LocalText &local); // gives back the text
+    QByteArray local_address(const QUrl &url)
+    {
+        return take_addresses(with_local_addresses(url.toEncoded(), url));
+    }
+    QUrl real_address(const QByteArray &local);
 
     bool was_playlist(const QUrl &url) const { return playlists_.contains(before_redirects(url)); }
     bool may_be_endless(const QUrl &url) const;
@@ -56,8 +68,7 @@ private:
     const Kind kind_;
     const ObjectLog log_;
     bool has_dash_ = false;
-    // ffmpeg is given "http://host:443" for "https://host", or it would ask for a tunnel.
-    QHash<QByteArray, QByteArray> real_origins_;
+    QCache<QByteArray, QByteArray> real_origins_; // a live playlist may name new ones each time
     QHash<QUrl, QUrl> redirected_from_; // until the request has ended: each may lead to another address
     QSet<QUrl> entries_;                // the sources
     QSet<QUrl> playlists_;

@@ -162,9 +162,8 @@ void StreamRelay::answer(QTcpSocket &socket, const QByteArray &head)
         const uint number = address.sliced(entry_origin.size()).toUInt(&is_number);
         if (!is_number || number >= sources_.size())
             return send_answer(socket, 404);
-        const QUrl source(sources_[number].url);
-        return send_answer(socket, 302,
-                           "Location: " + stream_.local_addresses(source.toEncoded(), source) + "\r\n");
+        const QByteArray source = stream_.local_address(QUrl(sources_[number].url));
+        return send_answer(socket, 302, "Location: " + source + "\r\n");
     }
 
     QNetworkRequest request = request_for(stream_.real_address(address));
