@@ -26,6 +26,7 @@ std::shared_ptr<TRunApp> make_run(const EngineRun::Job &job)
     run->set_record_stderr(false);
     run->set_line_split(true);
     run->set_run_timeout(job.silence);
+    run->set_memory_limit(job.memory);
     return run;
 }
 
@@ -104,6 +105,8 @@ void EngineRun::take_end()
         end = EngineRunEnd::killed;
     else if (run.term_reason() == ERunAppTerminationReason::termreason_timedout)
         end = EngineRunEnd::fell_silent;
+    else if (run.term_reason() == ERunAppTerminationReason::termreason_oversized)
+        end = EngineRunEnd::took_too_much;
     else if (is_stopping_)
         end = EngineRunEnd::stopped;
     else if (has_exited && run.exit_code() == 0)

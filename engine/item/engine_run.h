@@ -10,6 +10,7 @@ enum class EngineRunEnd : quint8 {
     stopped, // ended when it was asked to
     killed,
     fell_silent,
+    took_too_much, // memory
     left_queue, // stopped before it began
 };
 
@@ -32,6 +33,7 @@ public:
         std::chrono::milliseconds delay = {};   // before it may begin
         bool keeps_turn = false;                // of the job that has just ended
         std::chrono::milliseconds silence = {}; // after which it counts as dead
+        quint64 memory = 0;                     // that it may take, in bytes; 0 is any
         // For a program that has nothing to finish when it is stopped, but may linger.
         std::chrono::milliseconds longest_stop = std::chrono::milliseconds::max();
         // Gives back what belongs into the raw log.

@@ -212,6 +212,12 @@ StepResult ItemRunner::judge(EngineRunEnd end)
         log.AddLog(LK_CRITICAL, error.english());
         return {ItemEvent::run_failed, ydsr_zombie_error, error};
     }
+    if (end == EngineRunEnd::took_too_much) {
+        const ItemError error{translatable(u"Operation stopped as it took more than %d MB of memory"_s),
+                              {qint64(order_.job.memory >> 20)}};
+        log.AddLog(LK_ERROR, error.english());
+        return {ItemEvent::run_failed, ydsr_too_large, error};
+    }
 
     // ffmpeg may name an error and still claim success.
     const bool claims_success = end == EngineRunEnd::succeeded;

@@ -28,6 +28,8 @@ struct ItemSurroundings {
     ItemStorage storage;
     bool automatic_subtitles = false; // ask for captions that a site makes itself
     QString preset_format;            // the format text of a download for which nobody has chosen one
+    // That yt-dlp may take for a page, in bytes. A list of 100,000 titles needs 0.8 GB.
+    quint64 analysis_memory = 2ULL << 30;
 
     TRunQueue info_queue{QStringLiteral("info"), 4};
     TRunQueue download_queue{QStringLiteral("download"), 1};

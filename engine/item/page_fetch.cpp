@@ -134,6 +134,7 @@ void PageFetch::run(eMetainfoType type)
                            .source = source_ydl,
                            .delay = is_first ? ItemRunner::start_delay : 0s,
                            .silence = longest_silence,
+                           .memory = context_.surroundings.analysis_memory,
                            .take_line = std::bind_front(&PageFetch::take_line, this)},
                    .may_try_again = [this] { return document_.isEmpty(); },
                    .ended = std::bind_front(&PageFetch::take_end, this)});

@@ -61,6 +61,20 @@ QByteArrayList stat_of(int pid)
     return stat.mid(stat.lastIndexOf(')') + 1).simplified().split(' ');
 }
 
+// As "VmSize:   8412 kB" lists them.
+QHash<QByteArray, QByteArray> status_of(int pid)
+{
+    QHash<QByteArray, QByteArray> status;
+    for (const QByteArray &line : content(folder_of(pid) + "status"_L1).split('\n'))
+        status.insert(line.left(line.indexOf(':')), line.mid(line.indexOf(':') + 1).trimmed());
+    return status;
+}
+
+quint64 bytes_of(const QByteArray &kilobytes)
+{
+    return kilobytes.split(' ')[0].toULongLong() * 1024;
+}
+
 QDateTime time_of(qint64 ticks_since_boot)
 {
     const double uptime = content(u"/proc/uptime"_s).split(' ').first().toDouble();
@@ -90,12 +104,10 @@ QList<RunningProcess> find_processes(const QString &program)
 
 std::optional<TprocessInfo> find_process_info(int pid)
 {
-    QHash<QByteArray, QByteArray> status; // "VmSize:   8412 kB"
-    for (const QByteArray &line : content(folder_of(pid) + "status"_L1).split('\n'))
-        status.insert(line.left(line.indexOf(':')), line.mid(line.indexOf(':') + 1).trimmed());
+    const QHash<QByteArray, QByteArray> status = status_of(pid);
     if (!status.contains("Name"))
         return std::nullopt;
-    const auto bytes = [&status](const char *key) { return status[key].split(' ')[0].toULongLong() * 1024; };
+    const auto bytes = [&status](const char *key) { return bytes_of(status[key]); };
     const QByteArrayList stat = stat_of(pid);
     return TprocessInfo{.ProcessId = pid,
                         .ParentProcessID = stat.value(parent_field).toInt(),
@@ -110,6 +122,18 @@ std::optional<TprocessInfo> find_process_info(int pid)
                         .WorkingSetSize = bytes("VmRSS"),
                         .PeakVirtualSize = bytes("VmPeak"),
                         .PeakWorkingSetSize = bytes("VmHWM")};
+}
+
+quint64 memory_of_family(int pid)
+{
+    const QHash<QByteArray, QByteArray> status = status_of(pid);
+    quint64 bytes = bytes_of(status["RssAnon"]) + bytes_of(status["VmSwap"]);
+    const QString threads = folder_of(pid) + "task/"_L1;
+    for (const QString &thread : QDir(threads).entryList(QDir::Dirs | QDir::NoDotAndDotDot))
+        for (const QByteArray &child : content(threads + thread + "/children"_L1).simplified().split(' '))
+            if (const int id = child.toInt())
+                bytes += memory_of_family(id);
+    return bytes;
 }
 
 QList<TprocessInfo> get_running_processes()

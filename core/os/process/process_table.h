@@ -34,6 +34,10 @@ struct TprocessInfo {
 QList<TprocessInfo> get_running_processes();
 std::optional<TprocessInfo> find_process_info(int pid);
 
+// What a process and all that descend from it hold in the memory, in bytes. What is only reserved doesn't
+// count.
+quint64 memory_of_family(int pid);
+
 // The first process that is named as this file is without its extension; unless `exact`, else the first whose
 // name contains that. Without a name it is our own.
 std::optional<int> find_process_id_by_name(const QString &name, bool exact);

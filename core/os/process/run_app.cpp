@@ -12,12 +12,14 @@
 #include <string_view>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 using enum ERunAppState;
 using enum ERunAppTerminationReason;
 
 namespace {
 
 constexpr qsizetype longest_record = 64 << 20;
+constexpr auto pause_between_looks = 500ms; // in which a program can take some hundred megabytes
 
 // Signals by which programs are asked to end. Any other is a crash.
 bool is_request(int signal)
@@ -64,6 +66,11 @@ TRunApp::TRunApp(const QStringList &args) : program_{args}
     connect(&silence_, &QTimer::timeout, this, [this] {
         process_.read_all(); // it may be us who were away
         QMetaObject::invokeMethod(this, &TRunApp::end_silence, Qt::QueuedConnection);
+    });
+
+    memory_watch_.callOnTimeout(this, [this] {
+        if (memory_of_family(process_id_) > memory_limit_)
+            stop(termreason_oversized, 128 + SIGKILL);
     });
 
     // Queued: a receiver may drop the last owner, and process_ must not be at work then.
@@ -171,6 +178,8 @@ void TRunApp::begin(int process_id)
     process_id_ = process_id;
     if (run_timeout_.count() > 0)
         silence_.start(run_timeout_);
+    if (memory_limit_ > 0)
+        memory_watch_.start(pause_between_looks);
     set_state(runapp_initrun);
     emit on_job_started(this);
 }
@@ -296,6 +305,7 @@ void TRunApp::take_end(int exit_code, bool by_signal)
 void TRunApp::end(ERunAppTerminationReason reason, int exit_code)
 {
     silence_.stop();
+    memory_watch_.stop();
     glued_.clear();
     term_reason_ = reason;
     exit_code_ = exit_code;

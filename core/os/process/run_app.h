@@ -23,7 +23,8 @@ enum class ERunAppTerminationReason {
     termreason_none,
     termreason_exited, // by itself or when asked to; the exit code tells how it went
     termreason_killed,
-    termreason_timedout, // silent for too long
+    termreason_timedout,  // silent for too long
+    termreason_oversized, // it took too much memory
     termreason_crashed,
     termreason_not_started,
 };
@@ -62,6 +63,8 @@ public:
 
     // The program is killed after a silence of this length; 0 is no limit. Counts from the next run on.
     void set_run_timeout(std::chrono::milliseconds timeout) { run_timeout_ = timeout; }
+    // The same when it and what it started hold more memory than that, in bytes.
+    void set_memory_limit(quint64 limit) { memory_limit_ = limit; }
 
     // The owner's mark.
     qint64 tag() const { return tag_; }
@@ -156,6 +159,7 @@ private:
     bool reads_stdin_ = false;
     bool line_split_ = false;
     std::chrono::milliseconds run_timeout_ = {};
+    quint64 memory_limit_ = 0;
     qint64 tag_ = 0;
 
     ERunAppState state_ = ERunAppState::runapp_ready;
@@ -168,6 +172,7 @@ private:
     Stream out_{&TRunApp::on_stdout_lines};
     Stream err_{&TRunApp::on_stderr_lines};
     QTimer silence_;
+    QTimer memory_watch_;
     ProcessGroup process_;
     QPointer<TRunWait> glued_;
 };

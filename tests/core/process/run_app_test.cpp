@@ -150,6 +150,21 @@ TEST(RunApp, OnlySilenceTimesOut)
     EXPECT_NE(sleeper->exit_code(), 0);
 }
 
+TEST(RunApp, OnlyMemoryInUseCountsForItsLimit)
+{
+    const auto end_with = [](const QString &memory, int seconds) {
+        const auto run =
+            new_shell(u"python3 -c 'import mmap, time; m = %1; time.sleep(%2)' && echo"_s.arg(memory).arg(
+                seconds)); // a child of the shell
+        run->set_memory_limit(200 << 20);
+        EXPECT_TRUE(run_to_end(*run));
+        return run->term_reason();
+    };
+    EXPECT_EQ(end_with(u"mmap.mmap(-1, 8 << 30, mmap.MAP_PRIVATE | mmap.MAP_NORESERVE)"_s, 1),
+              termreason_exited);
+    EXPECT_EQ(end_with(u"bytes(300 << 20).replace(b\"\\0\", b\"x\")"_s, 1000), termreason_oversized);
+}
+
 TEST(RunApp, AKillCountsFromTheFirstMomentOn)
 {
     const auto run = new_shell(u"sleep 1000"_s);

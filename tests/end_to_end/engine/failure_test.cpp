@@ -101,6 +101,20 @@ TEST_F(EngineTest, ASiteThatAllowsOneConnectionIsNotPressed)
     EXPECT_TRUE(content(second.final_path()) == content(media() + "/clip.mp4"_L1));
 }
 
+TEST_F(EngineTest, AnEndlessPageTakesNoMoreMemoryThanItMay)
+{
+    server.special["/endless"] = [](const HttpRequest &) {
+        return HttpAnswer{"HTTP/1.1 200 OK\r\nContent-Type: text/html\r\n\r\n" + QByteArray(300 << 20, ' '),
+                          false};
+    };
+    repo.surroundings().analysis_memory = 200 << 20;
+    Tvideo_downloader &item = add(u"endless"_s);
+    item.start_get_infos();
+    ASSERT_TRUE(reaches(item, yst_info_failed));
+    EXPECT_EQ(item.download_stop_reason(), ydsr_too_large) << story(item);
+    EXPECT_EQ(server.requests.size(), 1);
+}
+
 TEST_F(EngineTest, ADownloadThatIsCutOffKeepsWhatItHas)
 {
     server.special["/clip.mp4"] = [this](const HttpRequest &request) {
