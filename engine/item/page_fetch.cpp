@@ -88,6 +88,15 @@ QByteArray with_member(const QByteArray &document, QLatin1StringView name, const
     return QJsonDocument(page).toJson(QJsonDocument::Compact);
 }
 
+// With what its manifest tells; empty where that is nothing.
+QByteArray with_facts_of(const QByteArray &document, const QByteArray &manifest, bool is_whole)
+{
+    if (is_whole && is_live_manifest(manifest))
+        return with_member(document, "is_live"_L1, true);
+    const double length = manifest_length(manifest);
+    return length > 0 ? with_member(document, "duration"_L1, length) : QByteArray();
+}
+
 // `done` comes also where nothing could be fetched. The downloader lives until then.
 void fetch(TFileDownloader &download, const QString &address, const DownloadOptions &options,
            const std::function<void()> &done)
@@ -206,6 +215,18 @@ void PageFetch::read_document(const QByteArray &text)
         &context_.surroundings.document_worker);
 }
 
+void PageFetch::change_document(const std::function<QByteArray()> &change,
+                                const std::function<void()> &otherwise)
+{
+    const auto take = [this, otherwise](const QByteArray &changed) {
+        if (changed.isEmpty())
+            otherwise();
+        else
+            read_document(changed);
+    };
+    run_on_worker(this, change, runner_.unless_stopped(take), &context_.surroundings.document_worker);
+}
+
 void PageFetch::look_for_default_sound(const QByteArray &text, const std::shared_ptr<PageDocument> &page)
 {
     const QString address = page ? unread_master(page->information) : QString();
@@ -213,11 +234,8 @@ void PageFetch::look_for_default_sound(const QByteArray &text, const std::shared
         return look_whether_live(text, page);
     auto *download = new TFileDownloader(context_.surroundings.network, this);
     const auto go_on = runner_.unless_stopped([this, text, page, download] {
-        const QByteArray told = with_default_sound(text, download->DataStream());
-        if (told.isEmpty())
-            look_whether_live(text, page);
-        else
-            read_document(told);
+        change_document([text, master = download->DataStream()] { return with_default_sound(text, master); },
+                        [this, text, page] { look_whether_live(text, page); });
     });
     fetch(*download, address, side_file_options(context_, address), go_on);
 }
@@ -236,12 +254,13 @@ void PageFetch::look_whether_live(const QByteArray &text, const std::shared_ptr<
     auto *download = new TFileDownloader(context_.surroundings.network, this);
     const auto is_endless = std::make_shared<bool>(false);
     const auto go_on = runner_.unless_stopped([this, text, page, download, is_endless] {
-        if (*is_endless || (download->Success() && is_live_manifest(download->DataStream())))
-            read_document(with_member(text, "is_live"_L1, true));
-        else if (const double length = manifest_length(download->DataStream()); length > 0)
-            read_document(with_member(text, "duration"_L1, length));
-        else
-            take_page(page);
+        change_document(
+            [text, is_station = *is_endless, manifest = download->DataStream(),
+             is_whole = download->Success()] {
+                return is_station ? with_member(text, "is_live"_L1, true)
+                                  : with_facts_of(text, manifest, is_whole);
+            },
+            [this, page] { take_page(page); });
     });
     const auto listen_in = [download, is_endless](qint64 length) {
         if (length >= 0)

@@ -27,6 +27,7 @@ private:
     QStringList take_line(const QByteArray &line);
     void take_end(EngineRunEnd end);
     void read_document(const QByteArray &text);
+    void change_document(const std::function<QByteArray()> &change, const std::function<void()> &otherwise);
     void look_for_default_sound(const QByteArray &text, const std::shared_ptr<PageDocument> &page);
     void look_whether_live(const QByteArray &text, const std::shared_ptr<PageDocument> &page);
     void take_page(const std::shared_ptr<PageDocument> &page);
