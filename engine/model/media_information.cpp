@@ -2,6 +2,7 @@
 
 #include "core/types/plain_json.h"
 #include "core/types/value.h"
+#include "engine/model/page_limits.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -102,8 +103,9 @@ QJsonObject Tydl_playlist_entry::json_write() const
     return json;
 }
 
-void Tydl_meta_information::json_read(const QJsonObject &document)
+void Tydl_meta_information::json_read(const QJsonObject &whole)
 {
+    const QJsonObject document = within_limits(whole);
     read_fields<Tydl_work_details>(document, *this);
     read_fields(document, *this);
     format_description = document["format"_L1].toString();
