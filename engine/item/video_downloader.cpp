@@ -50,7 +50,12 @@ Tvideo_downloader::Tvideo_downloader(ItemSurroundings &surroundings, const ItemR
 {
     context_.playlist_title = [this] { return owner() ? owner()->title() : QString(); };
     context_.titles = [this] { return playlist_->entries(); };
-    context_.ask_list = [this](const ListReading::Take &take) { owner()->playlist_->ask_list(*this, take); };
+    context_.ask_list = [this](const ListReading::Take &take) {
+        if (owner())
+            owner()->playlist_->ask_list(*this, take);
+        else // it was taken out of its list
+            take({.result = {ItemEvent::run_failed, ydsr_removed_content}});
+    };
     context_.playlist_request = [this] { return owner() ? &owner()->request() : nullptr; };
     if (owner()) // a title is read together with its playlist
         context_.storage = owner()->context_.storage;
