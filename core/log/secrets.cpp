@@ -139,6 +139,16 @@ bool has_secret(const QString &text)
     return without_known_secrets(text) != text;
 }
 
+bool is_harmless_header(const QString &line)
+{
+    static const QRegularExpression harmless(
+        u"^(accept(-(charset|encoding|language))?|cache-control|connection|content-type|dnt|host|origin|"
+        u"pragma"
+        "|range|referer|sec-(ch-ua[a-z-]*|fetch-[a-z]+)|upgrade-insecure-requests|user-agent):"_s,
+        QRegularExpression::CaseInsensitiveOption);
+    return line.contains(harmless) && !has_secret(line);
+}
+
 void hide_secrets(LogTexts &texts)
 {
     static const QRegularExpression option_at_end = expression(uR"(OPTION["']?$)"_s);

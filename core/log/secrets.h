@@ -10,5 +10,9 @@ QString without_secrets(const QString &text);
 QString without_known_secrets(const QString &text);
 bool has_secret(const QString &text);
 
+// Of a line among a request's headers. A site can keep its secret under any name, so only the headers that
+// all browsers send are known to be harmless.
+bool is_harmless_header(const QString &line);
+
 // without_secrets for the texts of an event, where one may name an option and the next its value.
 void hide_secrets(LogTexts &texts);

@@ -1,6 +1,7 @@
 #include "core/net/file_downloader.h"
 
 #include "core/files/file_operations.h"
+#include "core/log/secrets.h"
 
 #include <QCryptographicHash>
 #include <QNetworkAccessManager>
@@ -24,12 +25,6 @@ constexpr int no_answer = 600;
 bool is_web_address(const QUrl &link)
 {
     return link.isValid() && (link.scheme() == "http"_L1 || link.scheme() == "https"_L1);
-}
-
-bool is_secret(const QByteArray &header)
-{
-    return header.compare("Cookie", Qt::CaseInsensitive) == 0 ||
-           header.compare("Authorization", Qt::CaseInsensitive) == 0;
 }
 
 qint64 body_length(const QNetworkReply &reply)
@@ -166,7 +161,9 @@ void TFileDownloader::request(const QUrl &link)
     request.setTransferTimeout(int(options_.silence.count()));
     for (const auto &[name, value] : std::as_const(options_.headers)) {
         const bool is_qts = name.compare("Accept-Encoding", Qt::CaseInsensitive) == 0;
-        if (!is_qts && (!is_secret(name) || link.authority() == link_.authority()))
+        const bool may_go_along = link.authority() == link_.authority() ||
+                                  is_harmless_header(QString::fromUtf8(name + ':' + value));
+        if (!is_qts && may_go_along)
             request.setRawHeader(name, value);
     }
     // Qt unpacks only what it has asked for itself. Otherwise sizes and ranges are those of the file.

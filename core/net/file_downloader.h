@@ -11,7 +11,7 @@
 using HttpHeaders = QList<QPair<QByteArray, QByteArray>>;
 
 struct DownloadOptions {
-    HttpHeaders headers = {}; // cookies and passwords among them go to the host of the address only
+    HttpHeaders headers = {}; // but for harmless ones, they go to the host of the address only
     bool TryResume = false;   // of a file: goes on where an earlier run ended
     bool is_packed = false;   // the server may pack it for the way, and then tells no length
     qint64 size_limit = 64 << 20;

@@ -25,15 +25,9 @@ QString cell(const QString &text)
     return html_encode(without_secrets(text)).replace(line_break, u"<br/>"_s);
 }
 
-// A site can keep its secret under any name, so only those known to hold none show their value.
 QString shown_header(const QString &line)
 {
-    static const QRegularExpression harmless(
-        u"^(accept(-(charset|encoding|language))?|cache-control|connection|content-type|dnt|host|origin|"
-        u"pragma"
-        "|range|referer|sec-(ch-ua[a-z-]*|fetch-[a-z]+)|upgrade-insecure-requests|user-agent):"_s,
-        QRegularExpression::CaseInsensitiveOption);
-    return line.contains(harmless) ? line : line.first(line.indexOf(u':') + 1) + "********"_L1;
+    return is_harmless_header(line) ? line : line.first(line.indexOf(u':') + 1) + "********"_L1;
 }
 
 QString headers_cell(const TFullRequest &request)
