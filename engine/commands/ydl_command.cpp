@@ -5,6 +5,7 @@
 #include "engine/model/format_selection.h"
 #include "engine/model/secret_address.h"
 
+#include <QJsonObject>
 #include <QRegularExpression>
 
 #include <algorithm>
@@ -13,56 +14,41 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-struct CredentialOption {
+struct LoginParameter {
     ECredentialType type;
-    QLatin1StringView option;
+    QLatin1StringView name;
     QString TCredential::*value;
 };
 using enum ECredentialType;
-constexpr CredentialOption credential_options[] = {
-    {ct_videopass, "--video-password"_L1, &TCredential::videopass},
-    {ct_username_password, "--username"_L1, &TCredential::username},
-    {ct_username_password, "--password"_L1, &TCredential::password},
-    {ct_client_certificate, "--client-certificate"_L1, &TCredential::client_cert_pem},
-    {ct_client_certificate, "--client-certificate-key"_L1, &TCredential::client_cert_pk},
-    {ct_client_certificate, "--client-certificate-password"_L1, &TCredential::client_cert_pw},
-    {ct_twofactor, "--twofactor"_L1, &TCredential::twofactor},
-    {ct_ap_mso, "--ap-mso"_L1, &TCredential::ap_mso},
-    {ct_ap_mso, "--ap-username"_L1, &TCredential::ap_username},
-    {ct_ap_mso, "--ap-password"_L1, &TCredential::ap_password},
-    {ct_netrc, "--netrc-location"_L1, &TCredential::netrc_location},
-    {ct_netrc, "--netrc-cmd"_L1, &TCredential::netrc_command},
+constexpr LoginParameter login_parameter_table[] = {
+    {ct_videopass, "videopassword"_L1, &TCredential::videopass},
+    {ct_username_password, "username"_L1, &TCredential::username},
+    {ct_username_password, "password"_L1, &TCredential::password},
+    {ct_client_certificate, "client_certificate"_L1, &TCredential::client_cert_pem},
+    {ct_client_certificate, "client_certificate_key"_L1, &TCredential::client_cert_pk},
+    {ct_client_certificate, "client_certificate_password"_L1, &TCredential::client_cert_pw},
+    {ct_twofactor, "twofactor"_L1, &TCredential::twofactor},
+    {ct_ap_mso, "ap_mso"_L1, &TCredential::ap_mso},
+    {ct_ap_mso, "ap_username"_L1, &TCredential::ap_username},
+    {ct_ap_mso, "ap_password"_L1, &TCredential::ap_password},
+    {ct_netrc, "netrc_location"_L1, &TCredential::netrc_location},
+    {ct_netrc, "netrc_cmd"_L1, &TCredential::netrc_command},
 };
 
-QStringList credential_arguments(const TFullRequest &request, const EngineAbilities &abilities)
+QStringList cookie_arguments(const TCredential &credential)
 {
-    const TCredential &credential = request.credential;
-    QStringList arguments;
     if (!credential.cookies_file.isEmpty())
-        arguments += u"--cookies="_s + credential.cookies_file;
-    for (const auto &[type, option, value] : credential_options) {
-        const QString &text = credential.*value;
-        if (type == credential.credential_type && !text.isEmpty() && abilities.ydl_knows(option))
-            arguments += option + u'=' + text;
-    }
-    const bool runs_command = !credential.netrc_command.isEmpty() && abilities.ydl_knows("--netrc-cmd"_L1);
-    if (credential.credential_type == ct_netrc && !runs_command) // yt-dlp refuses to have both
-        arguments += u"--netrc"_s;
-
+        return {u"--cookies="_s + credential.cookies_file};
     const QString &browser = credential.cookies_browser;
-    if (credential.credential_type == ct_cookies_from_browser && arguments.isEmpty() && !browser.isEmpty()) {
-        const QString &folder = credential.browser_data_dir;
-        arguments += u"--cookies-from-browser="_s + browser + (folder.isEmpty() ? folder : u':' + folder);
-    }
-    return arguments;
+    if (credential.credential_type != ct_cookies_from_browser || browser.isEmpty())
+        return {};
+    const QString &folder = credential.browser_data_dir;
+    return {u"--cookies-from-browser="_s + browser + (folder.isEmpty() ? folder : u':' + folder)};
 }
 
 QStringList header_arguments(const YdlRequest &ydl)
 {
-    // yt-dlp would end at any other line. Of a cookie it would change the value, and forget the host.
-    static const QRegularExpression header(u"^(?!(?:Set-)?Cookie:)[\\w-]+:"_s,
-                                           QRegularExpression::CaseInsensitiveOption);
-    QStringList lines = header_lines(ydl.request.headers).filter(header);
+    QStringList lines = header_lines(harmless_headers(ydl.request.headers));
     if (!ydl.referer.isEmpty())
         lines += u"Referer:"_s + ydl.referer;
     if (!ydl.user_agent.isEmpty())
@@ -182,9 +168,20 @@ QList<Tydl_stream_spec> wanted_streams(const Tydl_meta_information &information,
     return GetSelectedStreams(information, progress.user_format, progress.conversion.target_container);
 }
 
+QJsonObject login_parameters(const TCredential &credential)
+{
+    QJsonObject parameters;
+    for (const auto &[type, name, value] : login_parameter_table)
+        if (const QString &text = credential.*value; type == credential.credential_type && !text.isEmpty())
+            parameters[name] = text;
+    if (credential.credential_type == ct_netrc)
+        parameters["usenetrc"_L1] = true;
+    return parameters;
+}
+
 QByteArray private_config(const YdlRequest &ydl, const EngineAbilities &abilities)
 {
-    QStringList arguments = credential_arguments(ydl.request, abilities) + header_arguments(ydl);
+    QStringList arguments = cookie_arguments(ydl.request.credential) + header_arguments(ydl);
     if (ydl.handover == Handover::forbidden)
         arguments += no_handover_arguments(abilities);
     if (has_secret_address(ydl.request))

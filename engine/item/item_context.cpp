@@ -75,14 +75,13 @@ TCredential ItemContext::shared_credential() const
     return have_auth(shared) ? shared : found;
 }
 
-ServerLogin ItemContext::server_login() const
+SiteSecrets ItemContext::secrets() const
 {
-    const TCredential login = credential();
-    if (!record.progress.asks_for_basic || login.credential_type != ECredentialType::ct_username_password)
-        return {};
-    const auto &decrypt = storage.decrypt;
-    return {QUrl(record.progress.request.url), login.username,
-            decrypt ? decrypt(login.password).value_or(QString()) : QString()};
+    const TProgressBloc &progress = record.progress;
+    SiteSecrets secrets{progress.request, progress.asks_for_basic, surroundings.find_credential,
+                        storage.decrypt};
+    secrets.request.credential = credential();
+    return secrets;
 }
 
 void ItemContext::prepare()

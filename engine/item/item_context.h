@@ -3,7 +3,7 @@
 #include "core/log/log.h"
 #include "engine/item/item_surroundings.h"
 #include "engine/item/next_step.h"
-#include "engine/model/server_login.h"
+#include "engine/model/site_secrets.h"
 
 // What went wrong. The log gets it in English, the user in their language.
 struct ItemError {
@@ -60,7 +60,7 @@ public:
     bool is_listed() const { return item_.parent(); }
     TCredential credential() const;        // with which its page is asked for
     TCredential shared_credential() const; // unless it has one of its own
-    ServerLogin server_login() const;      // the credential, where the site asks for it as HTTP has it
+    SiteSecrets secrets() const;           // for whoever fetches something for it
     void prepare();
     void save();
     void save_soon(); // at most twice a second

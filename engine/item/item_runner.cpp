@@ -76,20 +76,16 @@ void ItemRunner::refuse(ItemEvent event, const ItemError &error)
 
 std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
 {
-    const TProgressBloc &progress = context_.record.progress;
     const RunOptions &options = context_.options;
-    TFullRequest with_credential = progress.request;
-    with_credential.credential = context_.credential();
-    const YdlRequest plain{.request = with_credential,
+    const SiteSecrets secrets = context_.secrets();
+    const YdlRequest plain{.request = secrets.request,
                            .referer = options.referer,
                            .user_agent = options.user_agent,
-                           .extra_params = progress.extra_params,
-                           .handover = handover,
-                           .server_login = context_.server_login()};
+                           .extra_params = context_.record.progress.extra_params,
+                           .handover = handover};
     const QByteArray cookies = options.list_cookies.isEmpty() ? options.browser_cookies.value_or(QByteArray())
                                                               : options.list_cookies;
-    auto request =
-        private_request(plain, cookies, context_.storage.decrypt, context_.surroundings.engines.abilities());
+    auto request = private_request(plain, cookies, secrets, context_.surroundings.engines.abilities());
     if (!request)
         context_.log().AddLog(LK_ERROR, u"There is no place for a private file."_s);
     return request;
@@ -233,7 +229,9 @@ StepResult ItemRunner::judge(EngineRunEnd end)
     if (reason == ydsr_retry_after_fix)
         progress.extra_params += antibot_parameter;
 
-    const ItemError error = error_lines(raw_log_);
+    ItemError error = error_lines(raw_log_);
+    if (has_said(tells_of_missing_plugin))
+        error = {translatable(u"This yt-dlp is too old to keep logins and cookies to their own sites."_s)};
     TLogEvent event(LK_ERROR, u"%s: %s"_s, ydl_state_name(order_.job.phase), for_log(error.english()));
     if (reason == ydsr_generic_error && !raw_log_.isEmpty()) { // the whole story, for whoever can read it
         const QString name = u"%1.%2.rawlog"_s.arg(context_.record.id).arg(raw_log_.first().timestamp);

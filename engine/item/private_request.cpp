@@ -2,14 +2,19 @@
 
 #include "core/files/file_content.h"
 #include "core/log/log.h"
+#include "core/os/ipc/runtime_path.h"
 #include "engine/cookies/browsers.h"
 #include "engine/cookies/netscape_cookies.h"
 #include "engine/cookies/request_cookies.h"
-#include "engine/item/login_plugin.h"
+#include "engine/item/secrets_plugin.h"
 #include "engine/model/credential.h"
 
 #include <QFile>
 #include <QFileInfo>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QLocalServer>
+#include <QLocalSocket>
 #include <QTemporaryDir>
 
 #include <sys/mman.h>
@@ -18,20 +23,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-void decipher(TCredential &credential, const TextCipher &decrypt)
-{
-    for (const auto secret : credential_secrets) {
-        QString &text = credential.*secret;
-        if (text.isEmpty())
-            continue;
-        const std::optional<QString> plain = decrypt(text);
-        if (!plain)
-            log_event(LK_ERROR, u"A password of the credential \"%s\" can't be deciphered."_s,
-                      credential.friendly_name);
-        text = plain.value_or(QString());
-    }
-}
 
 bool uses_cookies(const TCredential &credential)
 {
@@ -49,12 +40,35 @@ QString add_file(PrivateFiles &files, const QByteArray &content)
     return file->path();
 }
 
-bool add_login(PrivateRequest &request, const EngineAbilities &abilities)
+// What may go to an address, for the plugin.
+QByteArray answer(const SiteSecrets &secrets, const QString &address)
 {
-    const ServerLogin &login = request.ydl.server_login;
-    const QString file = add_file(request.files, login.header + '\n' + login.servers.join(u'\n').toLatin1());
-    request.environment[u"FETCHORA_LOGIN"_s] = file;
-    return !file.isEmpty() && add_plugin(request, u"server_login"_s, login_plugin, abilities);
+    QJsonObject headers;
+    for (const QString &line : secrets.headers_for(QUrl(address)))
+        headers[line.section(u':', 0, 0)] = line.section(u':', 1).trimmed();
+    const QJsonObject login = login_parameters(secrets.credential_for(address));
+    return QJsonDocument({{u"headers"_s, headers}, {u"login"_s, login}}).toJson(QJsonDocument::Compact);
+}
+
+bool add_secrets(PrivateRequest &request, const SiteSecrets &secrets)
+{
+    const auto server = std::make_shared<QLocalServer>();
+    const auto serve = [secrets](QLocalSocket *plugin) {
+        if (!plugin->canReadLine())
+            return;
+        plugin->write(answer(secrets, QString::fromUtf8(plugin->readLine().trimmed())));
+        plugin->disconnectFromServer();
+    };
+    QObject::connect(server.get(), &QLocalServer::newConnection, [server = server.get(), serve] {
+        while (QLocalSocket *plugin = server->nextPendingConnection()) {
+            QObject::connect(plugin, &QLocalSocket::disconnected, plugin, &QObject::deleteLater);
+            QObject::connect(plugin, &QLocalSocket::readyRead, plugin, [plugin, serve] { serve(plugin); });
+        }
+    });
+    const QString path = request.plugins->filePath(u"secrets"_s); // nobody else can enter that folder
+    request.environment[u"FETCHORA_SECRETS"_s] = path;
+    request.files += server;
+    return server->listen(path);
 }
 
 } // namespace
@@ -85,7 +99,7 @@ bool add_plugin(PrivateRequest &request, const QString &name, const char *code,
 {
     const bool is_first = !request.plugins;
     if (is_first)
-        request.plugins = std::make_shared<QTemporaryDir>();
+        request.plugins = std::make_shared<QTemporaryDir>(runtime_path(u"fetchora-XXXXXX"_s));
     const QString folder = request.plugins->filePath(u"fetchora"_s);
     if (!TFile::WriteBytes(folder + "/yt_dlp_plugins/extractor/"_L1 + name + ".py"_L1, code))
         return false;
@@ -102,18 +116,19 @@ bool add_plugin(PrivateRequest &request, const QString &name, const char *code,
     return true;
 }
 
+bool tells_of_missing_plugin(QStringView message)
+{
+    return message.contains("SiteSecretsPP"_L1);
+}
+
 std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &cookies,
-                                              const TextCipher &decrypt, const EngineAbilities &abilities)
+                                              const SiteSecrets &secrets, const EngineAbilities &abilities)
 {
     PrivateRequest result{std::move(ydl)};
-    TCredential &credential = result.ydl.request.credential;
-    decipher(credential, decrypt);
-    if (!result.ydl.server_login.header.isEmpty()) {
-        credential = {}; // or it would be told to each site that the page embeds
-        if (!add_login(result, abilities))
-            return std::nullopt;
-    }
+    if (!add_plugin(result, u"site_secrets"_s, secrets_plugin, abilities) || !add_secrets(result, secrets))
+        return std::nullopt;
 
+    TCredential &credential = result.ydl.request.credential;
     const QString users_own = uses_cookies(credential) ? credential.cookies_file : QString();
     QByteArray text =
         cookies.isEmpty() ? TFile::ReadRawByteStringFile(users_own).value_or(QByteArray()) : cookies;
@@ -127,6 +142,12 @@ std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &
     // yt-dlp would end for want of the browser, even where no cookies are needed.
     if (credential.browser_data_dir.isEmpty() && !browser_find(credential.cookies_browser))
         credential.cookies_browser.clear();
+
+    const bool has_secrets =
+        have_auth(credential) || !text.isEmpty() || !secret_headers(result.ydl.request.headers).isEmpty();
+    if (has_secrets && !abilities.ydl_knows(u"--plugin-dirs"_s) &&
+        abilities.ydl_knows(u"--use-postprocessor"_s)) // which only the plugin adds
+        result.ydl.extra_params << u"--use-postprocessor=SiteSecrets"_s;
 
     if (const QByteArray config = private_config(result.ydl, abilities); !config.isEmpty()) {
         result.ydl.private_config = add_file(result.files, config);

@@ -2,6 +2,7 @@
 
 #include "core/files/descriptor.h"
 #include "engine/commands/ydl_command.h"
+#include "engine/model/site_secrets.h"
 
 #include <memory>
 
@@ -33,10 +34,13 @@ struct PrivateRequest {
 bool add_plugin(PrivateRequest &request, const QString &name, const char *code,
                 const EngineAbilities &abilities);
 
-// Makes a request ready for yt-dlp: its credential comes as stored, and its secrets go into private files.
-// `cookies` is the text of a cookies file, or empty. Nothing where a file can't be written.
+// Makes a request ready for yt-dlp, which gets no secret for all sites: a plugin asks us what is for the one
+// that it turns to. `cookies` is the text of a cookies file, or empty. Nothing where a file can't be written.
 std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &cookies,
-                                              const TextCipher &decrypt, const EngineAbilities &abilities);
+                                              const SiteSecrets &secrets, const EngineAbilities &abilities);
 
 // In place of the credential's cookies file. yt-dlp leaves all cookies there that it has at the end.
 std::shared_ptr<PrivateFile> make_cookie_jar(const PrivateRequest &request);
+
+// An old yt-dlp that takes no plugins has ended before it asked any site.
+bool tells_of_missing_plugin(QStringView message);

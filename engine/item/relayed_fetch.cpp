@@ -19,7 +19,7 @@ constexpr auto time_to_close_file = 10s;
 
 RelayedFetch::RelayedFetch(ItemContext &context, ItemRunner &runner, RelayedStream::Kind kind,
                            const QList<StreamSource> &sources, const QByteArray &cookies)
-    : MediaFetch(context, runner), relay_(kind, sources, cookies, context.server_login(), context.log())
+    : MediaFetch(context, runner), relay_(kind, sources, cookies, context.secrets(), context.log())
 {
     QObject::connect(&runner, &ItemRunner::stopping, &relay_, &StreamRelay::stop_waiting);
     // ffmpeg would go on with the sound alone, or ask for ever.

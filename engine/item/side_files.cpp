@@ -11,7 +11,6 @@
 #include "engine/model/item_files.h"
 
 #include <QFileInfo>
-#include <QRegularExpression>
 #include <QUrl>
 
 #include <algorithm>
@@ -25,14 +24,12 @@ constexpr qint64 largest_side_file = 32 << 20;
 constexpr auto longest_conversion = 60s;
 const auto no_picture = u"nothumb"_s;
 
-// The headers of the request, for another address of its page. Secrets go to the page's own host only, and
-// each cookie to the hosts that it is for.
+// The headers of the request, for another address of its page.
 QString side_headers(const ItemContext &context, const QString &address)
 {
-    static const QRegularExpression no_cookie(u"^(?!(?:Set-)?Cookie:)"_s,
-                                              QRegularExpression::CaseInsensitiveOption);
     const TFullRequest &request = context.record.progress.request;
-    QStringList lines = header_lines(request.headers_for(address)).filter(no_cookie);
+    QStringList lines =
+        header_lines(harmless_headers(request.headers)) + context.secrets().headers_for(QUrl(address));
     QStringList cookies;
     for (const TcookieRec &cookie : cookies_of_headers(request))
         if (is_matching(cookie, QUrl(address)))
@@ -66,8 +63,6 @@ DownloadOptions side_file_options(const ItemContext &context, const QString &add
         if (const qsizetype colon = line.indexOf(u':'); colon > 0)
             options.headers.append(
                 {line.left(colon).trimmed().toUtf8(), line.mid(colon + 1).trimmed().toUtf8()});
-    if (const ServerLogin login = context.server_login(); login.is_for(QUrl(address)))
-        options.headers.append({"Authorization", login.header});
     return options;
 }
 
@@ -212,7 +207,7 @@ void SideFiles::fetch_pieces(const TSubtitleFile &subtitle, const Done &done)
 {
     const StreamSource source{subtitle.sub_url, side_headers(context_, subtitle.sub_url)};
     auto *relay =
-        new StreamRelay(RelayedStream::Kind::whole, {source}, {}, context_.server_login(), context_.log());
+        new StreamRelay(RelayedStream::Kind::whole, {source}, {}, context_.secrets(), context_.log());
     relay->setParent(this);
     connect(relay, &StreamRelay::lost, relay, &StreamRelay::stop_waiting);
     const QString growing = subtitle.fq_path + ".vtt"_L1;

@@ -32,12 +32,6 @@ QByteArray field(const QByteArray &head, QByteArrayView name)
     return {};
 }
 
-// A playlist can name any address. A source's secrets are for its own host, and never go less safely.
-bool may_get_secrets(const QUrl &url, const QUrl &source)
-{
-    return url.host() == source.host() && (is_secure(url) || !is_secure(source));
-}
-
 // ffmpeg gives up on any answer that doesn't begin where it asked, even on one that only wants its key.
 QByteArray range_as_asked(const QByteArray &head)
 {
@@ -72,10 +66,10 @@ void add_cookies_of_header(QNetworkCookieJar &jar, const StreamSource &source)
 } // namespace
 
 StreamRelay::StreamRelay(RelayedStream::Kind kind, const QList<StreamSource> &sources,
-                         const QByteArray &cookies, const ServerLogin &login, const ObjectLog &log)
+                         const QByteArray &cookies, const SiteSecrets &secrets, const ObjectLog &log)
     : stream_(kind, sources, log),
       sources_(sources),
-      login_(login),
+      secrets_(secrets),
       key_(QUuid::createUuid().toByteArray(QUuid::Id128))
 {
     add_cookies_of_file(*network_.cookieJar(), cookies);
@@ -180,16 +174,15 @@ void StreamRelay::answer(QTcpSocket &socket, const QByteArray &head)
 
 QNetworkRequest StreamRelay::request_for(const QUrl &url) const
 {
+    // A playlist can name any address.
     const auto own = std::ranges::find_if(
-        sources_, [&](const StreamSource &source) { return may_get_secrets(url, QUrl(source.url)); });
+        sources_, [&](const StreamSource &source) { return is_same_server(url, QUrl(source.url)); });
     const QString headers = own != sources_.end() ? own->headers : harmless_headers(sources_.first().headers);
     const QByteArrayList left_to_qt{"cookie", "accept-encoding", "connection", "host", "range"};
 
     QNetworkRequest request(url);
-    for (const QString &line : header_lines(headers))
+    for (const QString &line : secrets_.headers_for(url) + header_lines(headers))
         if (const QByteArray name = line.section(u':', 0, 0).toUtf8(); !left_to_qt.contains(name.toLower()))
             request.setRawHeader(name, line.section(u':', 1).trimmed().toUtf8());
-    if (login_.is_for(url))
-        request.setRawHeader("Authorization", login_.header);
     return request;
 }

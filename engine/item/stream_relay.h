@@ -2,7 +2,7 @@
 
 #include "engine/item/dash_track.h"
 #include "engine/item/relayed_stream.h"
-#include "engine/model/server_login.h"
+#include "engine/model/site_secrets.h"
 
 #include <QNetworkAccessManager>
 #include <QTcpServer>
@@ -18,7 +18,7 @@ class StreamRelay : public QObject {
 public:
     // `cookies` is the text of a Netscape cookies file.
     StreamRelay(RelayedStream::Kind kind, const QList<StreamSource> &sources, const QByteArray &cookies,
-                const ServerLogin &login, const ObjectLog &log);
+                const SiteSecrets &secrets, const ObjectLog &log);
 
     bool listen();
     QList<StreamSource> inputs() const;         // for ffmpeg's command line; they tell nothing
@@ -38,7 +38,7 @@ private:
 
     RelayedStream stream_;
     const QList<StreamSource> sources_;
-    const ServerLogin login_;
+    const SiteSecrets secrets_;
     const QByteArray key_;
     std::map<QByteArray, DashTrack> dash_tracks_; // by the number of the input
     QNetworkAccessManager network_;

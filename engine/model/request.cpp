@@ -44,9 +44,14 @@ bool TFullRequest::has_login() const
     return !QUrl(url).userInfo().isEmpty();
 }
 
+bool TFullRequest::is_own_site(const QString &address) const
+{
+    return QUrl(address).host() == QUrl(url).host() || TCredentialHandler(credential).matches(address);
+}
+
 QString TFullRequest::headers_for(const QString &address) const
 {
-    return QUrl(address).host() == QUrl(url).host() ? headers : harmless_headers(headers);
+    return is_same_server(QUrl(address), QUrl(url)) ? headers : harmless_headers(headers);
 }
 
 TCredential TFullRequest::credential_for(const QString &address) const
@@ -54,10 +59,22 @@ TCredential TFullRequest::credential_for(const QString &address) const
     using enum ECredentialType;
     // The others name their hosts themselves, or are for the medium, wherever it is.
     constexpr EnumSet logins{ct_username_password, ct_twofactor, ct_client_certificate};
-    const bool is_meant = !logins.contains(credential.credential_type) ||
-                          QUrl(address).host() == QUrl(url).host() ||
-                          TCredentialHandler(credential).matches(address);
+    const bool is_meant = !logins.contains(credential.credential_type) || is_own_site(address);
     return is_meant ? credential : TCredential();
+}
+
+bool is_same_server(const QUrl &address, const QUrl &known)
+{
+    constexpr int plain_port = 80;
+    constexpr int safe_port = 443;
+    const auto port = [](const QUrl &url) {
+        return url.port(url.scheme() == "https"_L1 ? safe_port : plain_port);
+    };
+    if (address.host() != known.host())
+        return false;
+    if (address.scheme() == known.scheme())
+        return port(address) == port(known);
+    return known.scheme() == "http"_L1 && port(known) == plain_port && port(address) == safe_port;
 }
 
 QString header_text(const QList<std::pair<QString, QString>> &headers)
@@ -78,9 +95,18 @@ QString harmless_headers(const QString &headers)
 {
     QString harmless;
     for (const QString &line : header_lines(headers))
-        if (!has_secret(line))
+        if (is_harmless_header(line))
             harmless += line + "\r\n"_L1;
     return harmless;
+}
+
+QStringList secret_headers(const QString &headers)
+{
+    static const QRegularExpression header(u"^(?!(?:Set-)?Cookie:)[\\w-]+:"_s,
+                                           QRegularExpression::CaseInsensitiveOption);
+    QStringList lines = header_lines(headers).filter(header);
+    lines.removeIf(is_harmless_header);
+    return lines;
 }
 
 bool have_cookie_in_headers(const QString &headers)

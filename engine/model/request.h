@@ -5,6 +5,8 @@
 #include <QList>
 #include <QStringList>
 
+class QUrl;
+
 // Where an address came from. The names stand in stored files.
 enum class erequest_origin : quint8 { request_origin_user, request_origin_radar, request_origin_clipboard };
 BOOST_DESCRIBE_ENUM(erequest_origin, request_origin_user, request_origin_radar, request_origin_clipboard)
@@ -27,13 +29,18 @@ struct TFullRequest {
     // The identity of the download, which names its files. Empty without an address.
     QString build_url_hash() const;
     bool has_own_credential() const;
-    bool has_login() const; // "https://user:password@host/"
-    // What goes along to an address that the page names: secrets only to the page's own host.
+    bool has_login() const;                         // "https://user:password@host/"
+    bool is_own_site(const QString &address) const; // for which the credential is meant
+    // What goes along to an address that the page names: secrets only to the page's own server.
     QString headers_for(const QString &address) const;
     TCredential credential_for(const QString &address) const; // a login only to its own sites
 };
 
+// What is meant for a server may go to the safe side of its host too. Another port may be someone else's.
+bool is_same_server(const QUrl &address, const QUrl &known);
+
 QString header_text(const QList<std::pair<QString, QString>> &headers);
 QStringList header_lines(const QString &headers);
-QString harmless_headers(const QString &headers); // those without a secret
+QString harmless_headers(const QString &headers);
+QStringList secret_headers(const QString &headers); // the others, without cookies
 bool have_cookie_in_headers(const QString &headers);

@@ -1,3 +1,4 @@
+#include "core/files/file_content.h"
 #include "core/log/log.h"
 #include "tests/end_to_end/engine/site_test.h"
 
@@ -17,17 +18,17 @@ protected:
     }
 
     void set_password(const QString &password) { set_login(u"jo"_s, password); }
-    void set_login(const QString &user, const QString &password)
+    void set_login(const QString &user, const QString &password, const QString &site = u"127.0.0.1"_s)
     {
-        TCredential credential{.friendly_name = u"site"_s, .match_string = u"127.0.0.1"_s};
+        TCredential credential{.friendly_name = site, .match_string = site};
         credential.credential_type = ECredentialType::ct_username_password;
         credential.username = user;
         credential.password = password;
-        CredentialList credentials;
         credentials.add_credential(credential, true);
         repo.set_credentials(credentials);
     }
 
+    CredentialList credentials;
     QByteArrayList logins; // that were sent
 };
 
@@ -74,6 +75,59 @@ TEST_F(Logins, OfAPlaylistServeItsTitles)
     ASSERT_TRUE(playlist.update_credentials(credential));
     title.reset_error_state(true);
     EXPECT_TRUE(reaches(title, yst_info_avail));
+}
+
+TEST_F(Logins, OfASiteReachNoPlayerThatItEmbedsAndThePlayerHasItsOwn)
+{
+    serve(u"player"_s, {{u"formats"_s, formats({u"small.mp4"_s})}});
+    server.special["/pages/members"] = [this](const HttpRequest &request) {
+        logins += request.headers.value("x-login");
+        const QString player = address(u"pages/player"_s).replace("127.0.0.1"_L1, "localhost"_L1);
+        return http_ok(QJsonDocument({{u"_type"_s, u"url"_s}, {u"url"_s, player}}).toJson());
+    };
+    const auto login_of_player = [this] {
+        Tvideo_downloader &item = analysed(u"members"_s);
+        EXPECT_EQ(logins.last(), "jo:right");
+        const HttpRequest request = server.requests.last();
+        EXPECT_EQ(request.path, "/pages/player");
+        item.delete_item(true, true);
+        return request.headers.value("x-login");
+    };
+    set_password(u"right"_s);
+    EXPECT_EQ(login_of_player(), "");
+    set_login(u"al"_s, u"own"_s, u"localhost"_s);
+    EXPECT_EQ(login_of_player(), "al:own");
+}
+
+TEST_F(Logins, AreNotGivenToAYtDlpThatTakesNoPlugin)
+{
+    if (engines().abilities().ydl_knows(u"--plugin-dirs"_s))
+        GTEST_SKIP() << "This one takes them, however it is installed.";
+    // One that is packed with a Python of its own heeds no environment either.
+    const QString packed = folder.filePath(u"yt-dlp"_s);
+    ASSERT_TRUE(TFile::WriteBytes(packed,
+                                  "#!/bin/sh\nexec /usr/bin/python3 -E " +
+                                      engines().download_engine().fq_path().toUtf8() + " \"$@\"\n",
+                                  0700));
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", folder.path().toUtf8() + ':' + path);
+    Engines with_packed;
+    bool is_over = false;
+    with_packed.find_engines(false, [&](bool) { is_over = true; });
+    ASSERT_TRUE(eventually([&] { return is_over; }));
+    qputenv("PATH", path);
+    ASSERT_EQ(with_packed.download_engine().fq_path(), packed);
+
+    const TextCipher plain = [](const QString &text) { return text; };
+    TDownloadRepo its_repo(with_packed, plain, plain);
+    its_repo.surroundings().storage = repo.surroundings().storage;
+    set_password(u"right"_s);
+    its_repo.set_credentials(credentials);
+    Tvideo_downloader &item = *its_repo.create_downloader({.url = address(u"clip.mp4"_s)}).item;
+    item.start_get_infos();
+    ASSERT_TRUE(reaches(item, yst_info_failed));
+    EXPECT_TRUE(item.error().contains("too old"_L1)) << story(item);
+    EXPECT_TRUE(server.requests.isEmpty());
 }
 
 // A server that asks for HTTP Basic, whatever is wanted of it.

@@ -7,7 +7,7 @@ namespace {
 constexpr auto plugin = R"(from yt_dlp.extractor.common import InfoExtractor
 class TestSiteIE(InfoExtractor):
     _NETRC_MACHINE = 'test_site'
-    _VALID_URL = r'http://127\.0\.0\.1:\d+/pages/(?P<id>\w+)'
+    _VALID_URL = r'http://(?:127\.0\.0\.1|localhost):\d+/pages/(?P<id>\w+)'
     def _real_extract(self, url):
         user, password = self._get_login_info()
         return self._download_json(url, self._match_id(url),

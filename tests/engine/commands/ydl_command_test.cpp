@@ -2,6 +2,8 @@
 #include "tests/engine/model/recorded.h"
 #include "tests/print.h"
 
+#include <QJsonObject>
+
 #include <gmock/gmock.h>
 
 using namespace Qt::StringLiterals;
@@ -11,18 +13,12 @@ using testing::Not;
 
 namespace {
 
-const EngineAbilities abilities{.ydl_options = {u"--cookies"_s, u"--username"_s, u"--password"_s,
-                                                u"--netrc-location"_s, u"--client-certificate"_s}};
+const EngineAbilities abilities;
 
 // The lines of the private file, without its first.
 QStringList private_lines(const YdlRequest &ydl)
 {
     return QString::fromUtf8(private_config(ydl, abilities)).split(u'\n', Qt::SkipEmptyParts).mid(1);
-}
-
-YdlRequest login(const TCredential &credential, const QString &headers = {})
-{
-    return {.request = {.headers = headers, .credential = credential}};
 }
 
 std::string download(const char *document, const QString &format, const TProgressBloc &changes = {},
@@ -58,41 +54,37 @@ TEST(EngineAbilities, AreWhatTheProgramsList)
 
 TEST(PrivateConfig, NothingInASecretBecomesAnOption)
 {
-    const TCredential credential{.credential_type = ECredentialType::ct_username_password,
-                                 .username = u"--exec"_s,
-                                 .password = u"it's '--exec' \"rm\" \\ # é"_s};
-    YdlRequest ydl = login(credential, u"Cookie:a='b'\r\n:method:GET\r\n--exec rm\r\n"_s);
-    ydl.referer = u"http://site/"_s;
+    const YdlRequest ydl{
+        .request = {.headers =
+                        u"Cookie:a='b'\r\n:method:GET\r\n--exec rm\r\nOrigin:it's '--exec' \"rm\" \\ # é"_s},
+        .referer = u"http://site/"_s};
     EXPECT_EQ(private_config(ydl, abilities), R"(# coding: utf-8
-'--username=--exec'
-'--password=it'"'"'s '"'"'--exec'"'"' "rm" \ # é'
+'--add-headers=Origin:it'"'"'s '"'"'--exec'"'"' "rm" \ # é'
 '--add-headers=Referer:http://site/'
 )");
 }
 
-TEST(PrivateConfig, HoldsWhatTheKindOfCredentialNeeds)
+TEST(PrivateConfig, NamesTheCookiesButNoLogin)
 {
     using enum ECredentialType;
     TCredential credential{.credential_type = ct_cookies_from_browser,
                            .cookies_browser = u"firefox"_s,
                            .browser_data_dir = u"/home/me/profile"_s,
-                           .password = u"of another kind"_s,
+                           .username = u"jo"_s,
                            .netrc_command = u"pass show site"_s};
-    EXPECT_EQ(private_lines(login(credential)),
-              QStringList(u"'--cookies-from-browser=firefox:/home/me/profile'"_s));
+    const auto lines = [&] { return private_lines({.request = {.credential = credential}}); };
+    EXPECT_EQ(lines(), QStringList(u"'--cookies-from-browser=firefox:/home/me/profile'"_s));
+    EXPECT_TRUE(login_parameters(credential).isEmpty());
     credential.cookies_file = u"/run/cookies"_s;
-    EXPECT_EQ(private_lines(login(credential)), QStringList(u"'--cookies=/run/cookies'"_s));
+    EXPECT_EQ(lines(), QStringList(u"'--cookies=/run/cookies'"_s));
     credential.cookies_file.clear();
 
-    // This yt-dlp does not know --netrc-cmd.
+    credential.credential_type = ct_username_password;
+    EXPECT_EQ(lines(), QStringList());
+    EXPECT_EQ(login_parameters(credential), (QJsonObject{{u"username"_s, u"jo"_s}}));
     credential.credential_type = ct_netrc;
-    EXPECT_EQ(private_lines(login(credential)), QStringList(u"'--netrc'"_s));
-    // One that does refuses to have --netrc beside it.
-    EXPECT_EQ(private_config(login(credential), {.ydl_options = {u"--netrc-cmd"_s}}),
-              "# coding: utf-8\n'--netrc-cmd=pass show site'\n");
-
-    credential.credential_type = ct_noauth;
-    EXPECT_TRUE(private_config(login(credential), abilities).isEmpty());
+    EXPECT_EQ(login_parameters(credential),
+              (QJsonObject{{u"netrc_cmd"_s, u"pass show site"_s}, {u"usenetrc"_s, true}}));
 }
 
 TEST(PrivateConfig, HoldsAnAddressWithALogin)

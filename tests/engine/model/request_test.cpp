@@ -1,6 +1,6 @@
 #include "engine/model/credential_handler.h"
 #include "engine/model/request.h"
-#include "engine/model/server_login.h"
+#include "engine/model/site_secrets.h"
 #include "tests/print.h"
 
 #include <QElapsedTimer>
@@ -39,7 +39,7 @@ TEST(Headers, AreLines)
 TEST(Request, TellsItsSecretsToNoOtherHost)
 {
     const TFullRequest request{.url = u"https://x.com/list"_s,
-                               .headers = u"Referer:http://a/\r\nCookie:a=b\r\n"_s};
+                               .headers = u"Referer:http://a/\r\nCookie:a=b\r\nX-Own:1\r\n"_s};
     EXPECT_EQ(request.headers_for(u"https://x.com/clip"_s), request.headers);
     EXPECT_EQ(request.headers_for(u"https://y.com/clip"_s), u"Referer:http://a/\r\n"_s);
 }
@@ -122,7 +122,7 @@ TEST(CredentialHandler, SaysWhatIsWrongWithAPattern)
     EXPECT_TRUE(handler.matches(u"a(b"_s));
 }
 
-TEST(ServerLogin, IsForOneServerAndItsSafeSide)
+TEST(SiteSecrets, HeadersAreForOneServerAndItsSafeSide)
 {
     const struct {
         const char *address;
@@ -137,12 +137,49 @@ TEST(ServerLogin, IsForOneServerAndItsSafeSide)
         {"https://a.org/b", "https://b.a.org/b", false},
         {"http://[::1]:8080/", "http://[::1]:8080/b", true},
     };
-    for (const auto &[address, other, is_for] : cases)
-        EXPECT_EQ(ServerLogin(QUrl(QString::fromLatin1(address)), u"jo"_s, u"secret"_s)
-                      .is_for(QUrl(QString::fromLatin1(other))),
-                  is_for)
+    for (const auto &[address, other, is_for] : cases) {
+        const SiteSecrets secrets{
+            .request = {.url = QString::fromLatin1(address),
+                        .headers = u"Cookie:a=b\r\nDNT:1\r\nX-Own:1\r\n:method:GET\r\n"_s}};
+        EXPECT_EQ(secrets.headers_for(QUrl(QString::fromLatin1(other))),
+                  is_for ? QStringList{u"X-Own:1"_s} : QStringList())
             << address << ' ' << other;
-    EXPECT_FALSE(ServerLogin().is_for(QUrl(u"https://a.org"_s)));
+    }
+}
+
+TEST(SiteSecrets, LoginsAreForTheSitesThatTheyAreMeantFor)
+{
+    using enum ECredentialType;
+    const TCredential of_player{
+        .friendly_name = u"player"_s, .credential_type = ct_username_password, .username = u"player"_s};
+    const TCredential of_browser{.credential_type = ct_cookies_from_browser};
+    const auto find = [&](const QString &address) {
+        return address.contains("player.org"_L1) ? of_player : of_browser;
+    };
+    const struct {
+        ECredentialType type;
+        QString meant_for; // also
+        bool is_anonymous;
+        QStringList names; // for the site itself, for another, for the player that it embeds
+    } cases[] = {
+        {ct_username_password, {}, false, {u"site"_s, u""_s, u"player"_s}},
+        {ct_username_password, u"player.org"_s, false, {u"site"_s, u""_s, u"site"_s}},
+        {ct_twofactor, {}, false, {u"site"_s, u""_s, u"player"_s}},
+        {ct_client_certificate, {}, false, {u"site"_s, u""_s, u"player"_s}},
+        {ct_videopass, {}, false, {u"site"_s, u"site"_s, u"player"_s}},
+        {ct_noauth, {}, true, {u"site"_s, u"site"_s, u"site"_s}},
+    };
+    for (const auto &[type, meant_for, is_anonymous, names] : cases) {
+        SiteSecrets secrets{.request = {.url = u"https://site.com/"_s, .is_anonymous = is_anonymous},
+                            .find_credential = find};
+        secrets.request.credential = {
+            .friendly_name = u"site"_s, .match_string = meant_for, .credential_type = type};
+        QStringList found;
+        for (const auto &address :
+             {u"https://site.com/a"_s, u"https://other.org/"_s, u"https://player.org/"_s})
+            found += secrets.credential_for(address).friendly_name;
+        EXPECT_EQ(found, names) << int(type);
+    }
 }
 
 } // namespace

@@ -1,0 +1,84 @@
+#pragma once
+
+// A plugin for yt-dlp, in Python. By itself yt-dlp has one login and one set of headers for all sites that a
+// page leads to. So it is given none, and asks us for each site what is meant for that.
+inline constexpr char secrets_plugin[] = R"(import functools
+import http.client
+import json
+import os
+import re
+import socket
+import ssl
+
+import yt_dlp.postprocessor
+from yt_dlp.extractor.common import InfoExtractor
+from yt_dlp.YoutubeDL import YoutubeDL
+
+end_headers = http.client.HTTPConnection.endheaders
+wrap_socket = ssl.SSLContext.wrap_socket
+extract = InfoExtractor.extract
+get_param = InfoExtractor.get_param
+
+
+@functools.lru_cache(maxsize=None)
+def secrets_for(address):
+    with socket.socket(socket.AF_UNIX) as program:
+        program.connect(os.environ['FETCHORA_SECRETS'])
+        program.sendall(address.encode() + b'\n')
+        return json.loads(program.makefile().read())
+
+
+def server_of(connection):
+    target = connection._buffer[0].split()[1].decode()
+    if target.startswith('http://'):  # the connection leads to a proxy
+        return '/'.join(target.split('/')[:3])
+    host, port = connection.host, connection.port
+    if connection._tunnel_host:
+        host, port = connection._tunnel_host, connection._tunnel_port
+    scheme = 'https' if connection.default_port == 443 else 'http'
+    return f'{scheme}://[{host}]:{port}' if ':' in host else f'{scheme}://{host}:{port}'
+
+
+def end_headers_with_secrets(self, *args, **kwargs):
+    given = {line.split(b':')[0].lower() for line in self._buffer}
+    for name, value in secrets_for(server_of(self))['headers'].items():
+        if name.lower().encode() not in given:  # else the site's own extractor knows better
+            self.putheader(name, value.encode())
+    end_headers(self, *args, **kwargs)
+
+
+def wrap_socket_with_certificate(self, *args, server_hostname=None, **kwargs):
+    login = secrets_for(f'https://{server_hostname}')['login']
+    if 'client_certificate' in login:  # a context shows it to every server that asks
+        self = ssl.create_default_context()
+        self.load_cert_chain(login['client_certificate'], login.get('client_certificate_key'),
+                             login.get('client_certificate_password', ''))
+    return wrap_socket(self, *args, server_hostname=server_hostname, **kwargs)
+
+
+pages = {}  # the last that the extractors of each site have read
+
+
+def extract_with_login(self, url):
+    address = re.match(r'(?:\w+:)?(https?://.+)', url)
+    if address:
+        pages[self.__module__] = address[1]
+    self.login_page = pages.get(self.__module__)  # also for an id, to which only that page can have led
+    return extract(self, url)
+
+
+def get_param_of_site(self, name, *args, **kwargs):
+    page = getattr(self, 'login_page', None)
+    login = secrets_for(page)['login'] if page else {}
+    return login[name] if name in login else get_param(self, name, *args, **kwargs)
+
+
+http.client.HTTPConnection.endheaders = end_headers_with_secrets
+ssl.SSLContext.wrap_socket = wrap_socket_with_certificate
+InfoExtractor.extract = extract_with_login
+InfoExtractor.get_param = get_param_of_site
+# An old yt-dlp would send the cookies of a playlist's host with each piece. All have them in their jar, too.
+YoutubeDL._calc_cookies = lambda self, url: None
+# By this name an old one shows that it has loaded us.
+yt_dlp.postprocessor.SiteSecretsPP = yt_dlp.postprocessor.PostProcessor
+)";

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "engine/model/progress_bloc.h"
+
+#include <functional>
+
+class QUrl;
+
+// What a download knows that not everybody may learn. Whoever fetches something for it asks here, because a
+// secret goes where the browser sent it or the user meant it, and nowhere else. Cookies name their hosts
+// themselves.
+struct SiteSecrets {
+    TFullRequest request = {};   // with the credential that its page is asked with
+    bool asks_for_basic = false; // the site wants that login as HTTP itself has it
+    std::function<TCredential(const QString &address)> find_credential = {}; // what the settings have
+    TextCipher decrypt = {};
+
+    // Lines for that server alone, beside the harmless ones that everybody gets.
+    QStringList headers_for(const QUrl &address) const;
+    // With what to log in to a page there, deciphered. It may be that of a player which another site embeds.
+    TCredential credential_for(const QString &address) const;
+};
