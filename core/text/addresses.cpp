@@ -3,6 +3,8 @@
 #include <QRegularExpression>
 #include <QUrl>
 
+#include <map>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -15,14 +17,36 @@ QStringList find_all(const QRegularExpression &pattern, const QString &text)
     return found;
 }
 
-// A bracket at the end belongs to the address only if it was opened there.
-bool ends_behind_address(QStringView url)
+// A sentence or a chat may put it behind an address. Beyond ASCII that is all but letters and digits: dots
+// and quotes of other scripts, smileys, the number of a footnote.
+bool may_follow(char32_t sign)
 {
-    const QChar last = url.back();
-    for (const QStringView pair : {u"()", u"[]", u"{}"})
-        if (last == pair[1])
-            return url.count(pair[0]) < url.count(pair[1]);
-    return u".,:;!?'’|–"_s.contains(last);
+    return sign < 0x80 ? u".,:;!?'*|"_s.contains(QChar(sign))
+                       : !QChar::isLetter(sign) && !QChar::isMark(sign) && !QChar::isDigit(sign);
+}
+
+// Without what follows it. A bracket at the end belongs to it if it was opened there.
+QString address_alone(const QString &text)
+{
+    std::map<char32_t, int> open; // by the sign that closes them
+    qsizetype end = 0;
+    qsizetype place = 0;
+    for (const char32_t sign : text.toUcs4()) {
+        place += QChar::requiresSurrogates(sign) ? 2 : 1;
+        const QChar::Category category = QChar::category(sign);
+        if (category == QChar::Punctuation_Open)
+            ++open[QChar::mirroredChar(sign)];
+        else if (category == QChar::Punctuation_Close ? open[sign] > 0 && open[sign]-- : !may_follow(sign))
+            end = place;
+    }
+    return text.first(end);
+}
+
+// What may stand behind the host, made of such letters. Square brackets come in pairs; "[/url]" and the "[1]"
+// of a footnote are none of them.
+QString path_pattern(const QString &letter)
+{
+    return uR"((?:[/?#](?:%1|\[(?!/|\d+\](?!\.?\w|[=&/%-]))%1*+\])*+)?)"_s.arg(letter);
 }
 
 QStringList addresses_within(const QString &text)
@@ -31,21 +55,17 @@ QStringList addresses_within(const QString &text)
     static const QString letter =
         uR"((?![\p{Han}\p{Hiragana}\p{Katakana}\p{Thai}\p{Lao}\p{Khmer}\p{Myanmar}])[\p{L}\p{M}\p{N}\x{200C}\x{200D}_-])"_s;
     static const QRegularExpression address(
-        uR"((?i:https?)://(?:[\w.~!$&'*+,;=%:-]+@)?(?:(?:%1)++\.)+(?:%1)++(?::\d{1,5})?(?:[/?#](?:[.~:/?#\[\]@!$&'()*+,;=%{}|^’·–]|%1)*+)?)"_s
-            .arg(letter));
-    QStringList urls = find_all(address, text);
-    for (QString &url : urls)
-        while (ends_behind_address(url))
-            url.chop(1);
-    return urls;
+        uR"((?i:https?)://(?:[\w.~!$&'*+,;=%:-]+@)?(?:(?:%1)++\.)+(?:%1)++(?::\d{1,5})?)"_s.arg(letter) +
+        path_pattern(uR"((?:[.~:/?#@!$&'()*+,;=%{}|^’·–]|%1))"_s.arg(letter)));
+    return find_all(address, text);
 }
 
-// A comma at the end parts it from the next line, and an invisible mark comes from where it was copied.
-bool is_address(const QString &line)
+bool is_address(const QString &text)
 {
     static const QRegularExpression address(
-        uR"(^(?i:https?)://(?:[^\s/?#@]+@)?(?:[\p{L}\p{M}\p{N}_.-]++|\[[\da-fA-F:.]+\])(?::\d{1,5})?(?:[/?#][^\s\p{Cc}"<>]*+)?(?<![,;\p{Cf}])$)"_s);
-    return line.contains(address);
+        uR"(^(?i:https?)://(?:[^\s/?#@]+@)?(?:[\p{L}\p{M}\p{N}_.-]++|\[[\da-fA-F:.]+\])(?::\d{1,5})?)"_s +
+        path_pattern(uR"([^\s\p{Z}\p{Cc}"<>\[\]])"_s) + u'$');
+    return text.contains(address);
 }
 
 // Signatures, tokens and times are long, while a film may have a number.
@@ -63,19 +83,29 @@ QString without_signature(const QString &url)
 
 QStringList extract_urls(const QString &text)
 {
-    // A table may have nothing but a comma between its addresses.
-    static const QRegularExpression separators(u"\n|[,;|](?=https?://)"_s,
-                                               QRegularExpression::CaseInsensitiveOption);
+    // What nobody sees comes from where the text was copied, as does the backslash of Markdown.
+    static const QRegularExpression invisible(
+        uR"((?![\x{200C}\x{200D}])[\p{Cf}\x{FE0E}\x{FE0F}]|\\(?=[_*~]))"_s);
+    static const QRegularExpression separators(uR"(
+          \n
+        | \[ (?: [^\[\]\n]++ | \[[^\[\]\n]*+\] )*+ \]\( (?=https?://)  # the label of a link in Markdown
+        | [,;|()]+ (?=https?://)                                        # as in a table
+        | (?<=[!-~]) [，。！？；：、]                                   # Chinese does without blanks
+        )"_s,
+                                               QRegularExpression::CaseInsensitiveOption |
+                                                   QRegularExpression::ExtendedPatternSyntaxOption);
     QStringList urls;
-    for (const QString &line : text.split(separators))
-        if (const QString trimmed = line.trimmed(); is_address(trimmed))
+    for (const QString &part : QString(text).remove(invisible).split(separators))
+        if (const QString trimmed = part.trimmed(); is_address(trimmed))
             urls += trimmed;
         else
-            urls += addresses_within(line);
-    for (QString &url : urls) { // a telephone begins every text with a capital
-        const qsizetype end = url.indexOf(u':');
+            urls += addresses_within(part);
+    for (QString &url : urls) {
+        url = address_alone(url);
+        const qsizetype end = url.indexOf(u':'); // a telephone begins every text with a capital
         url.replace(0, end, url.first(end).toLower());
     }
+    urls.removeDuplicates(); // a link and what it is called
     return urls;
 }
 

@@ -19,7 +19,7 @@ TEST(ExtractUrls, FindsWholeAddressesInRunningText)
         {u"(see https://x.com/Go_(game)) [https://x.com/?a[]=1]"_s,
          {u"https://x.com/Go_(game)"_s, u"https://x.com/?a[]=1"_s}},
         {u"<a href='https://x.com/'>"_s, {u"https://x.com/"_s}},
-        {u"https://x.com https://x.com"_s, {u"https://x.com"_s, u"https://x.com"_s}},
+        {u"https://x.com https://x.com"_s, {u"https://x.com"_s}},
         {u"« http://bücher.example/l’été.mp4 » – “https://jo:pw@x.com/a|b^{c}”…"_s,
          {u"http://bücher.example/l’été.mp4"_s, u"https://jo:pw@x.com/a|b^{c}"_s}},
         {u"看https://x.com/a。再看https://x.com/b吧, {https://x.com/हिन्दी}"_s,
@@ -37,13 +37,45 @@ TEST(ExtractUrls, FindsWholeAddressesInRunningText)
 TEST(ExtractUrls, TakesAnAddressThatStandsAloneAsItIs)
 {
     for (const QString &url :
-         {u"https://x.com/视频/第1集（完）.mp4"_s, u"https://x.com/?v=a|b."_s, u"http://例え.jp:8080/(a"_s,
+         {u"https://x.com/视频/第1集（完）.mp4"_s, u"https://x.com/?v=a|b"_s, u"http://例え.jp:8080/(a"_s,
           u"http://[::1]:8080/a"_s, u"http://nas/b"_s, u"https://jo:p|w@x.com/a"_s})
-        EXPECT_EQ(extract_urls(u"Two:\r\n%1\r\n %1 "_s.arg(url)), QStringList(2, url));
+        EXPECT_EQ(extract_urls(u"One:\r\n %1 "_s.arg(url)), QStringList{url});
     EXPECT_EQ(extract_urls(u"https://x.com/a,\nhttps://x.com/b,"_s),
               (QStringList{u"https://x.com/a"_s, u"https://x.com/b"_s}));
-    EXPECT_EQ(extract_urls(u"https://x.com/a</a>"_s), QStringList{u"https://x.com/a"_s});
-    EXPECT_EQ(extract_urls(u"https://x.com/a\u200B"_s), QStringList{u"https://x.com/a"_s});
+}
+
+TEST(ExtractUrls, KnowsWhatChatsAndMarkupPutAroundAnAddress)
+{
+    const QStringList texts = // of Markdown, BBCode, a wiki, mails, a page; of sentences, notes and chats
+        (u"[%1](%1)   ![](%1)   [Film [2] at https://x.com/…](%1 'Film'), [a]   [![](https://x.com/…)](%1)   "
+         "**%1**   - `%1`   > %1   [url]%1[/url]   %1[/url]   [URL=%1]a film[/URL]   [%1 a film]   <%1>   "
+         "a film<%1>   %1<%1>   <a href=\"%1\">%1</a>   %1</a>   "
+         "%1.   %1!   %1)   %1*   %1:   %1?!   %1...   %1…   %1”   %1[1]   %1.[2][3]   a film: %1[4], and   "
+         "%1[note 5]   %1¹   %1😂   %1❤️👍🏽   %1👨‍👩‍👧!   %1\u00A0look   %1\u3000看   %1。   %1，看 "
+         " "
+         " "
+         "（%1）   "
+         "%1）   %1\u200B   \u2068%1\u2069"_s)
+            .split("   "_L1);
+    for (const QString &text : texts)
+        for (const QString &url :
+             {u"https://x.com/16"_s, u"https://x.com/Go_(game)"_s, u"https://x.com/?v=a_b-"_s})
+            EXPECT_EQ(extract_urls(QString(text).replace("%1"_L1, url)), QStringList{url})
+                << text.toStdString();
+}
+
+TEST(ExtractUrls, KeepsSignsThatBelongToAnAddress)
+{
+    for (const QString &url :
+         {u"https://x.com/clip[1].mp4"_s, u"https://x.com/1)_Intro.mp4"_s, u"https://x.com/?a[0]=b&c[d]=e"_s,
+          u"https://x.com/Film_(2020)_(part_2)"_s, u"https://x.com/a/https://y.com/b"_s,
+          u"https://x.com/?to=https://y.com/b"_s, u"https://x.com/a.b,c;d!e'f*g:h"_s})
+        for (const QString &text : {u"%1"_s, u"look: %1, and"_s})
+            EXPECT_EQ(extract_urls(QString(text).replace("%1"_L1, url)), QStringList{url})
+                << text.toStdString();
+    EXPECT_EQ(extract_urls(u"https://x.com/a\\_b"_s), QStringList{u"https://x.com/a_b"_s});
+    EXPECT_EQ(extract_urls(u"(https://x.com/a)(https://x.com/b)"_s),
+              (QStringList{u"https://x.com/a"_s, u"https://x.com/b"_s}));
 }
 
 TEST(ExtractUrls, AnAddressMayBeVeryLong)
