@@ -18,7 +18,8 @@ bool TCredentialHandler::update_regex(const QString &pattern)
     // An empty match is none, and no pattern may keep the program busy. None begins within a name, as that of
     // "site.com" in notsite.com would.
     regex = QRegularExpression(uR"((*NOTEMPTY)(*LIMIT_MATCH=1000000)(?!(?<=[^./])\w)(?:)"_s + wanted + u')',
-                               QRegularExpression::DotMatchesEverythingOption);
+                               QRegularExpression::DotMatchesEverythingOption |
+                                   QRegularExpression::CaseInsensitiveOption); // as hosts are compared
     error_text = regex.isValid() ? QString() : regex.errorString();
     return regex.isValid();
 }
@@ -31,7 +32,7 @@ bool TCredentialHandler::matches(const QString &address) const
     if (!regex_is_valid())
         return false;
     const QRegularExpressionMatch found = parts.match(address);
-    const QString host = found.captured(2).toLower();
+    const QString host = found.captured(2);
     const QString path = found.captured(4);
     const auto fits = [&](const QString &name, const QString &rest) {
         return regex.match(found.captured(1) + name + rest).hasMatch();

@@ -50,7 +50,7 @@ TEST(CredentialHandler, MatchesAddresses)
         return TCredentialHandler({.match_string = pattern}).matches(address);
     };
     EXPECT_TRUE(matches(u"//a\\.com/.*x"_s, u"http://a.com/\nx"_s));
-    EXPECT_FALSE(matches(u"//A\\.com/"_s, u"http://a.com/"_s));
+    EXPECT_TRUE(matches(u"//A\\.com/"_s, u"http://a.com/"_s)) << "hosts have no case";
     EXPECT_FALSE(matches(u"z*"_s, u"http://a.com/"_s)) << "an empty match is none";
     EXPECT_FALSE(matches({}, u"http://a.com/"_s));
 

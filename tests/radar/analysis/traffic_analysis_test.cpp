@@ -222,6 +222,8 @@ TEST(TrafficAnalysis, BadEntriesInTheSettingsSpoilNothing)
     settings.fragment_blacklist = fragment_patterns({u"("_s, {}, u"z*"_s, u"PIECE"_s});
     EXPECT_EQ(analyse(recorded("GET https://a.org/v.mp4", big_video), settings).candidates.size(), 1);
     EXPECT_EQ(analyse(recorded("GET https://a.org/piece.mp4", big_video), settings).candidates.size(), 0);
+    settings.ads_blacklist = {u"A.Org"_s};
+    EXPECT_EQ(analyse(recorded("GET https://a.org/v.mp4", big_video), settings).candidates.size(), 0);
 }
 
 TEST(TrafficAnalysis, ARedirectionOnlyLeadsToAPlaylist)
