@@ -2,11 +2,17 @@
 
 #include "core/locale/translation.h"
 
+#include <algorithm>
+
 bool is_shown(const SettingDescription &setting, EAppSettingExpertise level, QStringView search_term)
 {
-    const QStringView term = search_term.trimmed();
-    if (term.isEmpty())
+    const QStringList words = search_term.toString().simplified().split(u' ', Qt::SkipEmptyParts);
+    if (words.isEmpty())
         return setting.level <= level;
-    return translate(setting.title).contains(term, Qt::CaseInsensitive) ||
-           translate(setting.search_tags).contains(term, Qt::CaseInsensitive);
+    const QString texts = translate(setting.title) + u'\n' + translate(setting.search_tags);
+    return std::ranges::all_of(words, [&](QStringView word) {
+        if (word.size() > 3 && word.endsWith(u's')) // "subtitles" finds "Subtitle languages"
+            word.chop(1);
+        return texts.contains(word, Qt::CaseInsensitive);
+    });
 }

@@ -98,5 +98,6 @@ struct TAppSettingGroup {
     std::vector<SettingDescription> settings = {};
 };
 
-// Whether the settings window shows a setting. A search finds those above the level too, by title and tags.
+// Whether the settings window shows a setting. A search finds those above the level too: each of its words is
+// in the title or the tags.
 bool is_shown(const SettingDescription &setting, EAppSettingExpertise level, QStringView search_term);
