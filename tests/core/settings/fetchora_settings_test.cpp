@@ -30,9 +30,9 @@ TEST(FetchoraSettings, AreShownByLevelOrBySearch)
 
     // The words of somebody who doesn't know ours.
     const std::pair<QString, QString> wishes[] = {
-        {u"mp3"_s, u"conversion_profile"_s}, {u"music"_s, u"conversion_profile"_s},
-        {u"parallel"_s, u"download_max"_s},  {u"where"_s, u"target_folder"_s},
-        {u"login"_s, u"auth_credentials"_s}, {u"quality"_s, u"target_resolution"_s},
+        {u"mp3"_s, u"conversion_profile"_s},       {u"music"_s, u"conversion_profile"_s},
+        {u"parallel"_s, u"download_max"_s},        {u"where"_s, u"target_folder"_s},
+        {u"login"_s, u"auth_credentials"_s},       {u"quality"_s, u"target_resolution"_s},
         {u"subtitles"_s, u"subtitle_languages"_s},
     };
     for (const auto &[word, key] : wishes)
