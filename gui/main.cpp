@@ -11,6 +11,7 @@
 #include "engine/repository/repo_settings.h"
 #include "engine/repository/secrets.h"
 #include "engine/repository/shutdown.h"
+#include "gui/controls/click_guard.h"
 #include "gui/desktop/desktop.h"
 #include "gui/downloads/browser_questions.h"
 #include "gui/downloads/redownload_dialog.h"
@@ -29,7 +30,9 @@
 
 #include <QApplication>
 #include <QFileInfo>
+#include <QScreen>
 
+#include <algorithm>
 #include <cstdio>
 #include <functional>
 
@@ -72,8 +75,14 @@ void follow_look(TAppSettings &settings, QApplication &application)
     };
     apply_skin(settings.value(setting::gui_theme));
     settings.set_on_change(setting::gui_theme, apply_skin);
-    apply_scale(settings.value(setting::gui_scale));
     settings.set_on_change(setting::gui_scale, apply_scale);
+    const auto rescale = [&settings] { apply_scale(settings.value(setting::gui_scale)); };
+    const auto take_screen = [rescale](const QScreen *screen) {
+        QObject::connect(screen, &QScreen::availableGeometryChanged, screen, rescale, Qt::QueuedConnection);
+        rescale();
+    };
+    std::ranges::for_each(QGuiApplication::screens(), take_screen);
+    QObject::connect(&application, &QGuiApplication::screenAdded, take_screen);
 }
 
 StartStep update_step(Updates &updates, TSplashForm &splash, StatusLine &status)
@@ -95,6 +104,7 @@ int main(int argc, char **argv)
     keep_own_traffic_off_proxy(configured_proxy().listen_port);
     QApplication application(argc, argv);
     introduce(application);
+    const ClickGuard guard(application);
     TAppInstanceControl instance(application_id, QFileInfo(settings_path()).path() + "/lock"_L1);
     instance.set_receiver([](const QStringList &, int) { return 1; });
     if (const std::optional<int> refusal =

@@ -387,7 +387,8 @@ TAppSettingGroup accessibility()
         .hint = translatable(u"Accessibility settings"_s),
         .settings = {
             row(setting::gui_scale, 1, settingexpertise_basic, Number, u"IconVisualScale"_s,
-                translatable(u"Visual scale"_s), {},
+                translatable(u"Visual scale"_s),
+                translatable(u"How large everything is, as far as the screen has room for it."_s),
                 {.search_tags = translatable(u"size zoom big large small font text"_s),
                  .limits = {{{0.5, translatable(u"Minimum scale (1/2x) for the user interface"_s)},
                              {4,

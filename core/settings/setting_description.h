@@ -18,6 +18,9 @@ struct SettingKey {
     QLatin1StringView name;
 };
 
+// Settings by their names, for those who ask the user to look at them.
+using SettingNames = QList<QLatin1StringView>;
+
 // How far the settings window goes into detail.
 enum class EAppSettingExpertise : quint8 {
     settingexpertise_basic,

@@ -3,6 +3,7 @@
 #include "core/locale/translation.h"
 #include "core/settings/fetchora_settings.h"
 #include "core/text/addresses.h"
+#include "gui/controls/dropped.h"
 #include "gui/controls/height_grip.h"
 #include "gui/controls/note.h"
 #include "gui/controls/path_edit.h"
@@ -34,13 +35,15 @@ public:
 protected:
     void dragEnterEvent(QDragEnterEvent *event) override
     {
-        if (!extract_first_url(event->mimeData()->text()).isEmpty())
-            event->acceptProposedAction();
+        accept_as_link(*event, may_be_address(*event->mimeData()));
     }
     void dropEvent(QDropEvent *event) override
     {
-        setText(extract_first_url(event->mimeData()->text()));
-        event->acceptProposedAction();
+        accept_as_link(*event, may_be_address(*event->mimeData()));
+        read_addresses(*event->mimeData(), this, [this](const QString &text) {
+            if (const QString address = extract_first_url(text); !address.isEmpty())
+                setText(address);
+        });
     }
 };
 

@@ -425,6 +425,7 @@ void TInfosForm::ask_to_save()
         .dialog_buttons = {standard_button(answer::Yes), standard_button(answer::No),
                            standard_button(answer::Cancel)},
         .completed = take,
+        .is_immediate = true, // whoever closes this window can wait for the answer
     });
 }
 

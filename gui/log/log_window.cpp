@@ -7,6 +7,7 @@
 #include "core/tasks/worker.h"
 #include "engine/item/video_downloader.h"
 #include "gui/controls/bubble.h"
+#include "gui/controls/dropped.h"
 #include "gui/controls/note.h"
 #include "gui/controls/switch.h"
 #include "gui/controls/window_parts.h"
@@ -24,13 +25,6 @@ namespace {
 QString dropped_file(const QDropEvent &drop)
 {
     return drop.mimeData()->urls().value(0).toLocalFile();
-}
-
-// Never as a move, after which the file manager would delete the file.
-void accept_as_link(QDropEvent &drop)
-{
-    drop.setDropAction(drop.possibleActions() & Qt::LinkAction ? Qt::LinkAction : Qt::CopyAction);
-    drop.setAccepted(drop.dropAction() != Qt::MoveAction && !dropped_file(drop).isEmpty());
 }
 
 } // namespace
@@ -139,12 +133,12 @@ void TLogVisForm::hideEvent(QHideEvent *event)
 
 void TLogVisForm::dragEnterEvent(QDragEnterEvent *event)
 {
-    accept_as_link(*event);
+    accept_as_link(*event, !dropped_file(*event).isEmpty());
 }
 
 void TLogVisForm::dropEvent(QDropEvent *event)
 {
-    accept_as_link(*event);
+    accept_as_link(*event, !dropped_file(*event).isEmpty());
     if (event->isAccepted())
         LoadLogFile(dropped_file(*event));
 }

@@ -54,8 +54,10 @@ AddressField::AddressField(const std::function<void(const QString &)> &add,
 
 void AddressField::paste()
 {
-    if (const QString text = QGuiApplication::clipboard()->text(); !text.isEmpty())
-        edit_->setText(text);
+    if (const QString text = QGuiApplication::clipboard()->text(); !text.isEmpty()) {
+        edit_->selectAll(); // unlike another text, this can be undone
+        edit_->insert(text);
+    }
     edit_->setFocus();
 }
 

@@ -4,6 +4,7 @@
 #include "core/locale/translation.h"
 #include "core/log/log.h"
 #include "core/paths/new_names.h"
+#include "core/settings/fetchora_settings.h"
 
 #include <algorithm>
 
@@ -84,12 +85,13 @@ std::optional<FolderProblem> check_folders(const QString &working_folder, const 
 {
     constexpr qint64 probe_size = 2048;
     const QString probe = ".fetchora-"_L1 + TPath::GetRandomFileName(10); // no download has that name
-    for (const QString &folder : {working_folder, target_folder}) {
+    for (const auto &[folder, setting] : {std::pair(working_folder, setting::working_folder.name),
+                                          std::pair(target_folder, setting::target_folder.name)}) {
         const ETouchResult result = TPath::Touch(folder, probe, probe_size);
         const QString shown = folder.endsWith(u'/') ? folder : folder + u'/';
         log_access(shown, result);
         if (result != TOUCH_OK)
-            return FolderProblem{shown, result};
+            return FolderProblem{shown, result, setting};
     }
     return std::nullopt;
 }

@@ -11,6 +11,7 @@
 struct FolderProblem {
     QString folder;
     ETouchResult result;
+    QLatin1StringView setting = {}; // that names the folder
 
     // Ask on the main thread, or they won't follow a change of language.
     QString message() const;

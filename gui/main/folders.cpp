@@ -11,7 +11,7 @@
 using namespace Qt::StringLiterals;
 
 Folders::Folders(TDownloadRepo &repo, TnotificationService &questions,
-                 const std::function<void()> &open_settings)
+                 const std::function<void(const SettingNames &meant)> &open_settings)
     : repo_(repo), questions_(questions), open_settings_(open_settings)
 {
     connect(&check_, &QFutureWatcherBase::finished, this, &Folders::take_result);
@@ -40,6 +40,6 @@ void Folders::take_result()
         .title = translate(u"Error"_s),
         .body = join_texts(body),
         .dialog_buttons = {standard_button(answer::Close), standard_button(answer::OpenLog)},
-        .completed = [this](const TAnswer &) { open_settings_(); },
+        .completed = [this, meant = problem->setting](const TAnswer &) { open_settings_({meant}); },
     });
 }

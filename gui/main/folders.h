@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/settings/setting_description.h"
 #include "gui/main/folder_check.h"
 
 #include <QFutureWatcher>
@@ -11,7 +12,8 @@ class TnotificationService;
 // last run come back as soon as the working folder is there.
 class Folders : public QObject {
 public:
-    Folders(TDownloadRepo &repo, TnotificationService &questions, const std::function<void()> &open_settings);
+    Folders(TDownloadRepo &repo, TnotificationService &questions,
+            const std::function<void(const SettingNames &meant)> &open_settings);
 
     void check_and_load();
 
@@ -20,7 +22,7 @@ private:
 
     TDownloadRepo &repo_;
     TnotificationService &questions_;
-    const std::function<void()> open_settings_;
+    const std::function<void(const SettingNames &meant)> open_settings_;
     QFutureWatcher<std::optional<FolderProblem>> check_;
     bool is_loaded_ = false;
 };

@@ -4,6 +4,7 @@
 #include "core/locale/translation.h"
 #include "core/settings/setting_check.h"
 #include "core/text/addresses.h"
+#include "gui/controls/dropped.h"
 #include "gui/controls/focus_ring.h"
 #include "gui/controls/icon_button.h"
 #include "gui/controls/label.h"
@@ -366,12 +367,19 @@ bool MainWindow::event(QEvent *event)
     return QWidget::event(event);
 }
 
-// Windows about a download ask first where something in them isn't saved.
+// Windows about a download ask first where something in them isn't saved. If the answer closes them, we go
+// on.
 void MainWindow::closeEvent(QCloseEvent *event)
 {
-    for (QDialog *window : findChildren<QDialog *>(Qt::FindDirectChildrenOnly))
-        if (window->isVisible() && window->testAttribute(Qt::WA_DeleteOnClose) && !window->close())
-            return event->ignore();
+    for (QDialog *window : findChildren<QDialog *>(Qt::FindDirectChildrenOnly)) {
+        if (!window->isVisible() || !window->testAttribute(Qt::WA_DeleteOnClose) || window->close())
+            continue;
+        questions_.call_when_none_active([this, asking = QPointer(window)] {
+            if (!asking || !asking->isVisible())
+                close();
+        });
+        return event->ignore();
+    }
     if (!shape_.fade_out())
         return event->ignore();
     if (actions_.closed)
@@ -380,10 +388,8 @@ void MainWindow::closeEvent(QCloseEvent *event)
 
 void MainWindow::dragEnterEvent(QDragEnterEvent *event)
 {
-    if (!event->mimeData()->hasText())
-        return;
-    event->acceptProposedAction();
-    offer_drop(true);
+    accept_as_link(*event, may_be_address(*event->mimeData()));
+    offer_drop(event->isAccepted());
 }
 
 void MainWindow::dragLeaveEvent(QDragLeaveEvent *)
@@ -393,9 +399,13 @@ void MainWindow::dragLeaveEvent(QDragLeaveEvent *)
 
 void MainWindow::dropEvent(QDropEvent *event)
 {
-    event->acceptProposedAction();
+    accept_as_link(*event, may_be_address(*event->mimeData()));
     offer_drop(false);
-    add_addresses(event->mimeData()->text());
+    read_addresses(*event->mimeData(), this, [this](const QString &text) {
+        if (text.isEmpty())
+            status_->show_message(translate(u"No address was found in it."_s), StatusLine::Kind::warning);
+        add_addresses(text);
+    });
 }
 
 void MainWindow::contextMenuEvent(QContextMenuEvent *event)

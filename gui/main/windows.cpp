@@ -44,14 +44,14 @@ Windows::Windows(TAppSettings &settings, const Services &services, TDownloadRepo
                 [this](const QString &problem) {
                     main_.status().show_message(problem, StatusLine::Kind::error);
                 },
-            .open_settings = [this] { open_settings(); },
+            .open_settings = [this](const SettingNames &meant) { open_settings(meant); },
             .show_information = [this](Tvideo_downloader &item) { show_information(item); },
             .edit_credentials = [this](Tvideo_downloader &item) { edit_credentials(item); },
             .report = [this](Tvideo_downloader &item) { log_.DoInvokeTechSupport(&item); },
             .rename = [this](Tvideo_downloader &item, const QString &name) { rename(item, name); },
             .remove = [this](Tvideo_downloader &item) { remove_download(questions_, item); }},
       main_(settings, services, repo, questions, rows_,
-            {.open_settings = rows_.open_settings,
+            {.open_settings = [this] { open_settings({}); },
              .add_in_detail = [this] { add_in_detail(); },
              .closed = [] { QCoreApplication::exit(); }}),
       folders_(repo, questions, rows_.open_settings),
@@ -81,23 +81,22 @@ void Windows::post_init_start()
     is_started_ = true;
     questions_.set_parent_window(&main_);
     main_.post_init_start();
-    if (opens_settings_)
-        open_settings();
+    if (const auto meant = std::exchange(wanted_settings_, {}))
+        open_settings(*meant);
 }
 
 // As a question, so that those that come meanwhile wait until the window is closed.
-void Windows::open_settings()
+void Windows::open_settings(const SettingNames &meant)
 {
-    opens_settings_ = !is_started_;
     if (!is_started_)
-        return;
+        return void(wanted_settings_ = meant);
     questions_.PushNotification({
         .uid = u"settings"_s,
-        .dialog = [this](QWidget *) { return make_settings(); },
+        .dialog = [this, meant](QWidget *) { return make_settings(meant); },
     });
 }
 
-QDialog *Windows::make_settings()
+QDialog *Windows::make_settings(const SettingNames &meant)
 {
     const CredentialEditor edit_credential = [this](QWidget *parent, const QList<TCredential> &credentials,
                                                     qsizetype index,
@@ -109,6 +108,7 @@ QDialog *Windows::make_settings()
         settings_.save_on_worker(); // now, so that a failure is told while the user still thinks of it
         folders_.check_and_load();
     });
+    window->point_at(meant);
     return window;
 }
 

@@ -18,8 +18,8 @@ public:
     void post_init_start(); // the main window has come on the screen
 
 private:
-    void open_settings();
-    QDialog *make_settings();
+    void open_settings(const SettingNames &meant);
+    QDialog *make_settings(const SettingNames &meant);
     void show_information(Tvideo_downloader &item);
     void rename(Tvideo_downloader &item, const QString &name);
     void add_in_detail();
@@ -34,6 +34,6 @@ private:
     TLogVisForm log_;
     TTranslationEngine *languages_ = nullptr;
     bool is_started_ = false;
-    bool opens_settings_ = false;                                     // asked for before the start was over
+    std::optional<SettingNames> wanted_settings_;                     // asked for before the start was over
     QHash<const Tvideo_downloader *, QPointer<QDialog>> information_; // its window, while that is open
 };

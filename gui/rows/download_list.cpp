@@ -3,13 +3,14 @@
 #include "engine/item/video_downloader.h"
 #include "gui/rows/download_row.h"
 
+#include <QAbstractButton>
 #include <QApplication>
-#include <QCollator>
 #include <QEvent>
 #include <QLabel>
 #include <QScrollBar>
 
 #include <algorithm>
+#include <functional>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -21,6 +22,26 @@ constexpr int bar_width = 12; // the scroll bar's, which doesn't make the rows n
 constexpr int reserve = 200;  // rows that are about to come into sight
 
 constexpr quint32 glow_error = 0xFFFF0000; // all other glows say that something is there already
+
+// Takes the clicks that were meant for what lay there before.
+class Shield : public QWidget {
+public:
+    using QWidget::QWidget;
+
+protected:
+    void mousePressEvent(QMouseEvent *) override {}
+};
+
+// The button of a row that stands below, or above, that of another one; or else the one beside it.
+QWidget *button_in_line(const DownloadRow &row, const QWidget &button)
+{
+    QList<QAbstractButton *> buttons = row.findChildren<QAbstractButton *>(Qt::FindDirectChildrenOnly);
+    buttons.removeIf(
+        [&](const QAbstractButton *one) { return !one->isVisibleTo(&row) || !one->isEnabled(); });
+    return *std::ranges::min_element(buttons, {}, [&](const QAbstractButton *one) {
+        return std::abs(one->geometry().center().x() - button.geometry().center().x());
+    });
+}
 
 // Puts the controls of a row behind another control, as one reads them, whenever they were made. Gives the
 // last one.
@@ -46,7 +67,8 @@ QWidget *order_focus(QWidget *before, const DownloadRow &row)
 
 } // namespace
 
-DownloadList::DownloadList(const RowHost &host) : host_(host), empty_(new QLabel(this))
+DownloadList::DownloadList(const RowHost &host)
+    : host_(host), shield_(new Shield(viewport())), empty_(new QLabel(this))
 {
     setWidget(new QWidget);
     setFrameShape(QFrame::NoFrame);
@@ -58,7 +80,10 @@ DownloadList::DownloadList(const RowHost &host) : host_(host), empty_(new QLabel
 
     connect(verticalScrollBar(), &QScrollBar::valueChanged, this, &DownloadList::place_rows);
     place_soon_.setSingleShot(true);
-    place_soon_.callOnTimeout(this, &DownloadList::place_rows);
+    place_soon_.callOnTimeout(this, [this] { guard_clicks([this] { place_rows(); }); });
+    shield_->hide();
+    slide_time_.setSingleShot(true);
+    slide_time_.callOnTimeout(shield_, &QWidget::hide);
 }
 
 void DownloadList::add(Tvideo_downloader &item)
@@ -75,14 +100,38 @@ void DownloadList::add(Tvideo_downloader &item)
 void DownloadList::remove(const Tvideo_downloader &item)
 {
     const auto row = find(item);
-    if (row->widget) {
-        if (row->widget->isAncestorOf(QApplication::focusWidget()))
-            setFocus(); // not the next row, whose title would take what is typed now
-        row->widget->hide();
-        row->widget->deleteLater(); // it may be what asked for this
-    }
+    DownloadRow *widget = row->widget;
+    const qsizetype place = row - rows_.begin();
     rows_.erase(row);
     place_soon_.start(0ms);
+    if (!widget)
+        return;
+    if (const QWidget *focus = window()->focusWidget(); widget->isAncestorOf(focus))
+        hand_on_focus(*focus, rows_.value(std::min(place, rows_.size() - 1)).widget);
+    widget->hide();
+    widget->deleteLater(); // it may be what asked for this
+}
+
+// To the same button of the row that takes the place, for the next key. But what is typed now is no other
+// title, and who works with the mouse doesn't expect a key to press anything.
+void DownloadList::hand_on_focus(const QWidget &focus, const DownloadRow *row)
+{
+    const bool is_for_keys = qobject_cast<const QAbstractButton *>(&focus) && !focus.underMouse();
+    (is_for_keys && row ? button_in_line(*row, focus) : this)->setFocus();
+}
+
+// Moves rows. A click that comes at once was meant for what lay there before.
+void DownloadList::guard_clicks(const std::function<void()> &move_rows)
+{
+    const auto aimed_at = [this] { return widget()->childAt(widget()->mapFromGlobal(QCursor::pos())); };
+    const QWidget *before = aimed_at();
+    move_rows();
+    if (aimed_at() == before)
+        return;
+    shield_->setGeometry(viewport()->rect());
+    shield_->raise();
+    shield_->show();
+    slide_time_.start(300ms);
 }
 
 QList<DownloadList::Row>::iterator DownloadList::find(const Tvideo_downloader &item)
@@ -92,8 +141,6 @@ QList<DownloadList::Row>::iterator DownloadList::find(const Tvideo_downloader &i
 
 void DownloadList::refresh_row(const Tvideo_downloader &item)
 {
-    if (item.state() == yst_info_avail)
-        is_sorted_ = false; // its title is known now
     if (const auto row = find(item); row != rows_.end() && row->widget)
         row->widget->refresh();
 }
@@ -107,15 +154,22 @@ void DownloadList::refresh()
     for (const Row &row : rows_)
         if (row.widget)
             row.widget->refresh();
+    // A page has told its title since, or the user has changed one.
+    if (order_ && !std::ranges::is_sorted(rows_, std::bind_front(&DownloadList::is_before, this))) {
+        is_sorted_ = false;
+        place_soon_.start(0ms);
+    }
 }
 
 void DownloadList::show_item(const Tvideo_downloader &item)
 {
-    place_rows();
-    int top = 0;
-    for (auto row = rows_.begin(); row->item != &item; ++row)
-        top += row->height + gap;
-    ensureVisible(0, top + DownloadRow::line_height() / 2, 0, DownloadRow::line_height() / 2 + gap);
+    guard_clicks([&] {
+        place_rows();
+        int top = 0;
+        for (auto row = rows_.begin(); row->item != &item; ++row)
+            top += row->height + gap;
+        ensureVisible(0, top + DownloadRow::line_height() / 2, 0, DownloadRow::line_height() / 2 + gap);
+    });
 }
 
 void DownloadList::glow(const Tvideo_downloader &item, quint32 argb)
@@ -132,26 +186,25 @@ void DownloadList::sort(ListKey key, bool descending)
     place_rows();
 }
 
+bool DownloadList::is_before(const Row &a, const Row &b) const
+{
+    const Tvideo_downloader &first = order_->descending ? *b.item : *a.item;
+    const Tvideo_downloader &second = order_->descending ? *a.item : *b.item;
+    switch (order_->key) {
+    case ListKey::url:
+        return collator_.compare(first.url(), second.url()) < 0;
+    case ListKey::name:
+        return collator_.compare(first.title(), second.title()) < 0;
+    case ListKey::date:
+        return first.metainfo().creation_timestamp < second.metainfo().creation_timestamp;
+    }
+    return false;
+}
+
 void DownloadList::sort_rows()
 {
-    if (is_sorted_ || !order_)
-        return;
-    is_sorted_ = true;
-    QCollator collator;
-    const auto is_less = [&](const Tvideo_downloader &a, const Tvideo_downloader &b) {
-        switch (order_->key) {
-        case ListKey::url:
-            return collator.compare(a.url(), b.url()) < 0;
-        case ListKey::name:
-            return collator.compare(a.title(), b.title()) < 0;
-        case ListKey::date:
-            return a.metainfo().creation_timestamp < b.metainfo().creation_timestamp;
-        }
-        return false;
-    };
-    std::ranges::stable_sort(rows_, [&](const Row &a, const Row &b) {
-        return order_->descending ? is_less(*b.item, *a.item) : is_less(*a.item, *b.item);
-    });
+    if (!std::exchange(is_sorted_, true) && order_)
+        std::ranges::stable_sort(rows_, std::bind_front(&DownloadList::is_before, this));
 }
 
 void DownloadList::place_rows()

@@ -3,6 +3,7 @@
 #include "gui/rows/row_host.h"
 #include "gui/rows/row_views.h"
 
+#include <QCollator>
 #include <QScrollArea>
 #include <QTimer>
 
@@ -40,6 +41,9 @@ private:
         bool descending;
     };
 
+    void hand_on_focus(const QWidget &focus, const DownloadRow *row);
+    void guard_clicks(const std::function<void()> &move_rows);
+    bool is_before(const Row &a, const Row &b) const;
     QList<Row>::iterator find(const Tvideo_downloader &item);
     void refresh_row(const Tvideo_downloader &item);
     void remove(const Tvideo_downloader &item);
@@ -51,7 +55,10 @@ private:
     RowViews views_;
     QList<Row> rows_;
     std::optional<Order> order_;
+    const QCollator collator_;
     bool is_sorted_ = true;
     QTimer place_soon_;
+    QWidget *const shield_; // over the rows while they slide
+    QTimer slide_time_;
     QLabel *const empty_;
 };

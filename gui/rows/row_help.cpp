@@ -1,6 +1,7 @@
 #include "gui/rows/row_help.h"
 
 #include "core/locale/translation.h"
+#include "core/settings/fetchora_settings.h"
 #include "engine/item/video_downloader.h"
 
 using namespace Qt::StringLiterals;
@@ -28,10 +29,17 @@ void retry(Tvideo_downloader &item)
 
 QList<HelpAction> help_actions(Tvideo_downloader &item, const RowHost &host, RowHelps help)
 {
+    const auto to_settings = [&host](RowHelp way, const SettingNames &meant) -> HelpAction {
+        return {way, translate(u"Open settings"_s), u"settings"_s,
+                [&host, meant] { host.open_settings(meant); }};
+    };
     QList<HelpAction> actions{
         {RowHelp::report, translate(u"Report"_s), u"bug"_s, [&] { host.report(item); }},
         {RowHelp::credentials, translate(u"Credentials"_s), u"key"_s, [&] { host.edit_credentials(item); }},
-        {RowHelp::open_settings, translate(u"Open settings"_s), u"settings"_s, host.open_settings},
+        to_settings(RowHelp::open_settings, {}),
+        to_settings(RowHelp::choose_folders, {setting::target_folder.name, setting::working_folder.name}),
+        to_settings(RowHelp::choose_working_folder, {setting::working_folder.name}),
+        to_settings(RowHelp::choose_conversion, {setting::conversion_profile.name}),
         {RowHelp::retry, translate(u"Retry"_s), u"retry"_s, [&item] { retry(item); }},
     };
     actions.removeIf([help](const HelpAction &action) { return !help.contains(action.help); });

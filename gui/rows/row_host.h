@@ -8,7 +8,7 @@ class Tvideo_downloader;
 struct RowHost {
     TAppSettings &settings;
     std::function<void(const QString &problem)> tell = {};
-    std::function<void()> open_settings = {};
+    std::function<void(const SettingNames &meant)> open_settings = {};
     std::function<void(Tvideo_downloader &item)> show_information = {};
     std::function<void(Tvideo_downloader &item)> edit_credentials = {};
     std::function<void(Tvideo_downloader &item)> report = {};

@@ -60,10 +60,10 @@ constexpr ReasonText reason_texts[] = {
     {ydsr_generic_error,
      {translatable(u"Generic error.If this continue, please report a bug."), {retry, report, credentials}}},
     {ydsr_io_error,
-     {translatable(u"Target and/or working folder are not accessible for write."), {retry, open_settings}}},
+     {translatable(u"Target and/or working folder are not accessible for write."), {retry, choose_folders}}},
     {ydsr_disk_full,
      {translatable(u"The disk of the working folder is full. Make room, then retry."),
-      {retry, open_settings}}},
+      {retry, choose_working_folder}}},
     {ydsr_incomplete,
      {translatable(u"The site has sent less than was chosen. Retry, or choose another format."),
       {retry, report}}},
@@ -104,7 +104,8 @@ ErrorText error_text(const RowFacts &facts)
     case yst_engine_error:
         return {translatable(u"Engine error. Click the button to open settings"), {open_settings}};
     case yst_access_error:
-        return {translatable(u"Access error. Click the button to open settings"), {retry, open_settings}};
+        return {translatable(u"Access error. Click the button to open settings"),
+                {retry, choose_working_folder}};
     case yst_info_none:
         return {translatable(u"Unsupported URL. Nothing found to download here"), {report}};
     case yst_postprocess_failed:
@@ -115,7 +116,7 @@ ErrorText error_text(const RowFacts &facts)
         return {facts.lacks_subtitles
                     ? translatable(u"Post-processing failed due to subtitles no longer available.")
                     : translatable(u"Post-processing failed for unknown cause."),
-                {retry, report, open_settings}};
+                {retry, report, choose_conversion}};
     default:
         if (facts.stop_reason == ydsr_unsupported && facts.progress.request.origin == request_origin_radar)
             return {translatable(u"RADAR: Nothing found to download here.")};

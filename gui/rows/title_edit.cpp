@@ -12,7 +12,7 @@ TitleEdit::TitleEdit(const std::function<void(const QString &)> &rename) : Elide
     setProperty("role", u"title"_s);
     setAcceptDrops(false); // an address that is dropped here is no name
     setAccessibleName(translate(u"File name"_s));
-    connect(this, &QLineEdit::returnPressed, this, &QWidget::clearFocus);
+    connect(this, &QLineEdit::returnPressed, this, [this] { focusNextChild(); }); // the keys go on from here
     connect(this, &QLineEdit::editingFinished, this, [this, rename] {
         if (text() != title_)
             rename(text());
@@ -53,5 +53,5 @@ void TitleEdit::keyPressEvent(QKeyEvent *event)
     if (event->key() != Qt::Key_Escape)
         return QLineEdit::keyPressEvent(event);
     setText(title_);
-    clearFocus();
+    focusNextChild();
 }

@@ -50,6 +50,10 @@ TitlePanel::TitlePanel(Tvideo_downloader &playlist, const RowHost &host, const R
     list_->viewport()->installEventFilter(this);
     connect(qApp, &QApplication::focusChanged, this, &TitlePanel::follow_keys);
     connect(list_->selectionModel(), &QItemSelectionModel::currentChanged, this, &TitlePanel::show_actions);
+    connect(&model_, &QAbstractItemModel::rowsRemoved, this, [this] { // what is below has moved up
+        show_actions({});
+        follow_keys();
+    });
     refresh();
 }
 
@@ -133,13 +137,16 @@ void TitlePanel::show_actions(const QModelIndex &index)
         actions += {{}, translate(u"Remove from the playlist"_s), u"close"_s, [this, title] {
                         host_.remove(*title);
                     }};
+    QWidget *before = list_;
     for (const HelpAction &action : actions) {
         QToolButton *button = icon_button(action.icon, action.caption);
         connect(button, &QToolButton::clicked, this, [this, action] {
+            list_->setFocus(); // the keys go on there
             show_actions({});
             action.act();
         });
         layout->addWidget(button);
+        QWidget::setTabOrder(std::exchange(before, button), button);
     }
     const QRect place = list_->visualRect(index);
     const int width = std::max(TitleList::actions_width, actions_->sizeHint().width());

@@ -59,5 +59,7 @@ QList<int> ListEditor::remove_chosen()
         rows += list_->count() - 1;
     for (int row : rows)
         delete list_->takeItem(row);
+    if (!rows.isEmpty()) // what took the place is next
+        list_->setCurrentRow(std::min(rows.last(), list_->count() - 1));
     return rows;
 }

@@ -26,12 +26,15 @@ constexpr int title_role = Qt::UserRole + 1;
 constexpr int number_role = Qt::UserRole + 2;
 constexpr int highest_number = 99;
 
+// They stay chosen, for the next button.
 void move_selected(QListWidget *from, QListWidget *to)
 {
     QList<QListWidgetItem *> items = from->selectedItems();
     std::ranges::sort(items, {}, [from](const QListWidgetItem *item) { return from->row(item); });
-    for (const QListWidgetItem *item : items)
+    for (QListWidgetItem *item : items) {
         to->addItem(from->takeItem(from->row(item)));
+        to->setCurrentItem(item, QItemSelectionModel::Select);
+    }
 }
 
 // Puts "#1", "#2", ... before the items, wherever they move. An item's number is edited in a field at its
@@ -137,6 +140,8 @@ SelectionList::SelectionList(const QList<TOptionChoice> &choices, bool has_numbe
         add_button(u"add"_s, translate(u"More"_s), [this] { change_number(1); });
         add_button(u"minus"_s, translate(u"Fewer"_s), [this] { change_number(-1); });
     }
+    for (int index = 3; index < buttons_->count(); ++index) // an entry may have a long way to go
+        static_cast<QToolButton *>(buttons_->itemAt(index)->widget())->setAutoRepeat(true);
     buttons_->addStretch();
 
     auto *layout = new QGridLayout(this);
@@ -206,7 +211,7 @@ void SelectionList::move_chosen(int distance)
     // Beyond an end it comes back at the other.
     const int count = list->count();
     list->insertItem((row + distance + count) % count, list->takeItem(row));
-    list->setCurrentRow((row + distance + count) % count);
+    list->setCurrentRow((row + distance + count) % count, QItemSelectionModel::ClearAndSelect);
 }
 
 void SelectionList::change_number(int difference)

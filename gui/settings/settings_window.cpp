@@ -318,7 +318,8 @@ void TSettingsForm::refresh_visibility()
     for (const Section &section : sections_) {
         bool has_rows = false;
         for (const auto &[row, entry] : section.rows) {
-            const bool shown = is_shown(row->setting(), level, term);
+            const bool is_meant = term.trimmed().isEmpty() && meant_.contains(row->setting().key);
+            const bool shown = is_meant || is_shown(row->setting(), level, term);
             row->setVisible(shown);
             row->tell_level(row->setting().level > level ? names[int(row->setting().level)] : QString());
             entry->setHidden(!shown || term.trimmed().isEmpty());
@@ -395,13 +396,22 @@ void TSettingsForm::fulfil(Wish wish)
 void TSettingsForm::inspect()
 {
     const QList<SettingRow *> all = rows();
-    const auto refused = std::ranges::find_if(all, &SettingRow::is_refused);
-    if (refused == all.end())
+    if (const auto refused = std::ranges::find_if(all, &SettingRow::is_refused); refused != all.end())
+        point_at({(*refused)->setting().key});
+}
+
+void TSettingsForm::point_at(const SettingNames &settings)
+{
+    const QList<SettingRow *> all = rows();
+    const auto first = std::ranges::find_if(
+        all, [&](const SettingRow *row) { return settings.contains(row->setting().key); });
+    if (first == all.end())
         return;
-    if ((*refused)->isHidden())
-        search_->setText(translate((*refused)->setting().title)); // which finds it at any level
-    scroll_->ensureWidgetVisible(*refused);
-    (*refused)->focus_control();
+    meant_ = settings;
+    search_->clear();
+    refresh_visibility();
+    scroll_->ensureWidgetVisible(*first);
+    (*first)->focus_control();
 }
 
 void TSettingsForm::done(int result)

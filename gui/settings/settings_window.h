@@ -24,6 +24,9 @@ public:
                   const CredentialEditor &edit_credential, QWidget *parent,
                   TTranslationEngine *languages = nullptr);
 
+    // Shows these at any level, and begins at the first of them.
+    void point_at(const SettingNames &settings);
+
     void accept() override;
     void done(int result) override;
 
@@ -66,6 +69,7 @@ private:
     Note *const problem_count_;
     QWidget *const problem_;
     QList<Section> sections_;
+    SettingNames meant_;
     bool is_in_step_ = false; // the list on the left is being followed, or is following
     Wish wish_ = Wish::none;  // that waits for a check
 };

@@ -13,6 +13,7 @@
 // Qt's public way to its scale factor is an environment variable that it reads once.
 #include <QtGui/private/qguiapplication_p.h>
 #include <QtGui/private/qhighdpiscaling_p.h>
+#include <QtGui/qpa/qplatformscreen.h>
 #include <QtGui/qpa/qplatformwindow.h>
 #include <QtGui/qpa/qwindowsysteminterface.h>
 
@@ -29,6 +30,22 @@ void set_factor(qreal factor)
     QHighDpiScaling::setGlobalFactor(factor);
     messages.setEnabled(QtWarningMsg, warns);
     QGuiApplicationPrivate::resetCachedDevicePixelRatio();
+}
+
+qreal common_factor()
+{
+    return QHighDpiScaling::factor(static_cast<QPlatformScreen *>(nullptr));
+}
+
+// As much of it as leaves room for every window, on each screen.
+qreal possible_factor(qreal factor)
+{
+    for (const QScreen *screen : QGuiApplication::screens()) {
+        const qreal own_part = QHighDpiScaling::factor(screen) / common_factor();
+        const QSizeF room = QSizeF(screen->handle()->availableGeometry().size()) / own_part;
+        factor = std::min({factor, room.width() / least_room.width(), room.height() / least_room.height()});
+    }
+    return factor;
 }
 
 // What the user gave the window, though at the last scale the screen may have had less room.
@@ -72,9 +89,12 @@ void follow_factor(QWidget &widget)
 
 void apply_scale(qreal scale)
 {
-    static const qreal factor_of_desktop = QHighDpiScaling::factor(static_cast<QPlatformScreen *>(nullptr));
-    set_factor(factor_of_desktop * scale);
-    reduce_windows(scale < 1);
+    static const qreal factor_of_desktop = common_factor();
+    const qreal factor = possible_factor(factor_of_desktop * scale);
+    if (qFuzzyCompare(factor, common_factor()))
+        return;
+    set_factor(factor);
+    reduce_windows(factor < factor_of_desktop);
     for (QWidget *widget : QApplication::topLevelWidgets())
         if (widget->windowHandle() && widget->windowHandle()->handle())
             follow_factor(*widget);

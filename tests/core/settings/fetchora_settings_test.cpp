@@ -33,7 +33,7 @@ TEST(FetchoraSettings, AreShownByLevelOrBySearch)
         {u"mp3"_s, u"conversion_profile"_s},       {u"music"_s, u"conversion_profile"_s},
         {u"parallel"_s, u"download_max"_s},        {u"where"_s, u"target_folder"_s},
         {u"login"_s, u"auth_credentials"_s},       {u"quality"_s, u"target_resolution"_s},
-        {u"subtitles"_s, u"subtitle_languages"_s},
+        {u"subtitles"_s, u"subtitle_languages"_s}, {u"disk temporary folders"_s, u"working_folder"_s},
     };
     for (const auto &[word, key] : wishes)
         EXPECT_TRUE(shown(settingexpertise_basic, word).contains(key)) << word.toStdString();

@@ -25,6 +25,7 @@
 #include "gui/main/windows.h"
 #include "gui/rows/download_list.h"
 #include "gui/settings/settings_window.h"
+#include "gui/theme/screen_room.h"
 #include "gui/update/update_question.h"
 #include "gui/update/updates.h"
 #include "radar/client/installation.h"
@@ -142,6 +143,12 @@ QStringList cut_off()
             area && area->isVisible() && area->widget() &&
             area->widget()->width() > area->viewport()->width())
             texts += u"what is scrolled in "_s + area->window()->windowTitle();
+        if (widget->isWindow() && widget->isVisible() &&
+            widget->minimumSize().expandedTo(widget->minimumSizeHint()).boundedTo(least_room) !=
+                widget->minimumSize().expandedTo(widget->minimumSizeHint()))
+            texts += u"on a small screen: %1 %2x%3"_s.arg(widget->windowTitle())
+                         .arg(widget->minimumSize().expandedTo(widget->minimumSizeHint()).width())
+                         .arg(widget->minimumSize().expandedTo(widget->minimumSizeHint()).height());
         const auto *label = qobject_cast<const QLabel *>(widget);
         const auto *button = qobject_cast<const QAbstractButton *>(widget);
         const QString text = label ? label->text() : button ? button->text() : QString();
@@ -448,7 +455,7 @@ TEST_F(EveryText, OfAStartWithoutEngines)
 TEST_F(EveryText, OfTroubleWithFoldersAndSettings)
 {
     repo_.surroundings().storage.target_folder = write(u"α"_s, {}) + u"/β"_s;
-    Folders folders(repo_, questions_, [] {});
+    Folders folders(repo_, questions_, [](const SettingNames &) {});
     check_question([&] { folders.check_and_load(); });
 
     SettingsProblems problems;

@@ -1,3 +1,4 @@
+#include "gui/controls/click_guard.h"
 #include "gui/main/folder_check.h"
 #include "gui/main/mode_explanation.h"
 #include "tests/gui/main/fixture.h"
@@ -8,6 +9,7 @@
 #include <QMenu>
 #include <QMimeData>
 #include <QScreen>
+#include <QTest>
 #include <QToolButton>
 
 #include <gmock/gmock.h>
@@ -35,6 +37,42 @@ TEST_F(MainWindowTest, EveryWordThatIsDroppedIsAnAddress)
     QDropEvent drop({}, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
     QApplication::sendEvent(&window_, &drop);
     EXPECT_THAT(addresses(), ElementsAre(u"https://x.org/1"_s, u"https://x.org/2"_s, u"http://x.org/3"_s));
+}
+
+TEST_F(MainWindowTest, OfALinkTheAddressIsTakenAndOfFilesOnlyThoseThatHoldOne)
+{
+    write(u"film.url"_s, "[InternetShortcut]\r\nURL=https://x.org/2\r\n");
+    write(u"film.desktop"_s, "[Desktop Entry]\nType=Link\nIcon=text-html\nURL[$e]=https://x.org/3\n");
+    const auto drop = [&](const QList<QUrl> &urls) {
+        QMimeData data;
+        data.setUrls(urls);
+        data.setText(u"A film"_s);
+        QDropEvent event({}, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, Qt::NoModifier);
+        QApplication::sendEvent(&window_, &event);
+        EXPECT_NE(event.dropAction(), Qt::MoveAction) << "which would delete the file";
+        return event.isAccepted();
+    };
+    EXPECT_FALSE(drop({QUrl::fromLocalFile(folder_.filePath(u"film.mp4"_s))}));
+    EXPECT_TRUE(drop({QUrl(u"https://x.org/1?a=b%20c"_s)}));
+    EXPECT_TRUE(drop({QUrl::fromLocalFile(folder_.filePath(u"film.url"_s)),
+                      QUrl::fromLocalFile(folder_.filePath(u"film.desktop"_s))}));
+    ASSERT_TRUE(wait_for([&] { return addresses().size() == 3; }));
+    EXPECT_THAT(addresses(),
+                ElementsAre(u"https://x.org/1?a=b%20c"_s, u"https://x.org/2"_s, u"https://x.org/3"_s));
+}
+
+TEST_F(MainWindowTest, ADoubleClickIsOneClickOnAButton)
+{
+    const ClickGuard guard(*qApp);
+    QPushButton once;
+    QPushButton again;
+    again.setAutoRepeat(true);
+    QStringList clicks;
+    QObject::connect(&once, &QPushButton::clicked, [&] { clicks += u"once"_s; });
+    QObject::connect(&again, &QPushButton::clicked, [&] { clicks += u"again"_s; });
+    QTest::mouseDClick(&once, Qt::LeftButton);
+    QTest::mouseDClick(&again, Qt::LeftButton);
+    EXPECT_THAT(clicks, ElementsAre(u"once"_s, u"again"_s, u"again"_s));
 }
 
 TEST_F(MainWindowTest, EveryControlHasANameAndCanBeReachedByKeyboard)

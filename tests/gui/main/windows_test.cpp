@@ -1,5 +1,7 @@
+#include "gui/downloads/header_edit.h"
 #include "gui/downloads/infos_form.h"
 #include "gui/main/windows.h"
+#include "gui/questions/general_dialog.h"
 #include "tests/core/files/fixture.h"
 #include "tests/gui/download_fixture.h"
 
@@ -35,6 +37,24 @@ TEST_F(WindowsTest, EveryDownloadHasOneWindowWithItsInformation)
     EXPECT_EQ(open_windows(), 2);
     ASSERT_TRUE(item.update_headers(u"Accept: */*\r\n"_s)); // which gives it another id
     EXPECT_EQ(open_windows(), 2);
+}
+
+TEST_F(WindowsTest, TheProgramClosesOnceTheAnswerHasClosedTheWindowThatAsked)
+{
+    settings_.commit_value(setting::gui_enable_anim, false);
+    Windows windows(settings_, {}, repo_, questions_, {});
+    MainWindow &main = windows.main_window();
+    main.show();
+    emit repo_.OnCachedMedia(1, 1, repo_.create_downloader({.url = u"https://x.org/1"_s}).item);
+    ASSERT_TRUE(wait_for([&] { return button<QToolButton>(main, u"Media information"_s); }));
+    button<QToolButton>(main, u"Media information"_s)->click();
+    child<HeaderEdit>(*window<TInfosForm>())->setPlainText(u"A: b"_s);
+    for (const QString &answer : {u"Cancel"_s, u"No"_s}) {
+        EXPECT_FALSE(main.close());
+        click(*window<TGeneralDialog>(), answer);
+        EXPECT_EQ(wait_for([&] { return !main.isVisible(); }, std::chrono::milliseconds(500)),
+                  answer == u"No"_s);
+    }
 }
 
 TEST_F(WindowsTest, ARowThatHoldsARecordingAsksBeforeItGoes)

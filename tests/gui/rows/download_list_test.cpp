@@ -17,6 +17,7 @@
 #include <QScrollBar>
 #include <QStatusTipEvent>
 #include <QTemporaryDir>
+#include <QTest>
 #include <QToolButton>
 #include <QWheelEvent>
 
@@ -134,8 +135,12 @@ TEST_F(DownloadListTest, NewDownloadsTakeTheirPlaceInTheOrder)
     add(record(u"a"_s));
     list_.sort(ListKey::name, false);
     EXPECT_THAT(shown_titles(), testing::ElementsAre(u"a"_s, u"b"_s));
-    add(record(u"a2"_s));
+    Tvideo_downloader &second = add(record(u"a2"_s));
     EXPECT_TRUE(wait_for([&] { return shown_titles() == QStringList{u"a"_s, u"a2"_s, u"b"_s}; }));
+    second.set_final_name(u"c"_s);
+    list_.refresh();
+    EXPECT_TRUE(wait_for([&] { return shown_titles() == QStringList{u"a"_s, u"b"_s, u"c"_s}; }));
+    second.set_final_name(u"a2"_s);
     list_.sort(ListKey::name, true);
     EXPECT_THAT(shown_titles(), testing::ElementsAre(u"b"_s, u"a2"_s, u"a"_s));
 }
@@ -147,6 +152,43 @@ TEST_F(DownloadListTest, ARemovedDownloadTakesItsRowAlong)
     ASSERT_TRUE(wait_for([&] { return shown_titles().size() == 2; }));
     button<QToolButton>(list_, u"Remove from the list"_s)->click();
     EXPECT_THAT(shown_titles(), testing::ElementsAre(u"b"_s));
+}
+
+TEST_F(DownloadListTest, AClickIsNotForTheRowThatHasJustTakenThePlace)
+{
+    for (int number = 0; number < 4; ++number)
+        add(record(QString::number(number)));
+    ASSERT_TRUE(wait_for([&] { return shown_titles().size() == 4; }));
+    const auto *remove = button<QToolButton>(list_, u"Remove from the list"_s);
+    const QPoint place = remove->mapTo(&list_, remove->rect().center());
+    QCursor::setPos(list_.mapToGlobal(place));
+    const auto click = [&] { QTest::mouseClick(list_.windowHandle(), Qt::LeftButton, {}, place); };
+    for (int click_count = 0; click_count < 3; ++click_count) {
+        click();
+        QCoreApplication::processEvents();
+    }
+    EXPECT_EQ(shown_titles(), (QStringList{u"1"_s, u"2"_s, u"3"_s}));
+    EXPECT_TRUE(wait_for([&] {
+        click();
+        return shown_titles().size() == 2;
+    }));
+}
+
+TEST_F(DownloadListTest, TheKeysGoOnInTheRowThatTakesThePlace)
+{
+    for (int number = 0; number < 3; ++number)
+        add(record(QString::number(number)));
+    ASSERT_TRUE(wait_for([&] { return shown_titles().size() == 3; }));
+    const auto *middle =
+        child<DownloadRow>(list_, [](const DownloadRow &row) { return row.accessibleName() == u"1"_s; });
+    button<QToolButton>(*middle, u"Remove from the list"_s)->setFocus();
+    for (const QStringList &left : {QStringList{u"0"_s, u"2"_s}, QStringList{u"0"_s}, QStringList()}) {
+        auto *focus = qobject_cast<QToolButton *>(QApplication::focusWidget());
+        ASSERT_TRUE(focus);
+        focus->click();
+        EXPECT_TRUE(wait_for([&] { return shown_titles() == left; })) << left.size();
+    }
+    EXPECT_TRUE(list_.hasFocus());
 }
 
 TEST_F(DownloadListTest, ControlsKeepTheirPlaceWhileAFinishedDownloadIsChanged)

@@ -72,7 +72,7 @@ TEST(RowView, ARowAtRestTellsWhatItHoldsOrLacks)
 
     // A piece is missing, not the page.
     EXPECT_TRUE(row_view(facts(yst_download_failed, ydsr_removed_content)).help.contains(RowHelp::retry));
-    EXPECT_TRUE(row_view(facts(yst_download_failed, ydsr_incomplete)).can_choose); // another format
+    EXPECT_TRUE(row_view(facts(yst_download_failed, ydsr_incomplete)).can_choose);      // another format
     const RowView silent = row_view(facts(yst_postprocess_failed, ydsr_no_av_content)); // as music
     EXPECT_TRUE(silent.can_choose && silent.status.contains(u"no sound"_s)) << qPrintable(silent.status);
 
@@ -106,7 +106,9 @@ TEST(RowView, AnErrorOffersItsWayOut)
     without_subtitles.lacks_subtitles = true;
     const Case cases[] = {
         {facts(yst_engine_error), "Engine error. Click the button to open settings", {open_settings}},
-        {facts(yst_access_error), "Access error. Click the button to open settings", {retry, open_settings}},
+        {facts(yst_access_error),
+         "Access error. Click the button to open settings",
+         {retry, choose_working_folder}},
         {facts(yst_info_none), "Unsupported URL. Nothing found to download here", {report}},
         {facts(yst_info_failed, ydsr_auth_error),
          "This content need authentication to download.",
@@ -123,10 +125,10 @@ TEST(RowView, AnErrorOffersItsWayOut)
         {from_radar, "RADAR: Nothing found to download here.", {}},
         {without_subtitles,
          "Post-processing failed due to subtitles no longer available.",
-         {retry, report, open_settings}},
+         {retry, report, choose_conversion}},
         {facts(yst_postprocess_failed),
          "Post-processing failed for unknown cause.",
-         {retry, report, open_settings}},
+         {retry, report, choose_conversion}},
     };
     for (const auto &[item, text, help] : cases) {
         const RowView view = row_view(item);

@@ -49,6 +49,12 @@ TEST(TextList, RemovesWhatIsSelectedElseTheLast)
     list->clearSelection();
     click(editor, u"Remove"_s);
     EXPECT_EQ(texts, QStringList{u"b"_s});
+
+    editor.set_texts({u"a"_s, u"b"_s, u"c"_s, u"d"_s});
+    list->setCurrentRow(1);
+    click(editor, u"Remove"_s);
+    click(editor, u"Remove"_s);
+    EXPECT_EQ(texts, (QStringList{u"a"_s, u"d"_s})) << "what took its place is next";
 }
 
 TEST(TextList, AnEntryThatIsRefusedStandsForWhatItWas)
@@ -157,13 +163,15 @@ TEST_F(Selection, GoesToTheOtherListAndKeepsItsOrder)
     list(*editor, u"Available"_s)->selectAll();
     click(*editor, u"Add"_s);
     EXPECT_EQ(ids(), u"fr en de "_s);
+    click(*editor, u"Up"_s);
+    EXPECT_EQ(ids(), u"fr de en "_s) << "what was added is chosen";
     list(*editor, u"Selected"_s)->setCurrentRow(0);
     click(*editor, u"Up"_s);
-    EXPECT_EQ(ids(), u"en de fr "_s);
+    EXPECT_EQ(ids(), u"de en fr "_s);
     click(*editor, u"Down"_s);
-    EXPECT_EQ(ids(), u"fr en de "_s);
+    EXPECT_EQ(ids(), u"fr de en "_s);
     click(*editor, u"Remove"_s);
-    EXPECT_EQ(ids(), u"en de "_s);
+    EXPECT_EQ(ids(), u"de en "_s);
 }
 
 TEST_F(Selection, ADraggedLanguageKeepsItsFlagAndTheKeysMoveWhatIsChosenInEitherList)

@@ -24,12 +24,23 @@ protected:
 
 } // namespace
 
-TEST_F(ClipboardCapture, ReportsWhatIsNew)
+TEST_F(ClipboardCapture, ReportsWhatIsCopiedEachTime)
 {
     capture_.set_enabled(true);
-    for (const QString &text : {a, a, u"no address"_s, a, b, a, a + u' ' + b})
+    for (const QString &text : {a, a, u"no address"_s, b, a + u' ' + b})
         copy(text);
-    EXPECT_EQ(reported_, (QList<QStringList>{{a}, {b}, {a}, {a, b}}));
+    EXPECT_EQ(reported_, (QList<QStringList>{{a}, {a}, {b}, {a, b}}));
+}
+
+TEST_F(ClipboardCapture, WhatTheDesktopBringsBackWasNotCopiedAgain)
+{
+    capture_.set_enabled(true);
+    copy(a);
+    QGuiApplication::clipboard()->clear(); // the program that it came from has ended
+    copy(a);
+    EXPECT_EQ(reported_.size(), 1);
+    copy(a);
+    EXPECT_EQ(reported_.size(), 2);
 }
 
 TEST_F(ClipboardCapture, OnlyWhatIsCopiedWhileItIsOnCounts)
