@@ -156,9 +156,9 @@ void measure_progress(TProgressBloc &progress)
         progress.global_progress = progress.global_total = double(QFileInfo(whole).size());
         return;
     }
-    const bool are_of_streams = progress.work_files.is_of(progress.stream_ids());
+    const bool has_begun = progress.work_files.has_part_of(progress.stream_ids());
     for (TStreamState &stream : progress.streams) {
-        stream.downloaded_size = are_of_streams ? QFileInfo(download_file(stream)).size() : 0;
+        stream.downloaded_size = has_begun ? kept_size(stream) : 0;
         progress.global_progress += double(stream.downloaded_size);
         progress.global_total += double(stream.expected_size); // 0, and no progress, where nobody knows it
     }

@@ -29,12 +29,6 @@ namespace {
 constexpr auto longest_silence = 30min;                // merging says nothing for a long time
 constexpr std::chrono::milliseconds longest_stop = 2s; // yt-dlp would wait for every piece on its way
 
-qint64 size_of_files(const QStringList &paths)
-{
-    return std::transform_reduce(paths.begin(), paths.end(), qint64(0), std::plus(),
-                                 [](const QString &path) { return QFileInfo(path).size(); });
-}
-
 QByteArray start_of(const QString &file)
 {
     return TFile::ReadRawByteStringFile(file, telling_start).value_or(QByteArray());
@@ -164,7 +158,9 @@ void MediaWork::take_end(EngineRunEnd end)
 
 Retry MediaWork::choose_retry(FailedRun run)
 {
-    const qint64 size = size_of_files(list_temp_file(progress_));
+    const QList<TStreamState> &streams = progress_.streams;
+    const qint64 size =
+        std::transform_reduce(streams.begin(), streams.end(), qint64(0), std::plus(), kept_size);
     tries_.idle_runs = size > tries_.largest_size ? 0 : tries_.idle_runs + 1;
     tries_.largest_size = qMax(size, tries_.largest_size);
     run.idle_runs = tries_.idle_runs;
@@ -274,7 +270,7 @@ void MediaWork::take_file(const QString &file, const MediaReading &reading)
 {
     if (!note_download(progress_, file, reading))
         return refuse_name(file);
-    remove_pieces_of(context_.record.id, remove_pieces);
+    remove_with(remove_pieces);
     finish({});
 }
 
@@ -348,8 +344,8 @@ QStringList MediaWork::take_line(const QByteArray &line)
         if (report.parse(part)) {
             progress_.ydl_progress = report;
             progress_.compute_global_progress();
-            if (report.is_download && report.status == "finished"_L1)
-                remove_pieces_of(QFileInfo(report.filename).completeBaseName(), remove_joined_pieces);
+            if (report.is_download && report.status == "finished"_L1 && has_all_streams(progress_))
+                remove_with(remove_joined_pieces);
         } else if (const auto status = parse_ffmpeg_progress(part, 0); status.is_progress()) {
             take_ffmpeg_progress(status);
         } else {
@@ -374,13 +370,11 @@ void MediaWork::take_ffmpeg_progress(const Tffmpeg_conversion_progress &status)
     progress_.global_total = context_.record.information.duration;
 }
 
-// Of a stream that is whole: merging needs the room.
-void MediaWork::remove_pieces_of(const QString &name,
-                                 void (*remove)(const QString &folder, const QString &name))
+// Merging needs the room of the pieces.
+void MediaWork::remove_with(void (*remove)(const QString &folder, const QString &id))
 {
-    if (name.startsWith(context_.record.id))
-        context_.surroundings.document_worker.start(
-            [=, folder = context_.storage.working_folder] { remove(folder, name); });
+    context_.surroundings.document_worker.start(
+        [=, folder = context_.storage.working_folder, id = context_.record.id] { remove(folder, id); });
 }
 
 void MediaWork::refuse(const StepResult &failure)

@@ -56,7 +56,7 @@ private:
 
     QStringList take_line(const QByteArray &line);
     void take_ffmpeg_progress(const Tffmpeg_conversion_progress &status);
-    void remove_pieces_of(const QString &name, void (*remove)(const QString &folder, const QString &name));
+    void remove_with(void (*remove)(const QString &folder, const QString &id));
     void refuse(const StepResult &failure); // and log it
     void finish(const StepResult &result);
 

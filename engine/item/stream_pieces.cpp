@@ -19,25 +19,28 @@ QStringList files_of(const QDir &folder, const QString &id, const QString &endin
 
 } // namespace
 
-bool forget_joined_pieces(const QString &folder_path, const QString &id)
+bool forget_joined_pieces(const QString &folder_path, const QString &id, bool has_all_streams)
 {
     static const QRegularExpression ending(uR"(\.(ytdl|part-Frag[^/]*)$)"_s);
+    static const QRegularExpression useless(uR"(\.(ytdl|part-Frag\d{1,9}(\.part)?)$)"_s); // of a plain yt-dlp
     QDir folder(folder_path);
+    const QStringList files = files_of(folder, id, {});
+    // What has come by half may be a web page, with which the stream was joined.
+    const bool are_whole = has_all_streams && std::ranges::none_of(files, [](const QString &name) {
+                               return name.contains(".part-Frag"_L1) && name.endsWith(".part"_L1);
+                           });
     QSet<QString> joined;
-    QStringList unfinished; // notes and halves of pieces
-    for (const QString &name : files_of(folder, id, {})) {
+    for (const QString &name : files) {
         const qsizetype stem = name.indexOf(ending);
         if (stem < 0)
             continue;
         joined += name.first(stem) + ".part"_L1;
-        if (name.endsWith(".ytdl"_L1) || name.endsWith(".part"_L1))
-            unfinished += name;
-        if (name.endsWith(".part"_L1)) // a web page, perhaps, and the stream was joined with it
+        if (!are_whole)
             joined += name.first(stem);
     }
 
     // The joined files first: the others tell that they are such.
-    const QStringList stale = joined.values() + unfinished;
+    const QStringList stale = joined.values() + files.filter(useless);
     return std::ranges::all_of(
         stale, [&](const QString &name) { return folder.remove(name) || !folder.exists(name); });
 }

@@ -4,6 +4,7 @@
 #include "core/locale/translation.h"
 #include "engine/diagnosis/stop_reason.h"
 #include "engine/item/item_choices.h"
+#include "engine/item/pieces_plugin.h"
 #include "engine/item/stream_pieces.h"
 #include "engine/item/work_state.h"
 #include "engine/model/format_selection.h"
@@ -39,14 +40,17 @@ YdlFetch::YdlFetch(ItemContext &context, ItemRunner &runner, Handover handover, 
 EngineRun::Launch YdlFetch::launch()
 {
     begin();
-    const std::optional<PrivateRequest> request = runner_.make_request(handover_);
+    const Engines &engines = context_.surroundings.engines;
+    std::optional<PrivateRequest> request = runner_.make_request(handover_);
     name_file_ = PrivateFile::make();
     ffmpeg_errors_ = PrivateFile::make();
     if (!request || !name_file_ || !ffmpeg_errors_)
         return {};
+    if (!progress_.live_stream &&
+        !add_plugin(*request, u"stream_pieces"_s, pieces_plugin, engines.abilities()))
+        return {};
 
     const auto document = page_document(context_, origin_);
-    const Engines &engines = context_.surroundings.engines;
     const YdlDownload options{.ffmpeg = engines.conversion_engine().fq_path(),
                               .limit_rate = context_.options.limit_rate,
                               .info_json = document ? document->path() : QString(),
@@ -75,7 +79,7 @@ bool YdlFetch::has_run_out_of_room() const
 EngineRun::Launch PageDownload::launch()
 {
     EngineRun::Launch launch = YdlFetch::launch();
-    if (forget_joined_pieces(context_.storage.working_folder, context_.record.id))
+    if (forget_joined())
         return launch;
     context_.log().AddLog(LK_ERROR, u"Can't delete what the last run has joined."_s);
     return {};
@@ -109,8 +113,14 @@ FetchEnd PageDownload::judge(EngineRunEnd end)
     const StepResult result = runner_.judge(end);
     if (result.event == ItemEvent::run_succeeded)
         return file.isEmpty() ? miss_file() : FetchEnd{.file = file};
-    forget_joined_pieces(context_.storage.working_folder, context_.record.id);
+    forget_joined();
     return {result};
+}
+
+bool PageDownload::forget_joined() const
+{
+    return forget_joined_pieces(context_.storage.working_folder, context_.record.id,
+                                has_all_streams(progress_));
 }
 
 FetchEnd PageDownload::miss_file() const

@@ -35,6 +35,7 @@ public:
     FetchEnd judge(EngineRunEnd end) override;
 
 private:
+    bool forget_joined() const;
     FetchEnd miss_file() const;
 };
 

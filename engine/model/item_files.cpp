@@ -31,6 +31,29 @@ QString download_file(const TStreamState &stream)
     return first_file({of_stream + ".part"_L1, alone + ".part"_L1, of_stream, alone});
 }
 
+bool has_all_streams(const TProgressBloc &progress)
+{
+    return std::ranges::all_of(progress.streams, [](const TStreamState &stream) {
+        const QString file = download_file(stream);
+        return !file.isEmpty() && !file.endsWith(".part"_L1);
+    });
+}
+
+qint64 kept_size(const TStreamState &stream)
+{
+    const QFileInfo base(stream.local_basepath);
+    const QString of_stream = u".f%1.%2.part-Frag"_s.arg(stream.stream_id, stream.ext);
+    const QString alone = u".%1.part-Frag"_s.arg(stream.ext);
+    qint64 pieces = 0;
+    for (const QFileInfo &piece :
+         base.dir().entryInfoList({base.fileName() + ".*.part-Frag*"_L1}, QDir::Files, QDir::Unsorted)) {
+        const QString ending = piece.fileName().sliced(base.fileName().size());
+        if (ending.startsWith(of_stream) || ending.startsWith(alone))
+            pieces += piece.size();
+    }
+    return std::max(pieces, QFileInfo(download_file(stream)).size()); // which may be of some of them
+}
+
 bool have_final_file(const TProgressBloc &progress)
 {
     const DeliveredFile *file = progress.delivered_file();

@@ -12,6 +12,9 @@ std::optional<qint64> file_size(const QString &path);  // asks the disk; nothing
 
 // The finished or partial file of a stream; empty where there is none.
 QString download_file(const TStreamState &stream);
+bool has_all_streams(const TProgressBloc &progress); // each to its end
+// What the disk has of a stream: its file, or the pieces that are to be joined.
+qint64 kept_size(const TStreamState &stream);
 
 // The working file, where a run for the chosen streams has ended well and it is still there; else empty.
 QString obtain_temp(const TProgressBloc &progress);

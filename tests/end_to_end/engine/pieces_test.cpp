@@ -15,12 +15,35 @@ int frames(const QString &path)
     return facts["streams"_L1][0]["nb_frames"_L1].toString().toInt();
 }
 
+// All of them, in their order.
+QByteArray pictures_of(const QString &path)
+{
+    QProcess ffmpeg;
+    ffmpeg.start(u"ffmpeg"_s, {u"-v"_s, u"error"_s, u"-i"_s, path, u"-map"_s, u"0:v"_s, u"-fps_mode"_s,
+                               u"passthrough"_s, u"-f"_s, u"md5"_s, u"-"_s});
+    EXPECT_TRUE(ffmpeg.waitForFinished(-1));
+    return ffmpeg.readAll();
+}
+
 HttpAnswer unavailable()
 {
     return http_answer("503 Service Unavailable", "Content-Length: 0\r\n", {});
 }
 
-using Pieces = EngineTest;
+class Pieces : public EngineTest {
+protected:
+    // The picture and the sound come apart.
+    void serve_two_streams()
+    {
+        run_ffmpeg(media(), u"-i clip.mp4 -an -c copy -hls_time 1 -hls_playlist_type vod silent.m3u8 "
+                            "-vn -c copy -hls_time 1 -hls_playlist_type vod spoken.m3u8"_s);
+        server.special["/master.m3u8"] = [](const HttpRequest &) {
+            return http_ok("#EXTM3U\n#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID=\"a\",NAME=\"a\",URI=\"spoken.m3u8\"\n"
+                           "#EXT-X-STREAM-INF:BANDWIDTH=900000,CODECS=\"avc1.42c01e,mp4a.40.2\",AUDIO=\"a\"\n"
+                           "silent.m3u8\n");
+        };
+    }
+};
 
 TEST_F(Pieces, AShortOutageLosesNone)
 {
@@ -78,13 +101,7 @@ TEST_F(Pieces, OneThatIsGoneFailsTheDownloadUntilItIsBack)
 
 TEST_F(Pieces, AWebPageAmongThemIsNoPieceAndTheOthersAreKept)
 {
-    run_ffmpeg(media(), u"-i clip.mp4 -an -c copy -hls_time 1 -hls_playlist_type vod silent.m3u8 "
-                        "-vn -c copy -hls_time 1 -hls_playlist_type vod spoken.m3u8"_s);
-    server.special["/master.m3u8"] = [](const HttpRequest &) {
-        return http_ok("#EXTM3U\n#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID=\"a\",NAME=\"a\",URI=\"spoken.m3u8\"\n"
-                       "#EXT-X-STREAM-INF:BANDWIDTH=900000,CODECS=\"avc1.42c01e,mp4a.40.2\",AUDIO=\"a\"\n"
-                       "silent.m3u8\n");
-    };
+    serve_two_streams();
     for (const QString &list : {u"clip.m3u8"_s, u"master.m3u8"_s}) {
         const QByteArray name = list.startsWith(u'c') ? "/clip" : "/silent";
         server.special[name + "2.ts"] = [](const HttpRequest &) {
@@ -132,6 +149,112 @@ TEST_F(Pieces, WhatACutRunJoinedIsNotTrusted)
     ASSERT_TRUE(reaches(item, yst_done));
     EXPECT_EQ(frames(item.final_path()), frames_of_clip);
     EXPECT_EQ(first_piece_requests, 1);
+}
+
+// A stream as its site shows it at one visit.
+struct Visit {
+    QString film = u"seen"_s;
+    QByteArray address = "/film/#.ts"; // of a piece; "#" is its number
+    QList<int> breaks = {};            // the pieces that an advertisement stands before
+};
+
+struct Change {
+    const char *name;
+    Visit before = {}, after = {};
+    bool is_same_film = true;
+};
+
+class SecondVisit : public EngineTest, public testing::WithParamInterface<Change> {
+protected:
+    static void SetUpTestSuite()
+    {
+        EngineTest::SetUpTestSuite();
+        run_ffmpeg(media(), u"-stream_loop 3 -i clip.mp4 -c copy -hls_time 1 -hls_list_size 0 seen.m3u8 "
+                            "-vf hflip -preset ultrafast -g 25 -hls_time 1 -hls_list_size 0 other.m3u8"_s);
+    }
+
+    void show(const Visit &visit, bool is_whole)
+    {
+        shown = {};
+        asked = 0;
+        QByteArray list = "#EXTM3U\n";
+        for (int piece = 0; piece < 12; ++piece) {
+            if (visit.breaks.contains(piece))
+                list += add_piece("/break.ts", u"clip0"_s, true);
+            const QByteArray address = QByteArray(visit.address).replace("#", QByteArray::number(piece));
+            list += add_piece(address, visit.film + QString::number(piece), is_whole || piece != 7);
+        }
+        server.special["/film.m3u8"] = [list](const auto &) { return http_ok(list + "#EXT-X-ENDLIST\n"); };
+    }
+
+    QByteArrayList shown;
+    int asked = 0;
+
+private:
+    QByteArray add_piece(const QByteArray &address, const QString &name, bool is_whole)
+    {
+        shown += content(media() + u'/' + name + ".ts"_L1);
+        HttpAnswer answer = http_ok(shown.last());
+        if (!is_whole)
+            answer = {answer.bytes.first(answer.bytes.size() / 2), false};
+        server.special[address] = [this, answer](const auto &) {
+            ++asked;
+            return answer;
+        };
+        return "#EXTINF:1,\n" + address + '\n';
+    }
+};
+
+TEST_P(SecondVisit, BringsTheFilmThatIsShownThen)
+{
+    show(GetParam().before, false);
+    Tvideo_downloader &item = add(u"film.m3u8"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(eventually([&] { return asked == shown.size(); }));
+    item.stop_async();
+    ASSERT_TRUE(reaches(item, yst_download_stopped));
+    QStringList kept = QDir(folder.filePath(u"work"_s)).entryList({u"*Frag*"_s});
+    kept.removeIf([](const QString &name) { return name.endsWith(".part"_L1); });
+    EXPECT_GE(kept.size(), 8);
+
+    show(GetParam().after, true);
+    ASSERT_TRUE(item.start_download());
+    ASSERT_TRUE(reaches(item, yst_done));
+    const QString joined = folder.filePath(u"joined.ts"_s);
+    ASSERT_TRUE(TFile::WriteBytes(joined, shown.join()));
+    EXPECT_EQ(pictures_of(item.final_path()), pictures_of(joined));
+    EXPECT_EQ(asked, shown.size() - (GetParam().is_same_film ? kept.size() : 0));
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    AfterAChangeOf, SecondVisit,
+    testing::Values(Change{"nothing"},
+                    Change{"a_signature_in_the_path", {.address = "/1/#.ts"}, {.address = "/2/#.ts"}},
+                    Change{"a_signature_in_the_query", {.address = "/#?key=1"}, {.address = "/#?key=2"}},
+                    Change{"the_advertisements", {.breaks = {2}}, {.breaks = {5, 9}}},
+                    Change{"the_film", {}, {.film = u"other"_s}, false}),
+    [](const auto &tested) { return tested.param.name; });
+
+TEST_F(Pieces, ThePictureOfOneFilmGetsNoSoundOfAnother)
+{
+    serve_two_streams();
+    bool has_picture = false;
+    server.special["/spoken0.ts"] = [&](const HttpRequest &) {
+        has_picture = true;
+        return HttpAnswer{{}, false};
+    };
+    Tvideo_downloader &item = add(u"master.m3u8"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(eventually([&] { return has_picture; }));
+    item.stop_async();
+    ASSERT_TRUE(reaches(item, yst_download_stopped));
+
+    run_ffmpeg(media(), u"-i clip.mp4 -an -vf hflip -preset ultrafast -g 25 -hls_time 1 "
+                        "-hls_playlist_type vod silent.m3u8"_s); // under the same names
+    server.special.remove("/spoken0.ts");
+    ASSERT_TRUE(item.start_download());
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(pictures_of(item.final_path()), pictures_of(media() + "/silent.m3u8"_L1));
 }
 
 } // namespace

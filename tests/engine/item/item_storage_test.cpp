@@ -73,6 +73,26 @@ TEST_F(Storage, AnItemComesBackWithItsChoices)
     EXPECT_EQ(storage.stored_ids(), QStringList{record.id});
 }
 
+TEST_F(Storage, AStreamInPiecesIsAsFarAsThoseThatAreKept)
+{
+    ItemRecord record = *storage.open({.url = u"http://a/clip"_s});
+    record.information = take(record, R"("format_id": "v+a", "formats": [
+        {"format_id": "v", "ext": "mp4", "url": "http://a/v", "vcodec": "avc1", "acodec": "none"},
+        {"format_id": "a", "ext": "m4a", "url": "http://a/a", "vcodec": "none", "acodec": "aac"}])")
+                             .information;
+    storage.prepare(record, {});
+    ASSERT_EQ(record.progress.stream_ids(), u"v+a"_s);
+    note_download_begun(record.progress);
+    for (TStreamState &stream : record.progress.streams)
+        stream.expected_size = 1000;
+    write(record.id + ".fv.mp4.part"_L1, QByteArray(400, 'x')); // joined of the first
+    write(record.id + ".fv.mp4.part-Frag105783164972015637"_L1, QByteArray(400, 'x'));
+    write(record.id + ".fv.mp4.part-Frag170021563705783164"_L1, QByteArray(600, 'x'));
+    write(record.id + ".fa.m4a.part-Frag105783164972015637"_L1, QByteArray(200, 'x'));
+    storage.prepare(record, {});
+    EXPECT_EQ(global_progress_percent(record.progress), 60);
+}
+
 TEST_F(Storage, ItemsComeBackInTheOrderInWhichTheyWereAdded)
 {
     QList<ItemRecordPtr> records;

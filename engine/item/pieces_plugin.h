@@ -1,0 +1,139 @@
+#pragma once
+
+// A plugin for yt-dlp, in Python. By itself yt-dlp calls the pieces of a stream "id.mp4.part-Frag7", after
+// their place in the playlist, and another visit may find something else there. With the plugin that number
+// is made of what the piece is, so a run finds the kept ones that it still needs, wherever they stand now.
+// And it fetches one of them again, best one that had come by half, as a site may show another film under the
+// same names.
+inline constexpr char pieces_plugin[] = R"(import collections
+import glob
+import hashlib
+import itertools
+import os
+import urllib.parse
+
+from yt_dlp.downloader.fragment import FragmentFD
+from yt_dlp.downloader.ism import IsmFD
+from yt_dlp.utils import RetryManager, network_exceptions
+
+join_pieces = FragmentFD.download_and_append_fragments
+fetch_piece = FragmentFD._download_fragment
+
+
+class Piece:
+    def __init__(self, place, url, byte_range=None):
+        address = urllib.parse.urlsplit(url)
+        self.place, self.url, self.headers = place, url, {}
+        if byte_range:
+            self.headers['Range'] = f'bytes={byte_range["start"]}-{byte_range["end"] - 1}'
+        self.path = tuple(enumerate([address.netloc, *address.path.split('/'), str(self.headers)]))
+        self.query = tuple(address.query.split('&'))
+
+
+def usual_parts(addresses):
+    count = collections.Counter(itertools.chain(*addresses))
+    return {part for part, times in count.items() if times * 2 > len(addresses)}
+
+
+def name_pieces(pieces):
+    # What most addresses have in common tells none apart, and a signature there changes with each visit.
+    usual_path = usual_parts([piece.path for piece in pieces])
+    usual_query = usual_parts([piece.query for piece in pieces])
+    names = {}
+    for piece in pieces:
+        piece.is_film = usual_path.issubset(piece.path)  # and no advertisement
+        path = tuple(sorted(set(piece.path) - usual_path))
+        whole = path + tuple(sorted(set(piece.query) - usual_query))
+        names[piece.path, piece.query] = (piece.path[-2:], path, whole) if piece.is_film else (whole,)
+
+    # The shortest that no other has: the rest may be a signature of this piece alone.
+    holders = collections.Counter(itertools.chain(*names.values()))
+    times = collections.Counter()
+    for piece in pieces:
+        own = names[piece.path, piece.query]
+        name = str(next((name for name in own if holders[name] == 1), own[-1]))
+        times[name] += 1  # an advertisement may come again
+        digest = hashlib.sha256(f'{name} {times[name]}'.encode()).hexdigest()
+        piece.name = 10**17 + int(digest[:14], 16)
+
+
+def is_web_page(path):
+    with open(path, 'rb') as file:
+        start = file.read(1000).lstrip().lower()
+    return start.startswith((b'<!doctype html', b'{"')) or b'<html' in start
+
+
+def fetch_again(fd, ctx, info_dict, piece):
+    # With a downloader of its own, or it would count twice.
+    apart = {**ctx, 'fragment_index': piece.name, 'dl': type(ctx['dl'])(fd.ydl, ctx['dl'].params)}
+    headers = {**info_dict.get('http_headers', {}), **piece.headers}
+    for retry in RetryManager(fd.params.get('fragment_retries'), fd.report_retry, frag_index=piece.place):
+        try:
+            fetch_piece(fd, apart, piece.url, info_dict, headers)
+        except network_exceptions as error:
+            retry.error = error
+
+
+def begins_with(path, start_of):
+    with open(path, 'rb') as file, open(start_of, 'rb') as other:
+        start = other.read(1 << 20)
+        return file.read(len(start)) == start
+
+
+def leave_only(start, files):
+    for path in set(glob.glob(glob.escape(start) + '*')).difference(files):
+        os.remove(path)
+
+
+def check_kept(fd, ctx, info_dict, pieces):
+    telling_size = 16 << 10  # of a half
+    start = ctx['tmpfilename'] + '-Frag'
+    known = {str(piece.name): piece for piece in pieces}
+    witnesses = []
+    for path in glob.glob(glob.escape(start) + '*'):
+        name, _, is_half = path[len(start):].partition('.')
+        size = os.path.getsize(path)
+        if name in known and (size >= telling_size or not is_half) and not is_web_page(path):
+            witnesses.append((known[name].is_film, is_half, size, name, path))
+    whole = {path for _, is_half, _, _, path in witnesses if not is_half}
+    if not whole:
+        return leave_only(start, whole)
+
+    *_, name, path = max(witnesses)
+    piece, witness = start + name, start + name + '.witness'
+    os.replace(path, witness)  # where the next run finds it, should this one be cut off
+    leave_only(start, whole - {piece} | {witness})
+    fetch_again(fd, ctx, info_dict, known[name])
+    if not begins_with(piece, witness):
+        fd.report_warning('The site has something else now, so the download begins anew.')
+        leave_only(start, {piece, witness})
+    os.remove(witness)
+
+
+def begin(fd, ctx, info_dict, pieces):
+    name_pieces(pieces)
+    check_kept(fd, ctx, info_dict, pieces)
+    ctx['names'] = {piece.place: piece.name for piece in pieces}
+
+
+def join_by_name(self, ctx, fragments, info_dict, **options):
+    if ctx['total_frags'] and not ctx['live']:
+        fragments = list(fragments)
+        begin(self, ctx, info_dict, [Piece(f['frag_index'], f['url'], f.get('byte_range')) for f in fragments])
+    return join_pieces(self, ctx, fragments, info_dict, **options)
+
+
+def fetch_by_name(self, ctx, url, info_dict, *args):
+    if isinstance(self, IsmFD) and 'names' not in ctx:
+        begin(self, ctx, info_dict, [Piece(place, f['url']) for place, f in enumerate(info_dict['fragments'])])
+    if 'names' not in ctx:
+        return fetch_piece(self, ctx, url, info_dict, *args)
+    named = {**ctx, 'fragment_index': ctx['names'][ctx['fragment_index']]}
+    is_fetched = fetch_piece(self, named, url, info_dict, *args)
+    ctx['fragment_filename_sanitized'] = named.get('fragment_filename_sanitized')
+    return is_fetched
+
+
+FragmentFD.download_and_append_fragments = join_by_name
+FragmentFD._download_fragment = fetch_by_name
+)";
