@@ -1,6 +1,7 @@
 #include "engine/item/media_check.h"
 
 #include "core/locale/translation.h"
+#include "engine/model/first_bytes.h"
 
 #include <algorithm>
 
@@ -15,13 +16,6 @@ StepResult failure(eydl_download_stop_reason reason, const QString &text)
 
 } // namespace
 
-bool is_web_page(const QByteArray &start)
-{
-    const QByteArray text = start.trimmed().toLower();
-    return text.startsWith("<!doctype html") || text.startsWith("<html") || text.startsWith("<head") ||
-           (text.startsWith('<') && text.contains("<html")) || text.startsWith("{\"");
-}
-
 StepResult web_page_failure()
 {
     return failure(ydsr_auth_error,
@@ -31,7 +25,7 @@ StepResult web_page_failure()
 
 bool breaks_off(const std::optional<MediaReading> &reading, const QByteArray &start)
 {
-    return reading ? reading->breaks_off : start.sliced(qMin(start.size(), 4)).startsWith("ftyp");
+    return reading ? reading->breaks_off : is_mp4(start);
 }
 
 StepResult judge_media(const std::optional<MediaReading> &reading, const QByteArray &start,

@@ -14,7 +14,4 @@ double shortened_length(double length, double told);
 // Whether it has less than it says. Without its end an MP4 mostly can't be read at all.
 bool breaks_off(const std::optional<MediaReading> &reading, const QByteArray &start);
 
-// What a site sends in place of media where it wants a login.
-bool is_web_page(const QByteArray &start);
 StepResult web_page_failure();
-inline constexpr qint64 telling_start = 1024;

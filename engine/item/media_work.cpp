@@ -14,6 +14,7 @@
 #include "engine/item/work_state.h"
 #include "engine/item/ydl_fetch.h"
 #include "engine/model/ffmpeg_progress.h"
+#include "engine/model/first_bytes.h"
 #include "engine/model/item_files.h"
 
 #include <QFileInfo>

@@ -8,6 +8,7 @@
 #include "engine/item/default_sound.h"
 #include "engine/item/side_files.h"
 #include "engine/item/title_records.h"
+#include "engine/model/first_bytes.h"
 #include "engine/model/format_selection.h"
 #include "engine/model/live_manifest.h"
 #include "engine/model/secret_address.h"
@@ -28,36 +29,6 @@ constexpr auto longest_silence = 3min;
 // A file comes faster than one can listen to it, or ends.
 constexpr auto time_to_listen = 2s;
 constexpr qint64 most_heard = 2 << 20;
-
-// It has a title, or its first frame tells how many there are. What a station sends has neither.
-bool is_whole_mp3(const QByteArray &start)
-{
-    constexpr qsizetype head_of_tag = 10;
-    constexpr qsizetype most_before_count = 64;
-    qsizetype frame = 0;
-    if (start.startsWith("ID3") && start.size() >= head_of_tag) {
-        if (start.contains("TIT2") || start.contains("TT2"))
-            return true;
-        for (const char byte : start.sliced(6, 4))
-            frame = frame << 7 | byte;
-        frame += head_of_tag;
-    }
-    for (const char *name : {"Xing", "Info"}) {
-        const qsizetype place = start.indexOf(name, frame);
-        if (place >= 0 && place < frame + most_before_count && start.size() >= place + 12)
-            return (start[place + 7] & 1) && start.sliced(place + 8, 4) != QByteArray(4, '\0');
-    }
-    return false;
-}
-
-// A film may come slowly and without a length, but only a whole file tells where its parts are.
-bool is_of_whole_file(const QByteArray &start)
-{
-    const bool is_matroska = start.startsWith("\x1A\x45\xDF\xA3");
-    const bool has_open_end = start.contains("\x18\x53\x80\x67\x01\xFF\xFF\xFF\xFF\xFF\xFF\xFF");
-    return start.sliced(qMin(start.size(), 4)).startsWith("ftyp") || start.startsWith("RIFF") ||
-           start.startsWith("fLaC") || (is_matroska && !has_open_end) || is_whole_mp3(start);
-}
 
 ItemError log_nothing_found(const ItemContext &context, Tlog_kind kind = LK_ERROR)
 {

@@ -3,8 +3,8 @@
 #include "core/files/file_operations.h"
 #include "core/paths/path_join.h"
 #include "engine/commands/ydl_command.h"
-#include "engine/item/media_check.h"
 #include "engine/item/ydl_fetch.h"
+#include "engine/model/first_bytes.h"
 #include "engine/model/item_files.h"
 
 #include <QFileInfo>

@@ -2,8 +2,8 @@
 
 #include "core/tasks/worker.h"
 #include "engine/item/dash_track.h"
-#include "engine/item/media_check.h"
 #include "engine/item/relayed_stream.h"
+#include "engine/model/first_bytes.h"
 
 #include <QBuffer>
 #include <QNetworkAccessManager>
@@ -23,7 +23,6 @@ constexpr std::chrono::milliseconds longest_silence = 10s;
 constexpr std::chrono::milliseconds shortest_silence = 1s;
 constexpr std::chrono::milliseconds longest_wait_for_clock = 3s;
 
-constexpr qsizetype telling_size = 1024; // of what an answer is
 constexpr qsizetype most_held = 64 << 20;
 constexpr qint64 most_buffered = 1 << 20; // of what flows
 
@@ -34,7 +33,7 @@ bool is_hls(const QByteArray &body)
 
 bool is_playlist(const QByteArray &body)
 {
-    const QByteArray start = body.left(telling_size);
+    const QByteArray start = body.left(telling_start);
     return is_hls(start) || (start.contains("<MPD") && !start.contains('\0'));
 }
 
@@ -150,7 +149,7 @@ void RelayedRequest::take_bytes()
         return flow();
     watch_silence();
     held_ += reply_->readAll();
-    const bool is_stream = status() < 300 && held_.size() >= telling_size && !is_playlist(held_);
+    const bool is_stream = status() < 300 && held_.size() >= telling_start && !is_playlist(held_);
     if (is_stream && (stream_.may_be_endless(request_.url()) || held_.size() > most_held))
         begin_flow();
     else if (held_.size() > most_held)
@@ -173,7 +172,7 @@ void RelayedRequest::take_end()
     // A server that is just writing it, or a page of apology: ffmpeg would take that for the end.
     if (status() < 300 && stream_.was_playlist(request_.url()) && !is_playlist(held_))
         return fail(502, u"The answer is no playlist"_s);
-    if (status() < 300 && is_web_page(held_.left(telling_size)))
+    if (status() < 300 && is_web_page(held_.left(telling_start)))
         return fail(403, u"A web page has come in place of the media"_s);
     const QDateTime server_time = time_of(*reply_);
     if (status() >= 300 || !is_playlist(held_))

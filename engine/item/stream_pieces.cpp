@@ -1,7 +1,7 @@
 #include "engine/item/stream_pieces.h"
 
 #include "core/files/file_content.h"
-#include "engine/item/media_check.h"
+#include "engine/model/first_bytes.h"
 
 #include <QDir>
 #include <QRegularExpression>

@@ -8,6 +8,7 @@
 #include "engine/commands/convert_command.h"
 #include "engine/item/item_names.h"
 #include "engine/item/placement.h"
+#include "engine/model/first_bytes.h"
 #include "engine/model/item_files.h"
 
 #include <QFileInfo>
@@ -142,13 +143,7 @@ void note_download_begun(TProgressBloc &progress)
 
 bool is_recorded(const QString &path)
 {
-    constexpr qint64 longest_head = 1 << 20;
-    constexpr qsizetype smallest_recording = 4096;
-    const QByteArray start = TFile::ReadRawByteStringFile(path, longest_head).value_or(QByteArray());
-    const bool is_matroska = start.startsWith("\x1A\x45\xDF\xA3");
-    const bool has_cluster =
-        start.contains("\x1F\x43\xB6\x75"); // that begins with the first picture or sound
-    return start.size() >= smallest_recording && (has_cluster || !is_matroska);
+    return holds_media(TFile::ReadRawByteStringFile(path, longest_head).value_or(QByteArray()));
 }
 
 QString own_file(const TProgressBloc &progress, const QString &named)

@@ -1,0 +1,58 @@
+#include "engine/model/first_bytes.h"
+
+namespace {
+
+bool is_matroska(const QByteArray &start)
+{
+    return start.startsWith("\x1A\x45\xDF\xA3");
+}
+
+// It has a title, or its first frame tells how many there are. What a station sends has neither.
+bool is_whole_mp3(const QByteArray &start)
+{
+    constexpr qsizetype head_of_tag = 10;
+    constexpr qsizetype most_before_count = 64;
+    qsizetype frame = 0;
+    if (start.startsWith("ID3") && start.size() >= head_of_tag) {
+        if (start.contains("TIT2") || start.contains("TT2"))
+            return true;
+        for (const char byte : start.sliced(6, 4))
+            frame = frame << 7 | byte;
+        frame += head_of_tag;
+    }
+    for (const char *name : {"Xing", "Info"}) {
+        const qsizetype place = start.indexOf(name, frame);
+        if (place >= 0 && place < frame + most_before_count && start.size() >= place + 12)
+            return (start[place + 7] & 1) && start.sliced(place + 8, 4) != QByteArray(4, '\0');
+    }
+    return false;
+}
+
+} // namespace
+
+bool is_web_page(const QByteArray &start)
+{
+    const QByteArray text = start.trimmed().toLower();
+    return text.startsWith("<!doctype html") || text.startsWith("<html") || text.startsWith("<head") ||
+           (text.startsWith('<') && text.contains("<html")) || text.startsWith("{\"");
+}
+
+bool is_mp4(const QByteArray &start)
+{
+    return start.sliced(qMin(start.size(), 4)).startsWith("ftyp");
+}
+
+bool is_of_whole_file(const QByteArray &start)
+{
+    const bool has_open_end = start.contains("\x18\x53\x80\x67\x01\xFF\xFF\xFF\xFF\xFF\xFF\xFF");
+    return is_mp4(start) || start.startsWith("RIFF") || start.startsWith("fLaC") ||
+           (is_matroska(start) && !has_open_end) || is_whole_mp3(start);
+}
+
+bool holds_media(const QByteArray &start)
+{
+    constexpr qsizetype smallest_recording = 4096;
+    const bool has_cluster =
+        start.contains("\x1F\x43\xB6\x75"); // that begins with the first picture or sound
+    return start.size() >= smallest_recording && (has_cluster || !is_matroska(start));
+}
