@@ -20,6 +20,7 @@
 #include <QHash>
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QRegularExpression>
 #include <QUrl>
 
 #include <algorithm>
@@ -50,6 +51,20 @@ bool write_json(const ItemStorage &storage, const ItemRecord &record, QLatin1Str
 QJsonObject read_json(const ItemStorage &storage, const QString &id, QLatin1StringView extension)
 {
     return read_private_json(path(storage, id, extension), storage.decrypt);
+}
+
+// The user may have chosen a folder that has files of others too. An id is a hash, before which older
+// versions have put a word.
+bool is_id(const QString &name)
+{
+    static const QRegularExpression id(u"^[a-z_]*[0-9a-f]{40}$"_s);
+    return name.contains(id);
+}
+
+// What we write tells the address, or when its page was read.
+bool is_ours(const ItemRecord &stored)
+{
+    return !stored.progress.request.url.isEmpty() || stored.information.creation_timestamp > 0;
 }
 
 using FileTime = std::filesystem::file_time_type;
@@ -273,7 +288,7 @@ ItemRecordPtr ItemStorage::open(const TFullRequest &request, const InUse &is_in_
 ItemRecordPtr ItemStorage::load(const QString &id) const
 try {
     const auto record = std::make_shared<ItemRecord>(ItemRecord{.id = id, .working_folder = working_folder});
-    if (!read_files(*this, *record))
+    if (!read_files(*this, *record) || !is_ours(*record))
         return nullptr;
     if (!record->playlist_id.isEmpty() && QFileInfo(info_path(record->playlist_id)).isFile())
         return nullptr;
@@ -334,10 +349,9 @@ QStringList ItemStorage::stored_ids() const
     while (files.hasNext()) {
         const QFileInfo file = files.nextFileInfo();
         const QString id = file.completeBaseName();
-        if (file.fileName().endsWith(progress_file) || !times.contains(id))
+        if (is_id(id) && (file.fileName().endsWith(progress_file) || !times.contains(id)))
             times[id] = time_or_now(file.filesystemFilePath());
     }
-    times.remove(QString());
     QStringList ids = times.keys();
     std::ranges::sort(ids, {}, [&](const QString &id) { return times.value(id); });
     return ids;

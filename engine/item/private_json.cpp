@@ -40,7 +40,7 @@ QJsonObject read_private_json(const QString &path, const TextCipher &open)
     if (!text)
         return {};
     const QJsonDocument document = QJsonDocument::fromJson(*text);
-    if (!document.isObject()) {
+    if (!document.isObject() && text->startsWith('{')) { // else it is somebody else's
         const QString kept_as = path + ".damaged"_L1;
         log_event(LK_WARNING, u"Can't read \"%s\". Kept as \"%s\"."_s, path, kept_as);
         TFile::Rename(path, kept_as);

@@ -380,6 +380,30 @@ TEST_F(Storage, APathFromAFileLeadsNowhereElse)
     EXPECT_EQ(again.progress.streams.first().local_basepath, folder.filePath(record.id));
 }
 
+TEST_F(Storage, FilesOfOthersInItsFolderAreNeitherListedNorTouched)
+{
+    const QString hash(40, u'a');
+    const std::pair<QString, QByteArray> strangers[] = {
+        {u"notes.info"_s, "Buy milk"},
+        {u"film.info"_s, R"({"id": "film", "title": "Film", "creation_timestamp": 5})"},
+        {hash + ".info"_L1, R"({"id": "film", "title": "Film"})"},
+        {QString(40, u'b') + ".progress"_L1, "Buy milk"},
+        {QString(40, u'c') + ".progress"_L1, R"({"origin": "request_origin_radar"})"}};
+    for (const auto &[name, content] : strangers)
+        write(name, content);
+    const ItemRecord record = *storage.open({.url = u"http://a/clip"_s});
+    take(record, one_format);
+    for (const QString &prefix : {u"video"_s, u"playlist_"_s}) // as older versions wrote them
+        write(prefix + record.id + ".info"_L1, read(record.id + ".info"_L1));
+
+    int loaded = 0;
+    for (const QString &id : storage.stored_ids())
+        loaded += storage.load(id) != nullptr;
+    EXPECT_EQ(loaded, 3);
+    for (const auto &[name, content] : strangers)
+        EXPECT_EQ(read(name), content) << qPrintable(name);
+}
+
 TEST_F(Storage, ADamagedFileIsKeptAside)
 {
     const ItemRecord record = *storage.open({.url = u"http://a/clip"_s});
