@@ -38,8 +38,12 @@ void plan_streams(TProgressBloc &progress, const Tydl_meta_information &page, co
         progress.streams += TStreamState(base_path, stream);
         // Where the page names no size, the last run may have learned it.
         const auto known = std::ranges::find(before, stream.format_id, &TStreamState::stream_id);
-        if (progress.streams.last().expected_size <= 0 && known != before.end())
-            progress.streams.last().expected_size = known->expected_size;
+        TStreamState &planned = progress.streams.last();
+        if (known != before.end()) {
+            planned.served_size = known->served_size;
+            if (planned.expected_size <= 0)
+                planned.expected_size = known->expected_size;
+        }
         if (stream_has_video(stream))
             progress.video_type = unknown_or(stream.vcodec);
         if (stream_has_audio(stream))

@@ -3,6 +3,8 @@
 #include "core/locale/translation.h"
 #include "engine/model/first_bytes.h"
 
+#include <QFileInfo>
+
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
@@ -12,6 +14,13 @@ namespace {
 StepResult failure(eydl_download_stop_reason reason, const QString &text)
 {
     return {ItemEvent::run_failed, reason, {text}};
+}
+
+// A site that wants no foreign links may send one in place of the film.
+bool is_mere_image(const MediaReading &reading, const TProgressBloc &progress)
+{
+    static const QStringList images{u"gif"_s, u"jpg"_s, u"jpeg"_s, u"png"_s, u"webp"_s};
+    return reading.is_image() && !images.contains(QFileInfo(progress.workfile_path).suffix());
 }
 
 } // namespace
@@ -39,6 +48,9 @@ StepResult judge_media(const std::optional<MediaReading> &reading, const QByteAr
         return failure(ydsr_no_av_content, translatable(u"What the site has sent is no video or audio."_s));
     if (progress.live_stream)
         return {};
+    if (is_mere_image(*reading, progress))
+        return failure(ydsr_no_av_content,
+                       translatable(u"The site has sent a picture in place of the film."_s));
     const auto is_chosen = [&](bool TStreamState::*has_it) {
         return std::ranges::any_of(progress.streams, has_it);
     };
@@ -46,6 +58,19 @@ StepResult judge_media(const std::optional<MediaReading> &reading, const QByteAr
         return failure(ydsr_incomplete, translatable(u"The file has no picture, though one was chosen."_s));
     if (is_chosen(&TStreamState::have_audio) && !reading->sound())
         return failure(ydsr_incomplete, translatable(u"The file has no sound, though one was chosen."_s));
+    return {};
+}
+
+StepResult judge_conversion(const std::optional<MediaReading> &made, const TProgressBloc &progress)
+{
+    const auto lacks = [&](bool (MediaStream::*is_kind)() const) {
+        const auto &source = progress.work_files.reading().streams;
+        return std::ranges::any_of(source, is_kind) &&
+               (!made || std::ranges::none_of(made->streams, is_kind));
+    };
+    const bool ends_as_music = progress.conversion.drops_picture();
+    if (!made || lacks(&MediaStream::is_sound) || (!ends_as_music && lacks(&MediaStream::is_picture)))
+        return failure(ydsr_generic_error, translatable(u"The converted file can't be played."_s));
     return {};
 }
 

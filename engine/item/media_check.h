@@ -7,6 +7,9 @@
 StepResult judge_media(const std::optional<MediaReading> &reading, const QByteArray &start,
                        const TProgressBloc &progress);
 
+// Whether what a conversion has made can be played: ffmpeg claims success over nothing, too.
+StepResult judge_conversion(const std::optional<MediaReading> &made, const TProgressBloc &progress);
+
 // The length of what has come, if it ends long before what the page has told; else 0. A site may give no more
 // than a preview, and of DASH yt-dlp fetches only one period.
 double shortened_length(double length, double told);

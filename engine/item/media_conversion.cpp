@@ -4,6 +4,7 @@
 #include "core/files/file_operations.h"
 #include "core/locale/translation.h"
 #include "core/tasks/worker.h"
+#include "engine/item/media_check.h"
 #include "engine/item/media_look.h"
 #include "engine/item/work_state.h"
 #include "engine/model/ffmpeg_progress.h"
@@ -138,6 +139,22 @@ QStringList MediaConversion::take_line(const QByteArray &line)
 void MediaConversion::take_end(EngineRunEnd end)
 {
     const StepResult result = runner_.judge(end);
+    if (result.event != ItemEvent::run_succeeded)
+        return finish(result);
+    const auto take_look = [this](EngineRunEnd end_of_look, const std::optional<MediaReading> &made) {
+        if (end_of_look != EngineRunEnd::succeeded && end_of_look != EngineRunEnd::failed)
+            return finish(runner_.judge(end_of_look));
+        const StepResult judged = judge_conversion(made, progress_);
+        if (judged.event != ItemEvent::run_succeeded)
+            context_.log().AddLog(LK_ERROR, judged.error.english());
+        finish(judged);
+    };
+    look_into_file(postprocess_path(progress_), context_.surroundings.engines, runner_,
+                   order({.keeps_turn = true}), take_look);
+}
+
+void MediaConversion::finish(const StepResult &result)
+{
     if (result.event == ItemEvent::run_succeeded)
         progress_.work_files.finish_conversion(choices_);
     else

@@ -25,6 +25,7 @@ private:
     ItemRunner::Order order(EngineRun::Job job) const;
     QStringList take_line(const QByteArray &line);
     void take_end(EngineRunEnd end);
+    void finish(const StepResult &result);
 
     ItemContext &context_;
     ItemRunner &runner_;

@@ -104,8 +104,9 @@ void MediaWork::choose_way()
 void MediaWork::check_part(Turn turn)
 {
     const auto check = std::make_shared<PartCheck>(context_, runner_, tries_.origin);
-    const auto download = [this](Turn its_turn) {
-        fetch(std::make_unique<PageDownload>(context_, runner_, Handover::forbidden, tries_.origin),
+    const auto download = [this](Turn its_turn, bool begins_anew = false) {
+        fetch(std::make_unique<PageDownload>(context_, runner_, Handover::forbidden, tries_.origin,
+                                             begins_anew),
               its_turn);
     };
     if (!check->is_needed())
@@ -113,16 +114,17 @@ void MediaWork::check_part(Turn turn)
     const auto take_end = [this, check, download](EngineRunEnd end) {
         if (end != EngineRunEnd::succeeded && end != EngineRunEnd::failed)
             return finish(runner_.judge(end));
-        const PartCheck::Answer answer = check->answer(); // a few bytes, or another would take the turn
+        // A few bytes, or another would take the turn.
+        const PartCheck::Answer answer = check->answer(tries_.runs > 0);
         if (answer == PartCheck::Answer::is_web_page)
             return refuse(web_page_failure());
         if (answer != PartCheck::Answer::has_changed)
-            return download(kept);
+            return download(kept, answer == PartCheck::Answer::begins_anew);
         give_up_part();
         begin();
     };
     run({.launch = [check] { return check->launch(); },
-         .take_line = [](const QByteArray &line) { return QStringList{QString::fromUtf8(line).trimmed()}; }},
+         .take_line = [check](const QByteArray &line) { return check->take_line(line); }},
         turn, take_end);
 }
 
@@ -264,7 +266,9 @@ void MediaWork::judge(const QString &file, const std::optional<MediaReading> &re
 bool MediaWork::keep_as_part(const QString &file) const
 {
     const QList<Tydl_stream_spec> streams = wanted_streams(context_.record.information, progress_);
-    return streams.size() == 1 && is_plain_file(streams.first()) && TFile::Rename(file, file + ".part"_L1);
+    const bool is_all = QFileInfo(file).size() == progress_.streams.value(0).served_size;
+    return !is_all && streams.size() == 1 && is_plain_file(streams.first()) &&
+           TFile::Rename(file, file + ".part"_L1);
 }
 
 void MediaWork::take_file(const QString &file, const MediaReading &reading)

@@ -8,6 +8,7 @@
 #include "engine/model/item_files.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 
 #include <algorithm>
 
@@ -21,6 +22,18 @@ QByteArray read_at(const QString &path, qint64 position)
 {
     QFile file(path);
     return file.open(QIODevice::ReadOnly) && file.seek(position) ? file.read(sample_size) : QByteArray();
+}
+
+bool tells_of_missing_range(QStringView message)
+{
+    return message.contains("HTTP Error 416"_L1);
+}
+
+// What servers answer that don't know of ranges. Those that are busy say otherwise.
+bool tells_of_refusal(QStringView message)
+{
+    static const QRegularExpression status(u"HTTP Error (400|403|500|501)"_s);
+    return message.contains(status);
 }
 
 } // namespace
@@ -38,13 +51,16 @@ PartCheck::PartCheck(ItemContext &context, const ItemRunner &runner, Origin orig
     for (const TStreamState &state : progress.streams) {
         const auto stream = std::ranges::find(streams, state.stream_id, &Tydl_stream_spec::format_id);
         const QString file = download_file(state);
-        if (stream == streams.end() || !is_plain_file(*stream) || !file.endsWith(unfinished))
+        const bool awaits_others = file.contains(".f"_L1 + state.stream_id + u'.');
+        if (stream == streams.end() || !is_plain_file(*stream) ||
+            (!file.endsWith(unfinished) && !awaits_others))
             continue;
         if (QFileInfo(file).size() <= 2 * sample_size) { // too little to tell
             TFile::Delete(file, 0);
         } else {
             stream_ = *stream;
             part_ = file;
+            known_size_ = state.served_size;
         }
     }
 }
@@ -69,18 +85,42 @@ EngineRun::Launch PartCheck::launch()
             .environment = request->environment};
 }
 
-PartCheck::Answer PartCheck::answer() const
+QStringList PartCheck::take_line(const QByteArray &line)
+{
+    const QString text = QString::fromUtf8(line).trimmed();
+    TYdlProgressParser report;
+    if (!report.parse(text))
+        return {text};
+    if (report.have_total_bytes && report.status == "downloading"_L1)
+        told_size_ = qint64(report.total_bytes);
+    return {};
+}
+
+PartCheck::Answer PartCheck::answer(bool was_tried_before)
 {
     const QString copy = QFileInfo::exists(copy_) ? copy_ : copy_ + unfinished;
     if (is_web_page(read_at(copy, 0)))
         return Answer::is_web_page;
-    const qint64 next = QFileInfo(part_).size() - sample_size;
-    const qint64 size = QFileInfo(copy).size();
-    if (size == next) // nothing has come, and yt-dlp itself will tell why
-        return Answer::goes_on;
+    const qint64 size = QFileInfo(part_).size();
+    if (QFileInfo(copy).size() == size - sample_size) // nothing has come
+        return runner_.has_said(tells_of_missing_range) ||
+                       (was_tried_before && runner_.has_said(tells_of_refusal))
+                   ? Answer::begins_anew
+                   : Answer::goes_on;
+    if (!is_same_file(copy))
+        return Answer::has_changed;
+    if (size == told_size_ && part_.endsWith(unfinished)) // yt-dlp would ask for what is behind the end
+        QFile::resize(part_, size - sample_size);
+    return Answer::goes_on;
+}
+
+bool PartCheck::is_same_file(const QString &copy) const
+{
+    if (known_size_ > 0 && told_size_ > 0 && known_size_ != told_size_)
+        return false;
     // Where yt-dlp doesn't like the answer it begins a new file, with the beginning or with what it asked
     // for.
-    const QByteArray sample = read_at(copy, size > next ? next : 0);
-    const bool is_same = read_at(part_, next).startsWith(sample) || read_at(part_, 0).startsWith(sample);
-    return is_same ? Answer::goes_on : Answer::has_changed;
+    const qint64 next = QFileInfo(part_).size() - sample_size;
+    const QByteArray sample = read_at(copy, QFileInfo(copy).size() > next ? next : 0);
+    return read_at(part_, next).startsWith(sample) || read_at(part_, 0).startsWith(sample);
 }

@@ -4,6 +4,7 @@
 #include "core/locale/translation.h"
 #include "engine/diagnosis/stop_reason.h"
 #include "engine/item/item_choices.h"
+#include "engine/item/picture_plugin.h"
 #include "engine/item/pieces_plugin.h"
 #include "engine/item/stream_pieces.h"
 #include "engine/item/work_state.h"
@@ -13,6 +14,8 @@
 
 #include <QFileInfo>
 #include <QJsonDocument>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -32,8 +35,9 @@ std::shared_ptr<PrivateFile> page_document(const ItemContext &context, Origin or
     return PrivateFile::make(document.replace(R"("webpage_url":)", R"("":)"));
 }
 
-YdlFetch::YdlFetch(ItemContext &context, ItemRunner &runner, Handover handover, Origin origin)
-    : MediaFetch(context, runner), handover_(handover), origin_(origin)
+YdlFetch::YdlFetch(ItemContext &context, ItemRunner &runner, Handover handover, Origin origin,
+                   bool begins_anew)
+    : MediaFetch(context, runner), handover_(handover), origin_(origin), begins_anew_(begins_anew)
 {
 }
 
@@ -46,8 +50,11 @@ EngineRun::Launch YdlFetch::launch()
     ffmpeg_errors_ = PrivateFile::make();
     if (!request || !name_file_ || !ffmpeg_errors_)
         return {};
-    if (!progress_.live_stream &&
-        !add_plugin(*request, u"stream_pieces"_s, pieces_plugin, engines.abilities()))
+    const bool has_pieces =
+        !std::ranges::all_of(wanted_streams(context_.record.information, progress_), is_plain_file);
+    if (has_pieces && !progress_.live_stream &&
+        (!add_plugin(*request, u"stream_pieces"_s, pieces_plugin, engines.abilities()) ||
+         !add_plugin(*request, u"pictures"_s, picture_plugin, engines.abilities())))
         return {};
 
     const auto document = page_document(context_, origin_);
@@ -55,7 +62,8 @@ EngineRun::Launch YdlFetch::launch()
                               .limit_rate = context_.options.limit_rate,
                               .info_json = document ? document->path() : QString(),
                               .name_file = name_file_->path(),
-                              .goes_on = !progress_.live_stream && !list_temp_file(progress_).isEmpty()};
+                              .goes_on = !progress_.live_stream && !list_temp_file(progress_).isEmpty(),
+                              .begins_anew = begins_anew_};
     const QStringList arguments = download_arguments(request->ydl, options, context_.record.information,
                                                      progress_, engines.abilities());
     has_document_ = document && arguments.contains(document->path());

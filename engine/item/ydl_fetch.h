@@ -8,7 +8,9 @@ std::shared_ptr<PrivateFile> page_document(const ItemContext &context, Origin or
 // yt-dlp fetches the chosen formats, and has ffmpeg merge them.
 class YdlFetch : public MediaFetch {
 public:
-    YdlFetch(ItemContext &context, ItemRunner &runner, Handover handover, Origin origin = Origin::site);
+    // One that begins anew makes no use of the part that is there.
+    YdlFetch(ItemContext &context, ItemRunner &runner, Handover handover, Origin origin = Origin::site,
+             bool begins_anew = false);
 
     elog_source program() const override { return source_ydl; }
     EngineRun::Launch launch() override;
@@ -21,6 +23,7 @@ protected:
 private:
     const Handover handover_;
     const Origin origin_;
+    const bool begins_anew_;
     bool has_document_ = false;
     std::shared_ptr<PrivateFile> name_file_;     // where yt-dlp names the file that it made
     std::shared_ptr<PrivateFile> ffmpeg_errors_; // which yt-dlp keeps to itself

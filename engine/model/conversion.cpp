@@ -17,12 +17,14 @@ bool is_copy(const QString &format)
     return format.isEmpty() || format == "copy"_L1;
 }
 
-// ffmpeg writes these into Matroska without a name, or not at all, and forgets to turn a picture.
+// ffmpeg writes these into Matroska without a name or their colours, or not at all, and forgets to turn a
+// picture.
 bool matroska_takes(const MediaStream &stream)
 {
-    return !stream.is_turned &&
-           !QStringList{u"gif"_s, u"apng"_s, u"webp"_s, u"adpcm_swf"_s, u"nellymoser"_s}.contains(
-               stream.codec);
+    static const QStringList others{u"gif"_s,       u"apng"_s,      u"webp"_s,     u"qtrle"_s,
+                                    u"smc"_s,       u"dirac"_s,     u"flashsv2"_s, u"rawvideo"_s,
+                                    u"adpcm_swf"_s, u"nellymoser"_s};
+    return !stream.is_turned && !others.contains(stream.codec);
 }
 
 // The kinds of H.264, HEVC and MPEG-4 that usual players show.

@@ -41,6 +41,7 @@ struct MediaReading {
 
     bool is_known() const { return !container.isEmpty(); }
     bool is_in(QStringView muxer) const; // whether that one of ffmpeg's makes such a container
+    bool is_image() const;               // and no film, though it may move
     // The one that a player would take; null where there is none. A cover is no picture.
     const MediaStream *picture() const;
     const MediaStream *sound() const;

@@ -18,6 +18,7 @@ struct TStreamState {
     QString local_basepath = {}; // the folder and the item's id
     qint64 downloaded_size = 0;  // yt-dlp tells it anew after a restart
     qint64 expected_size = 0;
+    qint64 served_size = 0; // as the server of a plain file told it when the file came
     quint32 remaining_sec = 0;
     bool have_video = false;
     bool have_audio = false;
@@ -33,4 +34,4 @@ struct TStreamState {
 };
 BOOST_DESCRIBE_STRUCT(TStreamState, (),
                       (stream_id, short_description, state, local_basepath, downloaded_size, expected_size,
-                       remaining_sec, have_video, have_audio))
+                       served_size, remaining_sec, have_video, have_audio))

@@ -121,6 +121,25 @@ TEST_F(Pieces, AWebPageAmongThemIsNoPieceAndTheOthersAreKept)
     }
 }
 
+TEST_F(Pieces, APictureBeforeEachIsDroppedButNoneTakesThePlaceOfOne)
+{
+    const QByteArray picture = content(media() + "/cover.jpg"_L1);
+    for (int piece = 0; piece < 3; ++piece)
+        server.special["/clip" + QByteArray::number(piece) + ".ts"] = [=](const HttpRequest &) {
+            return http_ok(piece == 1 ? picture : picture + content(media() + u"/clip%1.ts"_s.arg(piece)));
+        };
+    Tvideo_downloader &item = add(u"clip.m3u8"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(eventually([&] { return item.state() == yst_done || in_error_state(item.state()); }));
+    ASSERT_EQ(item.state(), yst_download_failed);
+    EXPECT_EQ(item.download_stop_reason(), ydsr_no_av_content) << story(item);
+
+    server.special.remove("/clip1.ts");
+    ASSERT_TRUE(item.reset_error_state(true));
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(count_frames(item.final_path()), frames_of_clip);
+}
+
 TEST_F(Pieces, WhatACutRunJoinedIsNotTrusted)
 {
     int first_piece_requests = 0;

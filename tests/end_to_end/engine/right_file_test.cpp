@@ -55,6 +55,60 @@ TEST_F(RightFile, AnotherQualityDoesNotTakeThePiecesOfTheFirst)
     EXPECT_EQ(count_frames(item.final_path()), clip_frames);
 }
 
+TEST_F(RightFile, APartGoesOnOnlyWithTheFileThatItIsOf)
+{
+    run_ffmpeg(media(), u"-stream_loop 1 -i clip.mp4 -c copy longer.mkv -t 4 -c copy film.mkv"_s);
+    const struct {
+        QString name;
+        QString file; // that the site has after the stop
+        QByteArray answer_to_range = {};
+    } cases[] = {
+        {u"grown"_s, u"longer.mkv"_s},
+        {u"shrunk"_s, u"small.mp4"_s, "416 Range Not Satisfiable"},
+        {u"ranges_forbidden"_s, u"film.mkv"_s, "403 Forbidden"},
+        {u"ranges_unknown"_s, u"film.mkv"_s, "500 Internal Server Error"},
+    };
+    for (const auto &test : cases) {
+        serve(test.name, {{u"formats"_s, formats({u"film.mkv"_s})}});
+        server.special["/film.mkv"] = [this](const HttpRequest &request) {
+            return HttpAnswer{server.file(request).bytes.first(500'000), false};
+        };
+        Tvideo_downloader &item = analysed(test.name);
+        item.start_download();
+        const auto part = [&] { return QFileInfo(item.progress().workfile_path + ".part"_L1).size(); };
+        ASSERT_TRUE(eventually([&] { return part() > 400'000; })) << story(item);
+        item.stop_async();
+        ASSERT_TRUE(reaches(item, yst_download_stopped));
+
+        server.special["/film.mkv"] = [&](HttpRequest request) {
+            request.path = '/' + test.file.toUtf8();
+            const bool is_refused = !test.answer_to_range.isEmpty() && request.headers.contains("range");
+            return is_refused ? refusal(test.answer_to_range) : server.file(request);
+        };
+        item.start_download();
+        ASSERT_TRUE(reaches(item, yst_done)) << qPrintable(test.name);
+        EXPECT_TRUE(is_same(item.final_path(), test.file)) << qPrintable(test.name);
+    }
+}
+
+TEST_F(RightFile, AnImageIsTheDownloadOnlyWhereOneWasChosen)
+{
+    run_ffmpeg(media(), u"-i clip.mp4 -frames:v 5 moving.webp"_s);
+    serve(u"Image"_s, {{u"formats"_s, formats({u"moving.webp"_s})}});
+    server.special["/clip.mp4"] = [this](HttpRequest request) {
+        request.path = "/cover.jpg";
+        return server.file(request);
+    };
+    serve(u"Film"_s, {{u"formats"_s, formats({u"clip.mp4"_s})}});
+    Tvideo_downloader &film = open(u"Film"_s);
+    Tvideo_downloader &image = open(u"Image"_s);
+    for (Tvideo_downloader *item : {&film, &image})
+        item->set_autostart(true);
+    ASSERT_TRUE(reaches(film, yst_download_failed) && reaches(image, yst_done));
+    EXPECT_EQ(film.download_stop_reason(), ydsr_no_av_content);
+    EXPECT_TRUE(is_same(image.final_path(), u"moving.webp"_s));
+}
+
 TEST_F(RightFile, APageThatNamesItsFormatsAnewGivesTheSameChoice)
 {
     QJsonArray all = formats({u"sound.m4a"_s, u"small.mp4"_s, u"video.mp4"_s});

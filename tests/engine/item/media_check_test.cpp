@@ -15,6 +15,7 @@ TEST(MediaCheck, OnlyWhatWasChosenIsComplete)
     const MediaReading silent{.container = u"mov"_s, .streams = {picture}};
     const MediaReading song{.container = u"mp3"_s, .streams = {cover, sound}};
     const MediaReading cut{.container = u"mov"_s, .breaks_off = true, .streams = {picture, sound}};
+    const MediaReading image{.container = u"png_pipe"_s, .streams = {picture}};
     const QByteArray data("\0\0\0 ftypisom", 12);
     const TStreamState wants_both{{}, {.acodec = u"mp4a"_s, .vcodec = u"avc1"_s}};
     const TStreamState wants_sound{{}, {.acodec = u"mp3"_s, .vcodec = u"none"_s}};
@@ -33,6 +34,7 @@ TEST(MediaCheck, OnlyWhatWasChosenIsComplete)
         {"a silent film of which the page said nothing", silent, data, unknown, ydsr_ended_without_error},
         {"no sound", silent, data, wants_both, ydsr_incomplete},
         {"a cover in place of the picture", song, data, wants_both, ydsr_incomplete},
+        {"a picture in place of a film", image, data, unknown, ydsr_no_av_content},
         {"no end", cut, data, wants_both, ydsr_incomplete},
         {"no end, where the index is", std::nullopt, data, wants_both, ydsr_incomplete},
         {"no media", std::nullopt, "PK", wants_both, ydsr_no_av_content},
@@ -44,9 +46,30 @@ TEST(MediaCheck, OnlyWhatWasChosenIsComplete)
         progress.streams = {test.chosen};
         EXPECT_EQ(judge_media(test.reading, test.start, progress).reason, test.reason) << test.name;
     }
+    TProgressBloc chosen_image;
+    chosen_image.workfile_path = u"/work/1f.gif"_s;
+    EXPECT_EQ(judge_media(image, {}, chosen_image).reason, ydsr_ended_without_error);
     TProgressBloc recording;
     recording.live_stream = true;
     EXPECT_EQ(judge_media(cut, data, recording).reason, ydsr_ended_without_error) << "it can't be had again";
+}
+
+TEST(MediaCheck, AConversionHasWhatItWasMadeOf)
+{
+    const MediaStream picture{.kind = u"video"_s, .codec = u"h264"_s};
+    const MediaStream unknown{.kind = u"video"_s};
+    const MediaStream sound{.kind = u"audio"_s, .codec = u"aac"_s};
+    TProgressBloc progress;
+    progress.work_files.reading.streams = {picture, sound};
+    const auto is_good = [&](const std::optional<MediaReading> &made) {
+        return judge_conversion(made, progress).event == ItemEvent::run_succeeded;
+    };
+    EXPECT_TRUE(is_good(MediaReading{.streams = {picture, sound}}));
+    EXPECT_FALSE(is_good(MediaReading{.streams = {unknown, sound}}));
+    EXPECT_FALSE(is_good(MediaReading{.streams = {picture}}));
+    EXPECT_FALSE(is_good(std::nullopt));
+    progress.conversion.target_container = tgc_mp3;
+    EXPECT_TRUE(is_good(MediaReading{.streams = {sound}}));
 }
 
 TEST(MediaCheck, APreviewIsNotTheWholeFilm)

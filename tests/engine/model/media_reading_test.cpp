@@ -30,6 +30,10 @@ TEST(MediaReading, TakesWhatAPlayerWouldTake)
 
     for (const char *nothing : {"", "{}", R"({"format": {"format_name": "mp3"}, "streams": []})"})
         EXPECT_FALSE(parse_probe(nothing)) << nothing;
+    // Of a text that is called a picture, and of a picture that moves, it tells no size.
+    const QByteArray image = R"({"streams": [{"codec_type": "video"}], "format": {"format_name": ")";
+    EXPECT_FALSE(parse_probe(image + R"(image2"}})"));
+    EXPECT_TRUE(parse_probe(image + R"(webp_pipe"}})"));
 }
 
 // As ffprobe prints the last packets that it could read.
