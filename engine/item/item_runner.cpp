@@ -19,9 +19,12 @@ constexpr float smallest_told_progress = 0.1F; // percent
 ItemError error_lines(const QList<TrawLogEntry> &raw_log)
 {
     QStringList lines;
-    for (const TrawLogEntry &entry : raw_log)
+    for (const TrawLogEntry &entry : raw_log) {
+        if (tells_of_missing_plugin(entry.txt))
+            return {translatable(u"This yt-dlp is too old to keep logins and cookies to their own sites."_s)};
         if (entry.level > log_level_warning)
             lines += entry.txt;
+    }
     if (lines.isEmpty())
         return {translatable(u"Generic error"_s)};
     return {u"%s"_s, {lines.join(u'\n')}};
@@ -229,9 +232,7 @@ StepResult ItemRunner::judge(EngineRunEnd end)
     if (reason == ydsr_retry_after_fix)
         progress.extra_params += antibot_parameter;
 
-    ItemError error = error_lines(raw_log_);
-    if (has_said(tells_of_missing_plugin))
-        error = {translatable(u"This yt-dlp is too old to keep logins and cookies to their own sites."_s)};
+    const ItemError error = error_lines(raw_log_);
     TLogEvent event(LK_ERROR, u"%s: %s"_s, ydl_state_name(order_.job.phase), for_log(error.english()));
     if (reason == ydsr_generic_error && !raw_log_.isEmpty()) { // the whole story, for whoever can read it
         const QString name = u"%1.%2.rawlog"_s.arg(context_.record.id).arg(raw_log_.first().timestamp);

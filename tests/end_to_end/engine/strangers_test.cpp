@@ -1,4 +1,10 @@
+#include "core/files/file_content.h"
 #include "tests/end_to_end/engine/site_test.h"
+
+#include <QSslConfiguration>
+#include <QSslKey>
+#include <QSslServer>
+#include <QSslSocket>
 
 // A page names addresses of hosts that its secrets are not for.
 
@@ -73,6 +79,72 @@ TEST_F(Strangers, GetNoSecretOfARequest)
         }
         EXPECT_TRUE(paths.contains("/en.vtt") && paths.contains("/cover.jpg") && paths.size() > 2);
     }
+}
+
+constexpr char make_certificates[] = R"(
+new="-x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -days 2"
+openssl req $new -subj /CN=authority -keyout authority.key -out authority.pem
+openssl req $new -CA authority.pem -CAkey authority.key -subj /CN=jo -keyout jo.key -out jo.pem
+openssl req $new -CA authority.pem -CAkey authority.key -subj /CN=site -addext basicConstraints=CA:FALSE \
+    -addext subjectAltName=IP:127.0.0.1,DNS:localhost -keyout site.key -out site.pem
+openssl rehash .
+echo "def where(): return '$PWD/authority.pem'" >certifi.py
+)";
+
+// It would like to know who asks, and answers anybody.
+class CuriousServer : public QSslServer {
+public:
+    explicit CuriousServer(const QString &folder)
+    {
+        QSslConfiguration tls = QSslConfiguration::defaultConfiguration();
+        tls.setCaCertificates(QSslCertificate::fromPath(folder + "/authority.pem"_L1));
+        tls.setLocalCertificateChain(QSslCertificate::fromPath(folder + "/site.pem"_L1));
+        tls.setPrivateKey(QSslKey(content(folder + "/site.key"_L1), QSsl::Ec));
+        tls.setPeerVerifyMode(QSslSocket::QueryPeer);
+        setSslConfiguration(tls);
+        listen(QHostAddress::LocalHost);
+        connect(this, &QTcpServer::pendingConnectionAvailable, this, [this] {
+            while (auto *client = static_cast<QSslSocket *>(nextPendingConnection())) {
+                visitors += client->peerCertificate().subjectInfo(QSslCertificate::CommonName).value(0);
+                connect(client, &QSslSocket::readyRead, client, [this, client] {
+                    client->write(http_ok(answer).bytes);
+                    client->disconnectFromHost();
+                });
+            }
+        });
+    }
+
+    QByteArray answer;
+    QSet<QString> visitors;
+};
+
+TEST_F(Strangers, SeeNoCertificate)
+{
+    QProcess shell;
+    shell.setWorkingDirectory(folder.path());
+    shell.start(u"sh"_s, {u"-ec"_s, QLatin1StringView(make_certificates)});
+    ASSERT_TRUE(shell.waitForFinished() && shell.exitCode() == 0) << shell.readAllStandardError().data();
+    // yt-dlp takes its authorities from the one, Python by itself from the other.
+    const QByteArray modules = qgetenv("PYTHONPATH");
+    qputenv("PYTHONPATH", folder.path().toUtf8() + ':' + modules);
+    qputenv("SSL_CERT_DIR", folder.path().toUtf8());
+
+    CuriousServer site(folder.path());
+    CuriousServer other(folder.path());
+    other.answer = content(media() + "/clip0.ts"_L1);
+    site.answer = "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\nhttps://localhost:" +
+                  QByteArray::number(other.serverPort()) + "/clip0.ts\n#EXT-X-ENDLIST\n";
+    TFullRequest request{.url = u"https://127.0.0.1:%1/clip.m3u8"_s.arg(site.serverPort())};
+    request.credential.credential_type = ECredentialType::ct_client_certificate;
+    request.credential.client_cert_pem = folder.filePath(u"jo.pem"_s);
+    request.credential.client_cert_pk = folder.filePath(u"jo.key"_s);
+    Tvideo_downloader &item = *repo.create_downloader(request).item;
+    item.set_autostart(true);
+    EXPECT_TRUE(reaches(item, yst_done));
+    EXPECT_TRUE(site.visitors.contains(u"jo"_s));
+    EXPECT_EQ(other.visitors, QSet<QString>{QString()});
+    qputenv("PYTHONPATH", modules);
+    qunsetenv("SSL_CERT_DIR");
 }
 
 } // namespace
