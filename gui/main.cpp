@@ -58,9 +58,9 @@ bool ask_to_try_again(QApplication &application)
     const TNotificationInstance question{
         .uid = u"silent_copy"_s,
         .title = translate(u"Fetchora is already running"_s),
-        .body = translate(
-            u"It doesn't answer. It may be busy, or have been started in another session of yours. "
-            "If it stays like that, end it and try again."_s),
+        .body =
+            translate(u"It doesn't answer. It may be busy, or have been started in another session of yours. "
+                      "If it stays like that, end it and try again."_s),
         .dialog_buttons = {standard_button(answer::TryAgain), standard_button(answer::Close)},
     };
     return TGeneralDialog(question, {}, nullptr).exec() == answer::TryAgain;

@@ -11,7 +11,7 @@ enum class EngineRunEnd : quint8 {
     killed,
     fell_silent,
     took_too_much, // memory
-    left_queue, // stopped before it began
+    left_queue,    // stopped before it began
 };
 
 // A job of yt-dlp or ffmpeg for a download: it waits in a queue, is followed, and ends.

@@ -112,7 +112,7 @@ ItemStep want_title(eydl_state state, const ItemFacts &facts)
         return {state, await_analysis};
     // Otherwise it waits for its playlist.
     return to_download.contains(state) && goes_on_by_itself(facts) ? want_download(state, facts)
-                                                               : ItemStep{state};
+                                                                   : ItemStep{state};
 }
 
 // Done, or to be downloaded.

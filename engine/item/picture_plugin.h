@@ -1,7 +1,7 @@
 #pragma once
 
-// A plugin for yt-dlp, in Python. Some sites keep the pieces of a stream on hosts for pictures, and put a small
-// one before each. ffmpeg would take the whole film for that picture.
+// A plugin for yt-dlp, in Python. Some sites keep the pieces of a stream on hosts for pictures, and put a
+// small one before each. ffmpeg would take the whole film for that picture.
 inline constexpr char picture_plugin[] = R"(import os
 import re
 

@@ -19,7 +19,8 @@ TEST(ReasonableName, KeepsTheWordsThatMakeAName)
     EXPECT_EQ(name(u"[MV] Waves"_s), u"[MV] Waves"_s);
     EXPECT_EQ(name(QString(40, u'x')), QString(30, u'x'));
     EXPECT_EQ(name(u" \t "_s), QString());
-    EXPECT_EQ(name(u"English for Beginners in Seven Weeks: Season 2"_s), u"English for Beginners in Seven 2"_s);
+    EXPECT_EQ(name(u"English for Beginners in Seven Weeks: Season 2"_s),
+              u"English for Beginners in Seven 2"_s);
 }
 
 TEST(ReasonableName, IsFoundOnPagesWithoutATitle)

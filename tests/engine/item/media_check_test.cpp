@@ -60,7 +60,7 @@ TEST(MediaCheck, AConversionHasWhatItWasMadeOf)
     const MediaStream unknown{.kind = u"video"_s};
     const MediaStream sound{.kind = u"audio"_s, .codec = u"aac"_s};
     TProgressBloc progress;
-    progress.work_files.reading.streams = {picture, sound};
+    progress.work_files.learn({.streams = {picture, sound}});
     const auto is_good = [&](const std::optional<MediaReading> &made) {
         return judge_conversion(made, progress).event == ItemEvent::run_succeeded;
     };

@@ -91,7 +91,8 @@ TEST(MediaInformation, OnlyOneOfSeveralFilmsKeepsItsNumber)
 {
     const char *alone = R"-({"extractor_key": "HTML5MediaEmbed", "title": "Film (1)"})-";
     EXPECT_EQ(read(alone).title, u"Film"_s);
-    const char *first = R"-({"extractor_key": "HTML5MediaEmbed", "title": "Film (1)", "playlist_index": 1})-";
+    const char *first =
+        R"-({"extractor_key": "HTML5MediaEmbed", "title": "Film (1)", "playlist_index": 1})-";
     EXPECT_EQ(read(first).title, u"Film (1)"_s);
 }
 
