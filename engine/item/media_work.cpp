@@ -255,6 +255,8 @@ void MediaWork::judge(const QString &file, const std::optional<MediaReading> &re
         return take_file(file, *reading);
     if (!breaks_off(reading, start) || !keep_as_part(file)) {
         TFile::Delete(file, 0); // nothing else: a new session goes on with the rest
+        for (TStreamState &stream : progress_.streams)
+            stream.served_size = 0;
     } else if (const Retry retry = choose_retry({.fetches_media = true, .breaks_off = true});
                retry.action != RetryAction::give_up) {
         context_.log().AddLog(LK_WARNING, u"The file breaks off, so the download goes on from there."_s);

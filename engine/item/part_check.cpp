@@ -51,9 +51,7 @@ PartCheck::PartCheck(ItemContext &context, const ItemRunner &runner, Origin orig
     for (const TStreamState &state : progress.streams) {
         const auto stream = std::ranges::find(streams, state.stream_id, &Tydl_stream_spec::format_id);
         const QString file = download_file(state);
-        const bool awaits_others = file.contains(".f"_L1 + state.stream_id + u'.');
-        if (stream == streams.end() || !is_plain_file(*stream) ||
-            (!file.endsWith(unfinished) && !awaits_others))
+        if (stream == streams.end() || !is_plain_file(*stream) || !file.endsWith(unfinished))
             continue;
         if (QFileInfo(file).size() <= 2 * sample_size) { // too little to tell
             TFile::Delete(file, 0);
@@ -107,9 +105,11 @@ PartCheck::Answer PartCheck::answer(bool was_tried_before)
                        (was_tried_before && runner_.has_said(tells_of_refusal))
                    ? Answer::begins_anew
                    : Answer::goes_on;
+    if (QFileInfo(copy).size() <= size - sample_size) // a new file, of which nobody tells the whole length
+        told_size_ = 0;
     if (!is_same_file(copy))
         return Answer::has_changed;
-    if (size == told_size_ && part_.endsWith(unfinished)) // yt-dlp would ask for what is behind the end
+    if (size == told_size_) // yt-dlp would ask for what is behind the end
         QFile::resize(part_, size - sample_size);
     return Answer::goes_on;
 }

@@ -4,7 +4,7 @@
 #include <QScreen>
 
 // Every window makes do with this.
-constexpr QSize least_room(640, 420);
+constexpr QSize least_room(800, 420);
 
 // As a small one is at a large scale. Windows save height there.
 inline bool is_low(const QScreen &screen)

@@ -6,6 +6,8 @@
 #include <QFile>
 #include <QMimeDatabase>
 
+#include <algorithm>
+
 inline HttpAnswer refusal(const QByteArray &status)
 {
     return http_answer(status, "Content-Length: 0\r\n", {});
@@ -32,16 +34,21 @@ public:
         const QByteArray type =
             "Content-Type: " + QMimeDatabase().mimeTypeForFile(content.fileName()).name().toUtf8();
         const QByteArray range = request.headers.value("range");
-        const qint64 start = range.mid(6).split('-').first().toLongLong(); // "bytes=100-"
+        const QByteArrayList ends = range.mid(6).split('-'); // "bytes=100-" or "bytes=100-199"
+        const qint64 start = ends.first().toLongLong();
+        const qint64 last = ends.value(1).isEmpty() ? content.size() - 1 : ends.value(1).toLongLong();
+        const qint64 size = std::min(last, content.size() - 1) - start + 1;
+        if (size <= 0 && !range.isEmpty())
+            return refusal("416 Range Not Satisfiable");
         content.seek(start);
-        const QByteArray body = request.method == "HEAD" ? QByteArray() : content.readAll();
-        const QByteArray headers = type + "\r\nAccept-Ranges: bytes\r\nContent-Length: " +
-                                   QByteArray::number(content.size() - start) + "\r\n";
+        const QByteArray body = request.method == "HEAD" ? QByteArray() : content.read(size);
+        const QByteArray headers =
+            type + "\r\nAccept-Ranges: bytes\r\nContent-Length: " + QByteArray::number(size) + "\r\n";
         if (range.isEmpty())
             return http_answer("200 OK", headers, body);
         return http_answer("206 Partial Content",
                            headers + "Content-Range: bytes " + QByteArray::number(start) + '-' +
-                               QByteArray::number(content.size() - 1) + '/' +
+                               QByteArray::number(start + size - 1) + '/' +
                                QByteArray::number(content.size()) + "\r\n",
                            body);
     }

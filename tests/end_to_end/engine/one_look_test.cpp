@@ -1,4 +1,5 @@
 #include "core/files/file_content.h"
+#include "engine/model/item_files.h"
 #include "tests/end_to_end/engine/site_test.h"
 
 #include <QtEndian>
@@ -148,8 +149,7 @@ TEST_F(OneLook, PiecesOfAVariantThatIsGoneJoinNoOther)
     server.special["/clip2.ts"] = [](const HttpRequest &) { return HttpAnswer{{}, false}; };
     Tvideo_downloader &item = analysed(u"Clip"_s);
     item.start_download();
-    const QString piece = item.progress().workfile_path + ".part-Frag1"_L1;
-    ASSERT_TRUE(eventually([&] { return QFile::exists(piece); })) << story(item);
+    ASSERT_TRUE(eventually([&] { return kept_size(item.progress().streams.first()) > 0; })) << story(item);
     item.stop_async();
     ASSERT_TRUE(reaches(item, yst_download_stopped));
 

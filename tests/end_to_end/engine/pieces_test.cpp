@@ -196,7 +196,7 @@ protected:
     {
         shown = {};
         asked = 0;
-        QByteArray list = "#EXTM3U\n";
+        QByteArray list = "#EXTM3U\n#EXT-X-TARGETDURATION:1\n";
         for (int piece = 0; piece < 12; ++piece) {
             if (visit.breaks.contains(piece))
                 list += add_piece("/break.ts", u"clip0"_s, true);

@@ -40,8 +40,10 @@ TEST_F(RightFile, AnotherQualityDoesNotTakeThePiecesOfTheFirst)
     server.special["/twice5.ts"] = [](const HttpRequest &) { return HttpAnswer{{}, false}; };
     Tvideo_downloader &item = analysed(u"Clip"_s);
     item.select_download_ids(u"twice.m3u8"_s, true);
-    const QString piece = item.progress().workfile_path + ".part-Frag1"_L1;
-    ASSERT_TRUE(eventually([&] { return QFile::exists(piece); }));
+    const QFileInfo work(item.progress().workfile_path);
+    const auto pieces = [&] { return work.dir().entryList({work.fileName() + ".part-Frag*[0-9]"_L1}); };
+    ASSERT_TRUE(eventually([&] { return !pieces().isEmpty(); }));
+    const QString piece = work.dir().filePath(pieces().first());
     item.stop_async();
     ASSERT_TRUE(reaches(item, yst_download_stopped));
     ASSERT_TRUE(TFile::WriteBytes(piece, content(piece) + content(piece))); // so that it would show
@@ -71,7 +73,7 @@ TEST_F(RightFile, APartGoesOnOnlyWithTheFileThatItIsOf)
     for (const auto &test : cases) {
         serve(test.name, {{u"formats"_s, formats({u"film.mkv"_s})}});
         server.special["/film.mkv"] = [this](const HttpRequest &request) {
-            return HttpAnswer{server.file(request).bytes.first(500'000), false};
+            return HttpAnswer{server.file(request).bytes.left(500'000), false};
         };
         Tvideo_downloader &item = analysed(test.name);
         item.start_download();
@@ -93,8 +95,8 @@ TEST_F(RightFile, APartGoesOnOnlyWithTheFileThatItIsOf)
 
 TEST_F(RightFile, AnImageIsTheDownloadOnlyWhereOneWasChosen)
 {
-    run_ffmpeg(media(), u"-i clip.mp4 -frames:v 5 moving.webp"_s);
-    serve(u"Image"_s, {{u"formats"_s, formats({u"moving.webp"_s})}});
+    run_ffmpeg(media(), u"-i clip.mp4 -frames:v 5 video.webp"_s);
+    serve(u"Image"_s, {{u"formats"_s, formats({u"video.webp"_s})}});
     server.special["/clip.mp4"] = [this](HttpRequest request) {
         request.path = "/cover.jpg";
         return server.file(request);
@@ -106,7 +108,7 @@ TEST_F(RightFile, AnImageIsTheDownloadOnlyWhereOneWasChosen)
         item->set_autostart(true);
     ASSERT_TRUE(reaches(film, yst_download_failed) && reaches(image, yst_done));
     EXPECT_EQ(film.download_stop_reason(), ydsr_no_av_content);
-    EXPECT_TRUE(is_same(image.final_path(), u"moving.webp"_s));
+    EXPECT_TRUE(is_same(image.final_path(), u"video.webp"_s));
 }
 
 TEST_F(RightFile, APageThatNamesItsFormatsAnewGivesTheSameChoice)

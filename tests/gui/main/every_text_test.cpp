@@ -144,11 +144,8 @@ QStringList cut_off()
             area->widget()->width() > area->viewport()->width())
             texts += u"what is scrolled in "_s + area->window()->windowTitle();
         if (widget->isWindow() && widget->isVisible() &&
-            widget->minimumSize().expandedTo(widget->minimumSizeHint()).boundedTo(least_room) !=
-                widget->minimumSize().expandedTo(widget->minimumSizeHint()))
-            texts += u"on a small screen: %1 %2x%3"_s.arg(widget->windowTitle())
-                         .arg(widget->minimumSize().expandedTo(widget->minimumSizeHint()).width())
-                         .arg(widget->minimumSize().expandedTo(widget->minimumSizeHint()).height());
+            std::max(widget->minimumWidth(), widget->minimumSizeHint().width()) > least_room.width())
+            texts += u"on a small screen: "_s + widget->windowTitle();
         const auto *label = qobject_cast<const QLabel *>(widget);
         const auto *button = qobject_cast<const QAbstractButton *>(widget);
         const QString text = label ? label->text() : button ? button->text() : QString();

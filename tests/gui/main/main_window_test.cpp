@@ -47,6 +47,8 @@ TEST_F(MainWindowTest, OfALinkTheAddressIsTakenAndOfFilesOnlyThoseThatHoldOne)
         QMimeData data;
         data.setUrls(urls);
         data.setText(u"A film"_s);
+        QDragEnterEvent enter({}, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, Qt::NoModifier);
+        QApplication::sendEvent(&window_, &enter);
         QDropEvent event({}, Qt::CopyAction | Qt::MoveAction, &data, Qt::LeftButton, Qt::NoModifier);
         QApplication::sendEvent(&window_, &event);
         EXPECT_NE(event.dropAction(), Qt::MoveAction) << "which would delete the file";
@@ -70,8 +72,11 @@ TEST_F(MainWindowTest, ADoubleClickIsOneClickOnAButton)
     QStringList clicks;
     QObject::connect(&once, &QPushButton::clicked, [&] { clicks += u"once"_s; });
     QObject::connect(&again, &QPushButton::clicked, [&] { clicks += u"again"_s; });
-    QTest::mouseDClick(&once, Qt::LeftButton);
-    QTest::mouseDClick(&again, Qt::LeftButton);
+    for (QPushButton *button : {&once, &again}) {
+        QTest::mouseClick(button, Qt::LeftButton);
+        QTest::mouseDClick(button, Qt::LeftButton); // only the second press
+        QTest::mouseRelease(button, Qt::LeftButton);
+    }
     EXPECT_THAT(clicks, ElementsAre(u"once"_s, u"again"_s, u"again"_s));
 }
 
