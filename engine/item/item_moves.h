@@ -3,8 +3,8 @@
 #include "engine/item/item_context.h"
 
 // A download's files are named by its id, which is made of its request, and lie in its working folder. These
-// change the one or the other for a download that is at rest, and see to the files. They refuse while the files
-// of a removed download, or of an earlier folder, are still being deleted under that id.
+// change the one or the other for a download that is at rest, and see to the files. They refuse while the
+// files of a removed download, or of an earlier folder, are still being deleted under that id.
 
 // False while it has media in the present one, or where the other can't be made. `entries` are those of a
 // playlist.

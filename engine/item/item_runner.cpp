@@ -153,7 +153,8 @@ Retry ItemRunner::choose_retry(FailedRun run) const
     run.information_is_obsolete =
         asks_list || (run.had_document && context_.is_from_cache) ||
         (record.has_information() && record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch()));
-    run.has_rival = context_.surroundings.sites.is_used(site());
+    constexpr int most_waits = 3; // it may refuse for another reason
+    run.has_rival = wait_count_ < most_waits && context_.surroundings.sites.is_used(site());
     return ::choose_retry(run);
 }
 
@@ -165,6 +166,7 @@ QString ItemRunner::site() const
 void ItemRunner::await_rival(const std::function<void()> &go_on)
 {
     context_.log().AddLog(LK_INFO, u"The site may allow only so many connections, so this one waits."_s);
+    ++wait_count_;
     context_.record.progress.ydl_progress.status = u"waiting"_s;
     emit progressed();
     context_.surroundings.sites.await_end(site(), [ticket = std::weak_ptr(ticket_), go_on] {

@@ -56,7 +56,7 @@ public:
     }
 
     void count_restart() { ++retry_count_; }
-    void forget_restarts() { retry_count_ = 0; }
+    void forget_restarts() { retry_count_ = wait_count_ = 0; }
     bool has_said(bool (*is_meant)(QStringView message)) const; // the last run
     const QList<TrawLogEntry> &raw_log() const { return run_ ? run_->raw_log() : raw_log_; }
 
@@ -80,6 +80,7 @@ private:
     QList<TrawLogEntry> raw_log_; // of the last run, and its command
     QStringList command_;
     int retry_count_ = 0;
+    int wait_count_ = 0;       // for other downloads
     QDeadlineTimer list_rest_; // before a title's list is asked again
     float told_percent_ = 0;
     bool is_stopping_ = false;

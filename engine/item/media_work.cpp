@@ -132,7 +132,8 @@ void MediaWork::fetch(std::unique_ptr<MediaFetch> way, Turn turn)
 {
     way_ = std::move(way);
     const auto launch = [this] {
-        site_ = context_.surroundings.sites.use(runner_.site());
+        if (!progress_.live_stream) // nobody waits for a recording, which may never end
+            site_ = context_.surroundings.sites.use(runner_.site());
         return way_->launch();
     };
     run({.launch = launch,

@@ -48,10 +48,10 @@ struct ItemFacts {
     bool has_workfile = false;   // whole, and of the chosen streams
     bool has_recording = false;  // that is not delivered
     bool needs_conversion = false;
-    bool is_converted = false;   // as it is chosen now, and the file is there
+    bool is_converted = false; // as it is chosen now, and the file is there
     Wish wish = Wish::rest;
     bool is_wanted_title = false; // of a playlist that is being downloaded
-    bool has_other_plan = false; // since a choice: other streams, or another container
+    bool has_other_plan = false;  // since a choice: other streams, or another container
     eydl_download_stop_reason failure = ydsr_ended_without_error;
 };
 

@@ -18,6 +18,7 @@ end_headers = http.client.HTTPConnection.endheaders
 wrap_socket = ssl.SSLContext.wrap_socket
 extract = InfoExtractor.extract
 get_param = InfoExtractor.get_param
+calc_headers = YoutubeDL._calc_headers
 
 
 @functools.lru_cache(maxsize=None)
@@ -25,7 +26,7 @@ def secrets_for(address):
     with socket.socket(socket.AF_UNIX) as program:
         program.connect(os.environ['FETCHORA_SECRETS'])
         program.sendall(address.encode() + b'\n')
-        return json.loads(program.makefile().read())
+        return json.loads(program.makefile('rb').read())
 
 
 def server_of(connection):
@@ -51,6 +52,8 @@ def wrap_socket_with_certificate(self, *args, server_hostname=None, **kwargs):
     login = secrets_for(f'https://{server_hostname}')['login']
     if 'client_certificate' in login:  # a context shows it to every server that asks
         self = ssl.create_default_context()
+        self.set_alpn_protocols(['http/1.1'])
+        self.post_handshake_auth = True
         self.load_cert_chain(login['client_certificate'], login.get('client_certificate_key'),
                              login.get('client_certificate_password', ''))
     return wrap_socket(self, *args, server_hostname=server_hostname, **kwargs)
@@ -73,12 +76,20 @@ def get_param_of_site(self, name, *args, **kwargs):
     return login[name] if name in login else get_param(self, name, *args, **kwargs)
 
 
+# An old yt-dlp would send the cookies of a playlist's host with each piece. All have them in their jar, too.
+def calc_headers_without_cookies(self, info_dict, *args, **kwargs):
+    headers = calc_headers(self, info_dict, *args, **kwargs)
+    if 'Cookie' not in (info_dict.get('http_headers') or {}):
+        headers.pop('Cookie', None)
+    return headers
+
+
 http.client.HTTPConnection.endheaders = end_headers_with_secrets
 ssl.SSLContext.wrap_socket = wrap_socket_with_certificate
 InfoExtractor.extract = extract_with_login
 InfoExtractor.get_param = get_param_of_site
-# An old yt-dlp would send the cookies of a playlist's host with each piece. All have them in their jar, too.
-YoutubeDL._calc_cookies = lambda self, url: None
+if hasattr(YoutubeDL, '_calc_cookies'):
+    YoutubeDL._calc_headers = calc_headers_without_cookies
 # By this name an old one shows that it has loaded us.
 yt_dlp.postprocessor.SiteSecretsPP = yt_dlp.postprocessor.PostProcessor
 )";

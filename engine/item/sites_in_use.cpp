@@ -16,12 +16,13 @@ void SitesInUse::await_end(const QString &host, const std::function<bool()> &go_
 
 void SitesInUse::release(Users &users, const QString &host)
 {
-    if (--users.count[host] == 0)
+    const bool is_last = --users.count[host] == 0;
+    if (is_last)
         users.count.remove(host);
-    // One for one: the site allowed that many.
-    QList<std::function<bool()>> &waiting = users.waiting[host];
-    while (!waiting.isEmpty() && !waiting.takeFirst()())
+    // One for one, as the site allowed that many. Behind the last nobody would wake the others.
+    QList<std::function<bool()>> waiting = users.waiting.take(host);
+    while (!waiting.isEmpty() && (!waiting.takeFirst()() || is_last))
         ;
-    if (users.waiting.value(host).isEmpty())
-        users.waiting.remove(host);
+    if (!waiting.isEmpty())
+        users.waiting[host] = waiting + users.waiting.value(host);
 }
