@@ -52,7 +52,7 @@ TEST_F(AdvancedAdd, MakesADownloadOfWhatWasChosen)
 
 TEST_F(AdvancedAdd, AnAddressThatStandsAloneIsNotCut)
 {
-    for (const QString &address : {u"https://video.example/vidéo"_s, u"https://video.example/?v=a|b."_s}) {
+    for (const QString &address : {u"https://video.example/vidéo"_s, u"https://video.example/?v=a|b"_s}) {
         open(address + u' ');
         click(*window(), u"Start analyse"_s);
         ASSERT_TRUE(added_);

@@ -141,6 +141,7 @@ TEST_F(DownloadListTest, NewDownloadsTakeTheirPlaceInTheOrder)
     list_.refresh();
     EXPECT_TRUE(wait_for([&] { return shown_titles() == QStringList{u"a"_s, u"b"_s, u"c"_s}; }));
     second.set_final_name(u"a2"_s);
+    list_.refresh();
     list_.sort(ListKey::name, true);
     EXPECT_THAT(shown_titles(), testing::ElementsAre(u"b"_s, u"a2"_s, u"a"_s));
 }
@@ -163,9 +164,14 @@ TEST_F(DownloadListTest, AClickIsNotForTheRowThatHasJustTakenThePlace)
     const QPoint place = remove->mapTo(&list_, remove->rect().center());
     QCursor::setPos(list_.mapToGlobal(place));
     const auto click = [&] { QTest::mouseClick(list_.windowHandle(), Qt::LeftButton, {}, place); };
-    for (int click_count = 0; click_count < 3; ++click_count) {
+    const auto removes_one = [&, count = shown_titles().size()] {
         click();
+        return shown_titles().size() < count;
+    };
+    ASSERT_TRUE(wait_for(removes_one)); // the rows have only just come
+    for (int more = 0; more < 2; ++more) {
         QCoreApplication::processEvents();
+        click();
     }
     EXPECT_EQ(shown_titles(), (QStringList{u"1"_s, u"2"_s, u"3"_s}));
     EXPECT_TRUE(wait_for([&] {
