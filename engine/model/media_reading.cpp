@@ -25,7 +25,7 @@ const MediaStream *first_of(const QList<MediaStream> &streams, QLatin1StringView
     return first;
 }
 
-// These have the order of decoding alone. From that ffmpeg can tell the times of its own B-frames, but not of
+// AVI has the order of decoding alone. From that ffmpeg can tell the times of its own B-frames, but not of
 // those that refer to each other, nor of XviD's and DivX's.
 bool has_hard_order(const QJsonObject &stream)
 {
@@ -65,7 +65,7 @@ bool is_turned(const QJsonObject &stream)
                                [](const QJsonValue &data) { return data["rotation"_L1].toInt() != 0; });
 }
 
-MediaStream read_stream(const QJsonObject &stream, bool has_order_alone)
+MediaStream read_stream(const QJsonObject &stream, bool is_avi)
 {
     const QJsonObject marks = stream["disposition"_L1].toObject();
     return {
@@ -76,7 +76,7 @@ MediaStream read_stream(const QJsonObject &stream, bool has_order_alone)
         .height = stream["height"_L1].toInt(),
         .pixel_format = stream["pix_fmt"_L1].toString(),
         .is_turned = is_turned(stream),
-        .lacks_times = has_order_alone && has_hard_order(stream),
+        .lacks_times = is_avi && has_hard_order(stream),
         .channels = stream["channels"_L1].toInt(),
         .sample_rate = stream["sample_rate"_L1].toString().toInt(),
         .language = stream["tags"_L1]["language"_L1].toString(),
@@ -135,9 +135,8 @@ std::optional<MediaReading> parse_probe(const QByteArray &output)
     if (document.contains("packets"_L1))
         reading.breaks_off = ends_early(reading, document["packets"_L1].toArray(),
                                         format["start_time"_L1].toString().toDouble());
-    const bool has_order_alone = QStringList{u"avi"_s, u"asf"_s, u"mpeg"_s}.contains(reading.container);
     for (const auto &stream : document["streams"_L1].toArray())
-        reading.streams += read_stream(stream.toObject(), has_order_alone);
+        reading.streams += read_stream(stream.toObject(), reading.container == "avi"_L1);
     if (reading.container != "webp_pipe"_L1) // of one that moves ffmpeg knows no more than the kind
         reading.streams.removeIf(std::not_fn(has_content));
     if (!reading.is_known() || reading.streams.isEmpty())

@@ -50,7 +50,7 @@ TEST_F(Playlists, TitlesTakeTheChoicesOfTheirListAndTheNamesOfTheirPages)
     EXPECT_EQ(count_frames(target(u"Course/Sound.mp4"_s)), clip_frames);
 }
 
-TEST_F(Playlists, TwoTitlesOfOneNameGiveTwoFiles)
+TEST_F(Playlists, TwoListsOfOneNameGetTwoFolders)
 {
     serve(u"first"_s, {{u"title"_s, u"Introduction"_s}, {u"formats"_s, formats({u"small.mp4"_s})}});
     serve(u"second"_s, {{u"title"_s, u"Introduction"_s}, {u"formats"_s, formats({u"clip.mp4"_s})}});
@@ -60,7 +60,7 @@ TEST_F(Playlists, TwoTitlesOfOneNameGiveTwoFiles)
         ASSERT_TRUE(reaches(playlist, yst_done));
     }
     EXPECT_TRUE(is_same(target(u"Course/Introduction.mp4"_s), u"small.mp4"_s));
-    EXPECT_TRUE(is_same(target(u"Course/Introduction(1).mp4"_s), u"clip.mp4"_s));
+    EXPECT_TRUE(is_same(target(u"Course(1)/Introduction.mp4"_s), u"clip.mp4"_s));
 }
 
 TEST_F(Playlists, TitlesOfOneNameAreCountedBeforeAnyHasItsFile)

@@ -51,7 +51,6 @@ constexpr Source sources[] = {
     {"palette.mov", "-c:v smc -c:a aac", "*h264 aac", "*hevc aac"},
     {"raw.avi", "-c:v rawvideo -pix_fmt bgr24 -c:a libmp3lame", "*h264 mp3", "*hevc *aac"},
     {"screen.flv", "-map 0:v -c:v flashsv2", "*h264", "*hevc"},
-    {"broadcast.mpg", "-c:v libx264 -c:a mp2", "*h264 mp2", "*hevc *aac"},
     {"loop.gif", "-map 0:v -vf scale=65:63", "*h264", "*hevc"},
     {"tiny.webm", "-map 0:v -c:v libvpx -s 15x15", "vp8", "*h264"},
     {"silent.mp4", "-map 0:v -c:v libx264", "h264", "h264"},

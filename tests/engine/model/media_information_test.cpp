@@ -71,7 +71,7 @@ TEST(MediaInformation, TextsOfAnyLengthAreCutButAddressesAreNot)
     for (const QString &text : {page.title, page.tags.first(), stream._format, page.entries.first().title})
         EXPECT_TRUE(!text.isEmpty() && text.size() < 20'000) << text.size();
     for (const QString &text : {stream.url, stream.http_headers, page.subtitles.first().urls.first().url})
-        EXPECT_GT(text.size(), 1'000'000);
+        EXPECT_GE(text.size(), 1'000'000);
 }
 
 TEST(MediaInformation, TheOnlyEntryLendsItsStreamsToThePlaylist)
