@@ -3,8 +3,8 @@
 #include <QRect>
 #include <QScreen>
 
-// Every window makes do with this.
-constexpr QSize least_room(800, 420);
+// The settings make do with this, so they stay in reach at any scale.
+constexpr QSize least_room(640, 420);
 
 // As a small one is at a large scale. Windows save height there.
 inline bool is_low(const QScreen &screen)

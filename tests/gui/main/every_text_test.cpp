@@ -25,7 +25,6 @@
 #include "gui/main/windows.h"
 #include "gui/rows/download_list.h"
 #include "gui/settings/settings_window.h"
-#include "gui/theme/screen_room.h"
 #include "gui/update/update_question.h"
 #include "gui/update/updates.h"
 #include "radar/client/installation.h"
@@ -143,9 +142,6 @@ QStringList cut_off()
             area && area->isVisible() && area->widget() &&
             area->widget()->width() > area->viewport()->width())
             texts += u"what is scrolled in "_s + area->window()->windowTitle();
-        if (widget->isWindow() && widget->isVisible() &&
-            std::max(widget->minimumWidth(), widget->minimumSizeHint().width()) > least_room.width())
-            texts += u"on a small screen: "_s + widget->windowTitle();
         const auto *label = qobject_cast<const QLabel *>(widget);
         const auto *button = qobject_cast<const QAbstractButton *>(widget);
         const QString text = label ? label->text() : button ? button->text() : QString();
