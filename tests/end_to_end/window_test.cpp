@@ -229,7 +229,8 @@ TEST_F(WindowTest, AfterTheNextStartADownloadGoesOn)
     QFile::remove(work.filePath(work.entryList({u"*.part"_s}).value(0))); // what came before was no video
     QDir(home.filePath(u"XDG_STATE_HOME"_s)).removeRecursively();
     start();
-    ASSERT_TRUE(logs(u"Conversion engine"_s)); // by then the list is there
+    ASSERT_TRUE(logs(u"Conversion engine"_s));
+    static_cast<void>(wait_for([] { return false; }, std::chrono::seconds(3))); // the list comes meanwhile
     press(QStringList(7, u"Tab"_s) + QStringList{u"space"_s});
     EXPECT_TRUE(arrive({u"A clip.mp4"_s}));
 }
