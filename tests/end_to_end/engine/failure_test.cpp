@@ -104,8 +104,8 @@ TEST_F(EngineTest, ASiteThatAllowsOneConnectionIsNotPressed)
 TEST_F(EngineTest, AnEndlessPageTakesNoMoreMemoryThanItMay)
 {
     server.special["/endless"] = [](const HttpRequest &) {
-        return HttpAnswer{"HTTP/1.1 200 OK\r\nContent-Type: text/html\r\n\r\n" + QByteArray(300 << 20, ' '),
-                          false};
+        return HttpAnswer{
+            "HTTP/1.1 200 OK\r\nContent-Type: text/html\r\n\r\n<html>" + QByteArray(300 << 20, ' '), false};
     };
     repo.surroundings().analysis_memory = 200 << 20;
     Tvideo_downloader &item = add(u"endless"_s);
