@@ -3,6 +3,7 @@
 #include "core/locale/translation.h"
 #include "core/log/log_printer.h"
 #include "gui/desktop/desktop.h"
+#include "gui/desktop/file_opener.h"
 
 #include <QClipboard>
 #include <QFileInfo>
@@ -27,9 +28,6 @@ const QStringList text_extensions{u".rawlog"_s, u".info"_s};
 
 TZemLogTreeview::TZemLogTreeview() : delegate_(new LogDelegate(model_, this))
 {
-    for (const QString &extension : text_extensions)
-        opener_.associate({.extension = extension, .assoc_extension = u".txt"_s});
-
     setModel(&model_);
     setItemDelegate(delegate_);
     setProperty("role", u"log"_s);
@@ -199,8 +197,10 @@ void TZemLogTreeview::open_file(const QString &path)
     const QFileInfo file(path);
     if (!path.startsWith(u'/') || !file.exists())
         return;
-    if (file.isFile() && text_extensions.contains(u'.' + file.suffix()))
-        opener_.open(path);
-    else
-        show_in_finder({path});
+    const QString extension = u'.' + file.suffix();
+    if (!file.isFile() || !text_extensions.contains(extension))
+        return show_in_finder({path});
+    TFileOpener opener; // only now, as it reads the desktop's list of all kinds of files
+    opener.associate({.extension = extension, .assoc_extension = u".txt"_s});
+    opener.open(path);
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "gui/desktop/file_opener.h"
 #include "gui/log/log_delegate.h"
 
 #include <QElapsedTimer>
@@ -38,7 +37,6 @@ private:
 
     LogModel model_;
     LogDelegate *const delegate_;
-    TFileOpener opener_;
     bool is_animated_ = false;
     QElapsedTimer clock_;
     QTimer next_frame_;
