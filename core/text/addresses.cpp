@@ -9,6 +9,9 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+// What nobody sees comes from where the text was copied, as does the backslash of Markdown.
+const QRegularExpression invisible(uR"((?![\x{200C}\x{200D}])[\p{Cf}\x{FE0E}\x{FE0F}]|\\(?=[_*~]))"_s);
+
 QStringList find_all(const QRegularExpression &pattern, const QString &text)
 {
     QStringList found;
@@ -83,9 +86,6 @@ QString without_signature(const QString &url)
 
 QStringList extract_urls(const QString &text)
 {
-    // What nobody sees comes from where the text was copied, as does the backslash of Markdown.
-    static const QRegularExpression invisible(
-        uR"((?![\x{200C}\x{200D}])[\p{Cf}\x{FE0E}\x{FE0F}]|\\(?=[_*~]))"_s);
     static const QRegularExpression separators(uR"(
           \n
         | \[ (?: [^\[\]\n]++ | \[[^\[\]\n]*+\] )*+ \]\( (?=https?://)  # the label of a link in Markdown
@@ -106,6 +106,19 @@ QStringList extract_urls(const QString &text)
         url.replace(0, end, url.first(end).toLower());
     }
     urls.removeDuplicates(); // a link and what it is called
+    return urls;
+}
+
+QStringList written_urls(const QString &text)
+{
+    QStringList urls;
+    for (const QString &line : text.split(u'\n')) {
+        const QStringList found = extract_urls(line);
+        const QString whole = QString(line).remove(invisible).trimmed();
+        const bool is_alone = found.size() == 1 && whole.startsWith(found.first()) && is_address(whole);
+        urls += is_alone ? QStringList{whole} : found;
+    }
+    urls.removeDuplicates();
     return urls;
 }
 
@@ -131,7 +144,7 @@ QStringList typed_urls(const QString &text)
     }
     if (!is_sentence)
         return words;
-    if (const QStringList urls = extract_urls(text); !urls.isEmpty())
+    if (const QStringList urls = written_urls(text); !urls.isEmpty())
         return urls;
     return bare.isEmpty() ? QStringList{text.simplified()} : bare;
 }

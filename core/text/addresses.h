@@ -2,10 +2,13 @@
 
 #include <QStringList>
 
-// The web addresses in a text, in their order. One that has a line to itself is taken as it stands. Within a
-// sentence the dot behind it isn't part of it, nor are brackets or quotes around it.
+// The web addresses in a text, in their order, without what a sentence, a chat or markup puts around them.
 QStringList extract_urls(const QString &text);
 QString extract_first_url(const QString &text); // empty where there is none
+
+// The same, but one that has a line to itself keeps its end, as that of "https://x.com/Yahoo!" may be real.
+// If the site has no such page, extract_first_url() tells what else may be meant.
+QStringList written_urls(const QString &text);
 
 // What somebody typed as addresses: several are apart by blanks or lines, and none needs its "http://". Of a
 // sentence only the addresses count; without any it is one thing, as are the words of a search.

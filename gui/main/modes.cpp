@@ -35,7 +35,7 @@ Modes::Modes(TAppSettings &settings, TDownloadRepo &repo, NewDownloads &download
     : settings_(settings),
       repo_(repo),
       downloads_(downloads),
-      clipboard_(extract_urls,
+      clipboard_(written_urls,
                  [&downloads](const QStringList &addresses) {
                      for (const QString &address : addresses)
                          downloads.analyse_url(address);

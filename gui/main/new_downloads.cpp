@@ -3,6 +3,7 @@
 #include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
 #include "core/settings/fetchora_settings.h"
+#include "core/text/addresses.h"
 #include "core/text/html.h"
 #include "engine/model/credential.h"
 #include "engine/model/secret_address.h"
@@ -68,6 +69,13 @@ bool is_interrupted(const Tvideo_downloader &item)
            item.wish() == Wish::held;
 }
 
+bool has_found_nothing(const Tvideo_downloader &item)
+{
+    const eydl_download_stop_reason reason = item.download_stop_reason();
+    return item.state() == yst_info_none || (item.state() == yst_info_failed &&
+                                             (reason == ydsr_removed_content || reason == ydsr_unsupported));
+}
+
 } // namespace
 
 NewDownloads::NewDownloads(TAppSettings &settings, TDownloadRepo &repo, TnotificationService &questions,
@@ -110,12 +118,31 @@ void NewDownloads::analyse_url(const QString &url)
         return;
     const auto [item, is_new] = create({.url = url});
     if (!is_new)
-        tell_known(item);
-    else if (settings_.value(setting::prefer_playlist) == EPlaylistPolicy::ask &&
-             url_has_playlist_and_video(url))
+        return tell_known(item);
+    doubt_end_of_address(*item);
+    if (settings_.value(setting::prefer_playlist) == EPlaylistPolicy::ask && url_has_playlist_and_video(url))
         ask_playlist(*item);
     else
         start(*item);
+}
+
+// The sign at its end may come from a sentence or a chat. Then the site has no such page, and the address
+// without it takes the place.
+void NewDownloads::doubt_end_of_address(Tvideo_downloader &item)
+{
+    const QString shorter = extract_first_url(item.url());
+    if (shorter.isEmpty() || shorter == item.url())
+        return;
+    const auto replace = [this, &item, shorter, is_over = false]() mutable {
+        if (is_over || !has_found_nothing(item))
+            return;
+        is_over = true;
+        QTimer::singleShot(0, &item, [this, &item, shorter] { // others are still being told of its state
+            item.delete_item(true, false);
+            analyse_url(shorter);
+        });
+    };
+    connect(&item, &Tvideo_downloader::OnYdlOperation, this, replace);
 }
 
 void NewDownloads::stop_all()

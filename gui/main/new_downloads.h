@@ -26,6 +26,7 @@ public:
 private:
     TDownloadRepo::Added create(const TFullRequest &request);
     void add_row(Tvideo_downloader &item);
+    void doubt_end_of_address(Tvideo_downloader &item);
     void apply_defaults(Tvideo_downloader &item) const;
     void ask_playlist(Tvideo_downloader &item);
     void take_playlist_answer(Tvideo_downloader &item, const TAnswer &answer);

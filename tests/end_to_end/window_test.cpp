@@ -157,7 +157,7 @@ protected:
 
 TEST_F(WindowTest, AnAddressThatIsPastedAndEnteredBecomesAFile)
 {
-    copy(u"clip.html"_s);
+    copy(u"clip.html!"_s); // with the end of its sentence
     press({u"ctrl+v"_s, u"Return"_s});
     EXPECT_TRUE(arrive({u"A clip.mp4"_s}));
 }

@@ -79,6 +79,17 @@ TEST(ExtractUrls, KeepsSignsThatBelongToAnAddress)
               (QStringList{u"https://x.com/a"_s, u"https://x.com/b"_s}));
 }
 
+TEST(WrittenUrls, KeepTheEndOfAnAddressThatStandsAlone)
+{
+    for (const QString &url :
+         {u"https://x.com/Yahoo!"_s, u"https://x.com/S.H.E."_s, u"https://x.com/视频/E01：开始.mp4"_s})
+        EXPECT_EQ(written_urls(u"One:\r\n %1 \u200B"_s.arg(url)), QStringList{url});
+    EXPECT_EQ(written_urls(
+                  u"see https://x.com/a!\n[url]https://x.com/b[/url]\nhttps://x.com/c.,https://x.com/d."_s),
+              (QStringList{u"https://x.com/a"_s, u"https://x.com/b"_s, u"https://x.com/c"_s,
+                           u"https://x.com/d"_s}));
+}
+
 TEST(ExtractUrls, AnAddressMayBeVeryLong)
 {
     const QString url = u"https://x.com/?"_s + QString(1'000'000, u'a');
@@ -102,6 +113,7 @@ TEST(TypedUrls, OfASentenceAreItsAddresses)
         {u"look at x.com/a, please"_s, {u"http://x.com/a"_s}},
         {u"no\naddress "_s, {u"no address"_s}},
         {u"ytsearch:cats and dogs"_s, {u"ytsearch:cats and dogs"_s}},
+        {u"https://x.com/Yahoo!"_s, {u"https://x.com/Yahoo!"_s}},
     };
     for (const auto &[text, urls] : cases)
         EXPECT_EQ(typed_urls(text), urls) << text.toStdString();
