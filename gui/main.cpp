@@ -83,6 +83,8 @@ void follow_look(TAppSettings &settings, QApplication &application)
     };
     std::ranges::for_each(QGuiApplication::screens(), take_screen);
     QObject::connect(&application, &QGuiApplication::screenAdded, take_screen);
+    QObject::connect(&application, &QGuiApplication::screenRemoved, &application, rescale,
+                     Qt::QueuedConnection); // it is in the list until then
 }
 
 StartStep update_step(Updates &updates, TSplashForm &splash, StatusLine &status)

@@ -37,10 +37,15 @@ qreal common_factor()
     return QHighDpiScaling::factor(static_cast<QPlatformScreen *>(nullptr));
 }
 
-// As much of it as leaves room for every window, on each screen.
+// As much of it as leaves room for every window, on each screen, as it may be moved to any. While a notebook
+// is closed there may be none but a placeholder without room; then nothing changes.
 qreal possible_factor(qreal factor)
 {
-    for (const QScreen *screen : QGuiApplication::screens()) {
+    QList<QScreen *> screens = QGuiApplication::screens();
+    screens.removeIf([](const QScreen *screen) { return screen->handle()->availableGeometry().isEmpty(); });
+    if (screens.isEmpty())
+        return common_factor();
+    for (const QScreen *screen : screens) {
         const qreal own_part = QHighDpiScaling::factor(screen) / common_factor();
         const QSizeF room = QSizeF(screen->handle()->availableGeometry().size()) / own_part;
         factor = std::min({factor, room.width() / least_room.width(), room.height() / least_room.height()});
@@ -79,9 +84,6 @@ void follow_factor(QWidget &widget)
         widget.setProperty("given_size", place.size());
         widget.setProperty("wanted_size", size);
     }
-    // Its size in units is the same, so nobody else asks for more or fewer pixels. Wayland shows as many as
-    // there are.
-    widget.backingStore()->resize(widget.size());
     widget.update();
 }
 
@@ -95,7 +97,14 @@ void apply_scale(qreal scale)
         return;
     set_factor(factor);
     reduce_windows(factor < factor_of_desktop);
-    for (QWidget *widget : QApplication::topLevelWidgets())
+    for (QWidget *widget : QApplication::topLevelWidgets()) {
         if (widget->windowHandle() && widget->windowHandle()->handle())
             follow_factor(*widget);
+        // Its size in units is the same, so nobody else asks for more or fewer pixels, not even when a menu
+        // is shown again. Wayland shows as many as there are.
+        if (QBackingStore *pixels = widget->backingStore())
+            pixels->resize(widget->size());
+    }
+    if (QWidget *active = QApplication::activeWindow())
+        active->raise(); // with their new sizes, Openbox may have put another one over it
 }
