@@ -410,6 +410,7 @@ void TInfosForm::ask_to_save()
 {
     if (std::exchange(is_asking_, true))
         return;
+    raise(); // the question is about what it shows, and others may lie over it
     const auto take = [window = QPointer(this)](const TAnswer &given) {
         if (!window)
             return;

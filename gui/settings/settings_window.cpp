@@ -27,6 +27,7 @@
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QSplitter>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -410,8 +411,13 @@ void TSettingsForm::point_at(const SettingNames &settings)
     meant_ = settings;
     search_->clear();
     refresh_visibility();
-    scroll_->ensureWidgetVisible(*first);
     (*first)->focus_control();
+    QTimer::singleShot(0, *first, [this, row = *first] { // once the window knows where its rows are
+        const auto group = std::ranges::find_if(
+            sections_, [row](const Section &section) { return section.card->isAncestorOf(row); });
+        entries_->setCurrentItem(group->entry);
+        scroll_->ensureWidgetVisible(row);
+    });
 }
 
 void TSettingsForm::done(int result)
