@@ -31,8 +31,8 @@ bool is_language_alone(const QString &id)
     return !id.contains(u'_');
 }
 
-// The codes that find a locale: "fr_CA" and "fr-CA". Where a country has one usual script, it may be left
-// out: "zh_TW" is "zh_Hant_TW".
+// The codes that find a locale. Where a country has one usual script, it may be left out: "zh_TW" is
+// "zh_Hant_TW".
 QStringList codes_of(const QString &id)
 {
     QStringList codes{id};
@@ -45,10 +45,15 @@ QStringList codes_of(const QString &id)
         if (likely == locale)
             codes.append(without_script);
     }
-    for (QString code : QStringList(codes))
-        if (const qsizetype last = code.lastIndexOf(u'_'); last > 0)
-            codes.append(code.replace(last, 1, u'-'));
     return codes;
+}
+
+// ICU's way to write it, whatever the signs between its parts and the standard: "ru_RU" for "rus-RU", "cs"
+// for "cze", "he" for "iw".
+QString standard_code(const QString &lang_code)
+{
+    const icu::Locale locale = icu::Locale::createCanonical(lang_code.toLatin1().constData());
+    return QString::fromLatin1(locale.getName()).toLower();
 }
 
 // An identifier of the same language that nobody has yet.
@@ -81,7 +86,7 @@ QList<int> windows_lcids(const QStringList &ids)
     return lcids;
 }
 
-// Some languages go by two codes, as Hebrew on video sites; locales have the second.
+// Some languages go by two codes, as Hebrew on video sites; the fields of a locale have the second.
 QString usual_code(const QString &text)
 {
     static const QHash<QString, QString> codes = {
@@ -198,11 +203,11 @@ const TLocaleItem *TInternational::find_lcid(int lcid, bool exact) const
 
 std::optional<qsizetype> TInternational::find_place(const QString &lang_code, bool exact) const
 {
-    QString code = usual_code(lang_code.toLower());
+    QString code = standard_code(lang_code);
     for (;;) {
         if (const auto place = by_code_.find(code); place != by_code_.end())
             return *place;
-        const qsizetype length = qMax(code.lastIndexOf(u'-'), code.lastIndexOf(u'_'));
+        const qsizetype length = code.lastIndexOf(u'_');
         if (exact || length < 0)
             return {};
         code.truncate(length);

@@ -62,7 +62,8 @@ public:
     const TLocaleItem &locale(int lcid) const; // exactly this one, or the undefined one
     // By Windows' identifier; 0 is the user's locale. Unless `exact`, the language alone may match.
     const TLocaleItem *find_lcid(int lcid, bool exact) const;
-    // By code: "fr_CA", "fr-CA", "fr", "user". Unless `exact`, last parts that are not known are left out.
+    // By code: "fr_CA", "fr-CA", "fr", "fra", "user". Unless `exact`, last parts that are not known are left
+    // out.
     const TLocaleItem *find_lang(const QString &lang_code, bool exact = true) const;
     // By the first word of the text that meets a criterion. Without criteria any will do.
     const TLocaleItem *find(const QString &something, EIntlSearchCriterias criteria = {}) const;

@@ -132,7 +132,8 @@ QString LocaleNames::display() const
 QString locale_name(const QString &lang_code, const TLocaleItem &in_language)
 {
     icu::UnicodeString name;
-    return to_text(icu_locale(lang_code).getDisplayName(icu_locale(in_language.platform_langid()), name));
+    const icu::Locale locale = icu::Locale::createCanonical(lang_code.toLatin1().constData());
+    return to_text(locale.getDisplayName(icu_locale(in_language.platform_langid()), name));
 }
 
 TLocaleItem::TLocaleItem(const QString &platform_langid, int windows_lcid, const QString &user_locale)

@@ -69,6 +69,11 @@ TEST(International, FindsByCode)
         {u"fr-XX"_s, u"none"_s},
         {u"iw"_s, u"he"_s},
         {u"iw-IL"_s, u"he-IL"_s},
+        {u"rus"_s, u"ru"_s},
+        {u"ger"_s, u"de"_s},
+        {u"cze-CZ"_s, u"cs-CZ"_s},
+        {u"por_BR"_s, u"pt-BR"_s},
+        {u"../fr"_s, u"none"_s},
     };
     for (const auto &[lang_code, locale] : cases)
         EXPECT_EQ(code(belgian().find_lang(lang_code)), locale) << qPrintable(lang_code);
