@@ -34,7 +34,10 @@ void log_omitted_subtitles(const ItemContext &context)
     const TProgressBloc &progress = context.record.progress;
     for (const TSubtitleFile &subtitle : progress.subtitles)
         if (subtitle.is_selected && !can_embed(subtitle, progress))
-            context.log().AddLog(LK_WARNING, u"The subtitle \"%s\" (%s) can't be put into this file."_s,
+            context.log().AddLog(LK_WARNING,
+                                 subtitle.is_empty
+                                     ? u"The subtitle \"%s\" (%s) has no line."_s
+                                     : u"The subtitle \"%s\" (%s) can't be put into this file."_s,
                                  for_log(subtitle.lang_code), for_log(subtitle.extension));
 }
 

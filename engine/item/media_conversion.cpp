@@ -21,13 +21,19 @@ namespace {
 
 constexpr auto longest_silence = 10min; // some filters say nothing for a long time
 
-bool store_in_utf8(const TSubtitleFile &subtitle)
+// Rewrites them as ffmpeg can read them. Nothing where that fails.
+std::optional<QList<TSubtitleFile>> make_readable(QList<TSubtitleFile> subtitles)
 {
-    const std::optional<QByteArray> file = TFile::ReadRawByteStringFile(subtitle.fq_path);
-    if (!file)
-        return false;
-    const QByteArray text = subtitle_in_utf8(*file, subtitle.lang_code);
-    return text == *file || TFile::WriteBytes(subtitle.fq_path, text);
+    for (TSubtitleFile &subtitle : subtitles) {
+        const std::optional<QByteArray> file = TFile::ReadRawByteStringFile(subtitle.fq_path);
+        if (!file)
+            return std::nullopt;
+        const QByteArray text = cues_alone(subtitle_in_utf8(*file, subtitle.lang_code));
+        if (text != *file && !TFile::WriteBytes(subtitle.fq_path, text))
+            return std::nullopt;
+        subtitle.is_empty = !has_line(text);
+    }
+    return subtitles;
 }
 
 } // namespace
@@ -84,10 +90,14 @@ void MediaConversion::prepare_subtitles()
     if (const QString obstacle = conversion_obstacle(progress_, extras_); !obstacle.isEmpty())
         return fail({obstacle}, ydsr_no_av_content);
     run_on_worker(
-        this, [subtitles = extras_.subtitles] { return std::ranges::all_of(subtitles, store_in_utf8); },
-        runner_.unless_stopped([this](bool is_stored) {
-            if (!is_stored)
+        this, [subtitles = extras_.subtitles] { return make_readable(subtitles); },
+        runner_.unless_stopped([this](const std::optional<QList<TSubtitleFile>> &subtitles) {
+            if (!subtitles)
                 return fail({translatable(u"The subtitles can't be written."_s)});
+            extras_.subtitles = *subtitles;
+            for (const TSubtitleFile &subtitle : *subtitles)
+                if (progress_.subtitle_find(subtitle.sub_url)) // else the user has changed their mind
+                    progress_.subtitle_add(subtitle);
             convert();
         }));
 }

@@ -4,6 +4,7 @@
 #include "engine/item/dash_track.h"
 #include "engine/item/relayed_stream.h"
 #include "engine/model/first_bytes.h"
+#include "engine/model/subtitle_text.h"
 
 #include <QBuffer>
 #include <QNetworkAccessManager>
@@ -187,7 +188,8 @@ void RelayedRequest::pass_whole()
     const QUrl url = request_.url();
     if (status() < 300) {
         stream_.take_success(url, false);
-        return send_answer(client_, status(), field("Content-Type") + field("Content-Range"), held_);
+        return send_answer(client_, status(), field("Content-Type") + field("Content-Range"),
+                           cues_alone(held_));
     }
     const QUrl target = url.resolved(QUrl::fromEncoded(reply_->rawHeader("Location")));
     stream_.take_redirect(url, target);

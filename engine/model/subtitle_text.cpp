@@ -2,6 +2,7 @@
 
 #include "core/locale/international.h"
 
+#include <QRegularExpression>
 #include <QStringDecoder>
 
 using namespace Qt::StringLiterals;
@@ -55,4 +56,23 @@ const char *encoding_of(const QByteArray &file, const QString &lang_code)
 QByteArray subtitle_in_utf8(const QByteArray &file, const QString &lang_code)
 {
     return QString(QStringDecoder(encoding_of(file, lang_code))(file)).toUtf8();
+}
+
+QByteArray cues_alone(const QByteArray &text)
+{
+    static const QRegularExpression times(u"\\d:\\d+\\.\\d+[ \\t]*-->[ \\t]*\\d+:[\\d:]*\\d\\.\\d"_s);
+    if (!text.left(9).contains("WEBVTT")) // behind a byte order mark
+        return text;
+    QString blocks = QString::fromLatin1(text); // which keeps the bytes of any encoding
+    blocks.replace("\r\n"_L1, "\n"_L1).replace(u'\r', u'\n');
+    QString cues;
+    for (const QStringView block : blocks.tokenize("\n\n"_L1, Qt::SkipEmptyParts))
+        if (cues.isEmpty() || times.match(block).hasMatch())
+            cues.append(block.trimmed()).append("\n\n"_L1);
+    return cues.toLatin1();
+}
+
+bool has_line(const QByteArray &text)
+{
+    return text.contains("-->");
 }

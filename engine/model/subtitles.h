@@ -58,7 +58,8 @@ struct TSubtitleFile {
     QString lang_code = {};
     QString extension = {};
     QString extra_info = {};
-    int download_res = 0; // 0 not tried, 1 under way, else the failure
+    int download_res = 0;  // 0 not tried, 1 under way, else the failure
+    bool is_empty = false; // its file has no line; not stored
 
     void json_write(QJsonObject &json) const;
     void json_read(const QJsonObject &json);

@@ -231,7 +231,8 @@ QString status_text(const RowFacts &facts, float percent)
     if (facts.state == yst_done && facts.broke_off)
         return translate(u"The live stream broke off. What was recorded is saved."_s);
     if (facts.state == yst_done && facts.omits_subtitles)
-        return translate(u"Download complete, without the subtitles: they don't fit this kind of file."_s);
+        return translate(
+            u"Download complete, but a subtitle is missing: it is empty or doesn't fit this kind of file."_s);
     if (facts.state == yst_done && facts.shortened_length > 0)
         return translate_fmt(u"Download complete, but only %s of %s came."_s,
                              {clock_time(facts.shortened_length), clock_time(facts.duration)});

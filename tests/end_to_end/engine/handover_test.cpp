@@ -212,7 +212,7 @@ TEST_F(HandedOver, ASubtitleInPiecesArrivesAndNoCommandLineHasItsToken)
     };
     serve_text("/en.m3u8?t=" + token, "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\none.vtt\n"
                                       "#EXTINF:1,\ntwo.vtt?n=2\n#EXT-X-ENDLIST\n");
-    serve_text("/one.vtt", "WEBVTT\n\n00:00.000 --> 00:01.000\nFirst\n\n");
+    serve_text("/one.vtt", "WEBVTT\n\nSTYLE\n::cue { color: red }\n\n00:00.000 --> 00:01.000\nFirst\n\n");
     serve_text("/two.vtt?n=2", "WEBVTT\n\n00:01.000 --> 00:02.000\nSecond\n\n");
     const QJsonObject list{{u"url"_s, address(u"en.m3u8"_s) + "?t="_L1 + QString::fromLatin1(token)},
                            {u"ext"_s, u"vtt"_s}};

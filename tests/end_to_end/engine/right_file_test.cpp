@@ -227,8 +227,14 @@ TEST_F(RightFile, ASubtitleIsWaitedForOrMissedAloud)
 TEST_F(RightFile, ASubtitleThatTheFileCannotHoldIsMissedAloud)
 {
     run_ffmpeg(media(), u"-i clip.mp4 -c copy clip.flv"_s);
-    for (const auto &[file, kind] : {std::pair{u"clip.mp4"_s, u"ttml"_s}, {u"clip.flv"_s, u"vtt"_s}}) {
-        const QJsonArray files{QJsonObject{{u"ext"_s, kind}, {u"url"_s, address(u"en.vtt"_s)}}};
+    server.special["/none.vtt"] = [](const HttpRequest &) { return http_ok("WEBVTT\n\nNOTE no speech\n"); };
+    const std::tuple<QString, QString, QString, QLatin1StringView> cases[] = {
+        {u"clip.mp4"_s, u"ttml"_s, u"en.vtt"_s, "ttml) can't be put"_L1},
+        {u"clip.flv"_s, u"vtt"_s, u"en.vtt"_s, "vtt) can't be put"_L1},
+        {u"clip.mp4"_s, u"srt"_s, u"none.vtt"_s, "srt) has no line"_L1},
+    };
+    for (const auto &[file, kind, subtitle, message] : cases) {
+        const QJsonArray files{QJsonObject{{u"ext"_s, kind}, {u"url"_s, address(subtitle)}}};
         serve(kind, {{u"formats"_s, formats({file})}, {u"subtitles"_s, QJsonObject{{u"en"_s, files}}}});
         Tvideo_downloader &item = open(kind);
         item.set_subtitle_languages(u"en"_s);
@@ -236,7 +242,7 @@ TEST_F(RightFile, ASubtitleThatTheFileCannotHoldIsMissedAloud)
         ASSERT_TRUE(reaches(item, yst_done));
         EXPECT_EQ(count_frames(item.final_path()), clip_frames);
         EXPECT_TRUE(item.omits_subtitles());
-        EXPECT_TRUE(item.log().log_generate_report(false).contains(kind + ") can't be put"_L1));
+        EXPECT_TRUE(item.log().log_generate_report(false).contains(message));
     }
 }
 

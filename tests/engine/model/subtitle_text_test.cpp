@@ -37,4 +37,20 @@ TEST(SubtitleText, IsReadInTheEncodingThatItIsIn)
     }
 }
 
+TEST(SubtitleText, KeepsOfAWebVttWhatFfmpegReadsToTheEnd)
+{
+    const QByteArray cue = "1\n00:01.500 --> 00:02.000 line:0\nПривет\n\n";
+    const QByteArray last = "00:00:03.000 --> 00:00:04.000\nBye\n\n";
+    QByteArray file = "WEBVTT\nKind: captions\n\nSTYLE\n::cue { color: red }\n\n\n" + cue +
+                      "NOTE --> 1\n\nREGION\nid:a\n\n" + last;
+    const QByteArray readable = "WEBVTT\nKind: captions\n\n" + cue + last;
+    EXPECT_EQ(cues_alone(file), readable);
+    EXPECT_EQ(cues_alone(file.replace("\n", "\r\n")), readable);
+    EXPECT_TRUE(has_line(readable));
+    EXPECT_FALSE(has_line(cues_alone("WEBVTT\n\nNOTE 00:00:01,000 --> 00:00:02,000\n")));
+
+    const QByteArray subrip = "1\r\n00:00:01,000 --> 00:00:02,000\r\nSTYLE\r\n\r\n";
+    EXPECT_EQ(cues_alone(subrip), subrip);
+}
+
 } // namespace

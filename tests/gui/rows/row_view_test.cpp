@@ -66,7 +66,7 @@ TEST(RowView, ARowAtRestTellsWhatItHoldsOrLacks)
 
     RowFacts done = facts(yst_done);
     done.omits_subtitles = true;
-    EXPECT_TRUE(row_view(done).status.contains("without the subtitles"_L1));
+    EXPECT_TRUE(row_view(done).status.contains("a subtitle is missing"_L1));
     done.broke_off = true;
     EXPECT_TRUE(row_view(done).status.contains("broke off"_L1));
 
