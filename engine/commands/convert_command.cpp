@@ -171,8 +171,10 @@ void Conversion::add_cover(const QString &path)
             add(command_.add_input(file_input(path)), 0, options);
     } else if (!path.isEmpty()) {
         const QString tag = u"-metadata:s:t:%1"_s.arg(counts_[u't']);
-        command_.options << u"-attach"_s << path << tag << u"mimetype=image/png"_s << tag
-                         << u"filename=cover.png"_s;
+        const bool is_png = path.endsWith(".png"_L1);
+        command_.options << u"-attach"_s << path << tag
+                         << (is_png ? u"mimetype=image/png"_s : u"mimetype=image/jpeg"_s) << tag
+                         << (is_png ? u"filename=cover.png"_s : u"filename=cover.jpg"_s);
     }
 }
 

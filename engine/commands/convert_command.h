@@ -15,7 +15,7 @@ bool can_embed(const TSubtitleFile &subtitle, const TProgressBloc &progress);
 // What goes into the final file beside the working file, which must be there.
 struct ConversionExtras {
     QList<TSubtitleFile> subtitles = {}; // their files are there, in UTF-8
-    QString cover = {};                  // the path of a PNG picture
+    QString cover = {};                  // the path of a PNG or JPEG picture
     QString sound = {};                  // a file to take it from, in place of the working file
     MediaReading sound_reading = {};     // of that file
 };

@@ -8,6 +8,7 @@
 #include "engine/commands/ffmpeg_command.h"
 #include "engine/cookies/request_cookies.h"
 #include "engine/item/stream_relay.h"
+#include "engine/model/first_bytes.h"
 #include "engine/model/item_files.h"
 
 #include <QFileInfo>
@@ -49,7 +50,7 @@ QStringList picture_arguments(const QString &source, int stream, const QString &
     return u"-protocol_whitelist file -max_pixels 40000000 -i"_s.split(u' ')
            << source << u"-map"_s << u"0:%1"_s.arg(stream)
            << u"-vf scale='min(1920,iw)':'min(1920,ih)':force_original_aspect_ratio=decrease -frames:v 1 "
-              "-f image2 -update 1"_s.split(u' ')
+              "-q:v 2 -f image2 -update 1"_s.split(u' ')
            << target;
 }
 
@@ -111,11 +112,13 @@ bool SideFiles::fetch_picture(int index)
         return false;
     }
     is_fetching_picture_ = true;
-    const QString path = path_for_picture();
-    const QString raw = path + "_raw"_L1; // ffmpeg then looks at the content, whatever the address said
-    fetch(pictures[chosen].url, raw, [this, path, raw](bool is_fetched) {
+    // Without an extension ffmpeg looks at the content, whatever the address said.
+    const QString raw = path_for_picture(false) + "_raw"_L1;
+    fetch(pictures[chosen].url, raw, [this, raw](bool is_fetched) {
         if (!is_fetched)
             return take_picture(no_picture);
+        const auto start = TFile::ReadRawByteStringFile(raw, telling_start);
+        const QString path = path_for_picture(start && is_photo(*start));
         run_ffmpeg(picture_arguments(raw, 0, path), [this, path, raw](bool is_converted) {
             TFile::Delete(raw, 0);
             take_picture(is_converted ? path : no_picture);
@@ -132,14 +135,15 @@ void SideFiles::take_own_cover()
     if (is_fetching_picture_ || !picture_path().isEmpty() || cover == streams.end())
         return;
     is_fetching_picture_ = true;
-    const QString path = path_for_picture();
+    const QString path = path_for_picture(cover->codec == "mjpeg"_L1);
     run_ffmpeg(picture_arguments(progress.workfile_path, cover->index, path),
                [this, path](bool is_there) { take_picture(is_there ? path : no_picture); });
 }
 
-QString SideFiles::path_for_picture() const
+QString SideFiles::path_for_picture(bool is_photo) const
 {
-    return TPath::Combine(context_.storage.working_folder, context_.record.id + "_thumbnail.png"_L1);
+    const auto name = is_photo ? "_thumbnail.jpg"_L1 : "_thumbnail.png"_L1;
+    return TPath::Combine(context_.storage.working_folder, context_.record.id + name);
 }
 
 void SideFiles::take_picture(const QString &path)

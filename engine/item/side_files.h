@@ -22,7 +22,7 @@ public:
 
     bool busy() const { return is_fetching_picture_ || !subtitles_.isEmpty(); }
     void when_idle(const std::function<void()> &go_on); // perhaps at once
-    QString picture_path() const;                       // of a PNG file; empty where there is none
+    QString picture_path() const;                       // of a PNG or JPEG file; empty where there is none
 
 signals:
     void picture_received(const QString &path);
@@ -37,7 +37,8 @@ private:
     void run_ffmpeg(const QStringList &arguments, const Done &done,
                     const QMap<QString, QString> &environment = {});
     void fetch_pieces(const TSubtitleFile &subtitle, const Done &done);
-    QString path_for_picture() const;
+    // As PNG, a photo would weigh more than the song that it goes with.
+    QString path_for_picture(bool is_photo) const;
     void take_picture(const QString &path);
     void fetch_next_subtitle(int fetched_count);
     void tell_if_idle();

@@ -42,6 +42,11 @@ bool is_mp4(const QByteArray &start)
     return start.sliced(qMin(start.size(), 4)).startsWith("ftyp");
 }
 
+bool is_photo(const QByteArray &start)
+{
+    return start.startsWith("\xFF\xD8\xFF") || (start.startsWith("RIFF") && start.mid(8, 8) == "WEBPVP8 ");
+}
+
 bool is_of_whole_file(const QByteArray &start)
 {
     const bool has_open_end = start.contains("\x18\x53\x80\x67\x01\xFF\xFF\xFF\xFF\xFF\xFF\xFF");

@@ -10,6 +10,8 @@ bool is_web_page(const QByteArray &start);
 
 bool is_mp4(const QByteArray &start); // or one of its kin: MOV, M4A, 3GP
 
+bool is_photo(const QByteArray &start); // a JPEG or WebP that is small because it isn't exact
+
 // A film may come slowly and without a length, but only a whole file tells where its parts are.
 bool is_of_whole_file(const QByteArray &start);
 

@@ -294,7 +294,7 @@ TEST_F(RightFile, MusicKeepsItsCoverInAContainerThatTakesItFromAFileOnly)
     ASSERT_TRUE(reaches(item, yst_done));
     const QJsonObject facts = probe(item.final_path());
     EXPECT_EQ(facts["streams"_L1][0]["codec_name"_L1].toString(), u"aac"_s);
-    EXPECT_EQ(facts["streams"_L1][1]["codec_name"_L1].toString(), u"png"_s);
+    EXPECT_EQ(facts["streams"_L1][1]["codec_name"_L1].toString(), u"mjpeg"_s);
     EXPECT_EQ(facts["streams"_L1][1]["width"_L1].toInt(), 320);
 }
 

@@ -42,4 +42,12 @@ TEST(FirstBytes, TellWhatAFileIs)
     }
 }
 
+TEST(FirstBytes, TellAPhotoFromADrawing)
+{
+    EXPECT_TRUE(is_photo("\xFF\xD8\xFF\xE1"));
+    EXPECT_TRUE(is_photo("RIFF\1\1\1\1WEBPVP8 "));
+    for (const char *other : {"", "RIFF", "\x89PNG", "RIFF\1\1\1\1WEBPVP8L", "RIFF\1\1\1\1WEBPVP8X"})
+        EXPECT_FALSE(is_photo(other)) << other;
+}
+
 } // namespace
