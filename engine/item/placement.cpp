@@ -9,6 +9,8 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <QRegularExpression>
+#include <QStorageInfo>
 
 #include <fcntl.h>
 
@@ -23,6 +25,27 @@ namespace {
 QString copy_folder(const Placement &placement)
 {
     return QFileInfo(placement.target).path() + "/.fetchora-"_L1 + placement.item_id;
+}
+
+// The folder of a disk that can be unplugged is there only with it, and only the system may make it.
+bool is_on_missing_disk(const QString &path)
+{
+    static const QRegularExpression place_of_disks(u"^/(media|mnt|run/media)/"_s);
+    QString folder = path;
+    while (!QFileInfo::exists(folder))
+        folder = QFileInfo(folder).path();
+    return path.contains(place_of_disks) &&
+           !QString(QStorageInfo(folder).rootPath() + u'/').contains(place_of_disks);
+}
+
+// Why the folder of the target can't be made.
+int folder_error(int error, const QString &target)
+{
+    if (error == EEXIST) // a file in its place doesn't make the target taken
+        return ENOTDIR;
+    if (error == EACCES && is_on_missing_disk(target))
+        return ENODEV;
+    return error == 0 ? EACCES : error;
 }
 
 int rename_file(const QString &from, const Placement &placement)
@@ -56,8 +79,8 @@ int copy_file(const Placement &placement, const TCopyProgressCallback &progress)
 
 int place_file(const Placement &placement, const TCopyProgressCallback &progress)
 {
-    if (!TPath::ForceFilePath(placement.target)) // a file in the place of its folder doesn't make it taken
-        return errno == EEXIST ? ENOTDIR : errno == 0 ? EACCES : errno;
+    if (!TPath::ForceFilePath(placement.target))
+        return folder_error(errno, placement.target);
     if (const int error = rename_file(placement.source, placement); error != EXDEV)
         return error;
     // A second mount may give one file two names.

@@ -28,6 +28,12 @@ QString quoted_name(const QString &path)
     return u'"' + TPath::ExtractFileName(path) + u'"';
 }
 
+// Whether the same place may take the file later.
+bool may_pass(int error)
+{
+    return error != EFBIG && error != ENAMETOOLONG && error != EINVAL;
+}
+
 } // namespace
 
 QString placement_problem(int error, const QString &target)
@@ -39,6 +45,9 @@ QString placement_problem(int error, const QString &target)
             {target});
     case ENODEV:
     case ENXIO:
+    case ENOENT: // its folder has gone with it
+    case ENOTCONN:
+    case ESTALE:
         return translate_fmt(
             u"The drive of the target \"%s\" is no longer present.\nIf this is a removable (USB) drive, you can plug it in now.\nYou can also try to change the target folder to an existing one."_s,
             {target});
@@ -46,6 +55,27 @@ QString placement_problem(int error, const QString &target)
     case EDQUOT:
         return translate_fmt(
             u"There is not enough space left to write the target \"%s\".\nPlease make sure that your drive has enough free space left.\nYou can also try to change the target to another drive."_s,
+            {target});
+    case EIO:
+        return translate_fmt(
+            u"The drive of the target \"%s\" has failed.\nIf it was unplugged, you can plug it in again now.\nYou can also try to change the target to another drive."_s,
+            {target});
+    case EROFS:
+        return translate_fmt(
+            u"The drive of the target \"%s\" can only be read.\nIt may be write-protected or damaged.\nYou can also try to change the target to another drive."_s,
+            {target});
+    case EFBIG:
+        return translate_fmt(
+            u"The file is too large for the drive of the target \"%s\".\nA drive formatted as FAT32 takes no file of 4 GB or more.\nPlease change the target to another drive."_s,
+            {target});
+    case ENAMETOOLONG:
+    case EINVAL:
+        return translate_fmt(
+            u"The drive of the target \"%s\" doesn't take this name.\nIt is too long, or has a character that this drive doesn't know.\nPlease choose another name."_s,
+            {target});
+    case ENOTDIR:
+        return translate_fmt(
+            u"There is a file in the place of the folder of the target \"%s\".\nPlease move or rename that file and retry.\nYou can also try to change the target folder."_s,
             {target});
     case EBUSY:
     case ETXTBSY:
@@ -78,11 +108,11 @@ TFrmTargetFileChoice::TFrmTargetFileChoice(Tvideo_downloader &item, const Target
     setWindowTitle(translate(u"Target file choice"_s));
     layout->addWidget(make_value(target, translate(u"Final path:"_s)));
 
-    const bool is_full = problem.error_code == ENOSPC || problem.error_code == EDQUOT;
-    choices_->add(is_full ? translate(u"Retry"_s) : translate(u"Save as given name"_s),
-                  translate_fmt(u"Save to the default target path with the file name %s"_s,
-                                {quoted_name(problem.free_path)}),
-                  [this] { take_way(TargetWay::free_name); });
+    if (may_pass(problem.error_code))
+        choices_->add(is_taken ? translate(u"Save as given name"_s) : translate(u"Retry"_s),
+                      translate_fmt(u"Save to the default target path with the file name %s"_s,
+                                    {quoted_name(problem.free_path)}),
+                      [this] { take_way(TargetWay::free_name); });
     if (is_taken)
         choices_->add(translate(u"Overwrite target"_s),
                       translate_fmt(u"Overwrite the already existing file %s"_s, {quoted_name(target)}),

@@ -249,14 +249,27 @@ TEST_F(DownloadQuestions, AFinishedDownloadIsRenamedWithItsFile)
     EXPECT_EQ(item.state(), yst_done);
 }
 
+TEST_F(DownloadQuestions, ADiskThatWillNeverTakeTheFileIsNotOfferedAgain)
+{
+    Tvideo_downloader &item = add_item(yst_download_success);
+    const auto retries = [](const QPushButton &choice) { return choice.accessibleName() == "Retry"_L1; };
+    for (const auto &[error, is_offered] : {std::pair{EFBIG, false}, {ENAMETOOLONG, false}, {EIO, true}}) {
+        const TFrmTargetFileChoice question(
+            item, {.source = source_, .target = target_, .error_code = error, .free_path = target_}, nullptr);
+        EXPECT_EQ(child<QPushButton>(question, retries) != nullptr, is_offered) << error;
+    }
+}
+
 TEST(PlacementProblem, TellsWhatToDo)
 {
     const struct {
         int error;
         QString text;
     } cases[] = {
-        {ENODEV, u"no longer present"_s}, {ENOSPC, u"not enough space"_s}, {EDQUOT, u"not enough space"_s},
-        {ETXTBSY, u"another software"_s}, {EACCES, u"Access is denied"_s}, {EROFS, u"Access is denied"_s},
+        {ENODEV, u"no longer present"_s},  {ENOSPC, u"not enough space"_s}, {EDQUOT, u"not enough space"_s},
+        {ETXTBSY, u"another software"_s},  {EACCES, u"Access is denied"_s}, {EROFS, u"only be read"_s},
+        {ENOENT, u"no longer present"_s},  {EIO, u"has failed"_s},          {EFBIG, u"too large"_s},
+        {ENAMETOOLONG, u"another name"_s},
     };
     for (const auto &[error, text] : cases) {
         const QString problem = placement_problem(error, u"/a/clip.mkv"_s);
