@@ -40,7 +40,8 @@ signals:
 private:
     struct Result {
         int error = 0;
-        QString free_path = {}; // beside a place that was taken
+        QString free_path = {};   // beside a place that was taken
+        bool leaves_copy = false; // a part of one, on a disk that has gone
     };
     void move(const Placement &placement);
     void take_end(const QString &target, const Result &result);

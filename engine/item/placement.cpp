@@ -103,8 +103,8 @@ QString free_path(const QString &wanted)
     return TPath::PathExists(wanted) ? TPath::SuggestNewFileName(wanted) : wanted;
 }
 
-void clear_placement(const Placement &placement)
+bool clear_placement(const Placement &placement)
 {
-    if (const QString folder = copy_folder(placement); !QFileInfo(folder).isSymLink())
-        QDir(folder).removeRecursively();
+    const QFileInfo folder(copy_folder(placement));
+    return folder.isSymLink() || (QDir(folder.filePath()).removeRecursively() && folder.dir().exists());
 }

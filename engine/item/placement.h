@@ -19,5 +19,5 @@ int place_file(const Placement &placement, const TCopyProgressCallback &progress
 // That place, or where something is there, the next name that is free.
 QString free_path(const QString &wanted);
 
-// Removes what a killed program had copied of it.
-void clear_placement(const Placement &placement);
+// Removes what was copied of it before the program or the disk went. False while the disk is away.
+bool clear_placement(const Placement &placement);
