@@ -7,6 +7,7 @@
 #include <QUrl>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 QString ItemError::english() const
 {
@@ -93,18 +94,27 @@ void ItemContext::save()
 {
     if (!is_listed() || is_removed)
         return;
-    is_save_due_ = !storage.save_progress(record) && !record.id.isEmpty(); // there may be room later
-    if (is_save_due_)
+    if (record.id.isEmpty() || storage.save_progress(record)) {
+        is_save_due_ = is_unsaved_ = false;
+        return;
+    }
+    if (!std::exchange(is_unsaved_, true))
         log().AddLog(LK_ERROR, u"Can't save the state of this download in \"%s\"."_s, storage.working_folder);
+    save_in(2s); // there may be room by then
 }
 
 void ItemContext::save_soon()
 {
-    constexpr auto interval = std::chrono::milliseconds(500);
-    if (!is_listed() || std::exchange(is_save_due_, true))
+    if (is_listed())
+        save_in(500ms);
+}
+
+void ItemContext::save_in(std::chrono::milliseconds interval)
+{
+    if (std::exchange(is_save_due_, true))
         return;
     QTimer::singleShot(interval, &item_, [this] {
-        if (is_save_due_)
+        if (std::exchange(is_save_due_, false))
             save();
     });
 }

@@ -63,16 +63,20 @@ public:
     SiteSecrets secrets() const;           // for whoever fetches something for it
     void prepare();
     void save();
-    void save_soon(); // at most twice a second
+    void save_soon();                               // at most twice a second
+    bool is_unsaved() const { return is_unsaved_; } // for want of room or of a right, until there is some
 
     // Its own group, which begins with the address. It is made when there is something to tell.
     const ObjectLog &log() const;
     void set_log(const ObjectLog &log) const;
 
 private:
+    void save_in(std::chrono::milliseconds interval);
+
     QObject &item_;
     mutable ObjectLog log_;
     bool is_save_due_ = false;
+    bool is_unsaved_ = false;
 };
 
 // A page decides how long its texts are.

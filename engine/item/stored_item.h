@@ -63,6 +63,7 @@ public:
     bool broke_off() const { return record_.progress.work_files.broke_off(); } // its live stream
     bool omits_subtitles() const;    // that were chosen, and that its video can't hold
     double shortened_length() const; // see media_check.h
+    bool is_unsaved() const { return context_.is_unsaved(); } // and gone after the next start
     QStringList rawlog_files() const;
 
     // Where an address names a playlist and one video of it.

@@ -226,6 +226,8 @@ QString shown_address(const RowFacts &facts)
 QString status_text(const RowFacts &facts, float percent)
 {
     const bool is_at_rest = in_stable_state(facts.state) && facts.state != yst_done;
+    if (is_at_rest && facts.is_unsaved)
+        return translate(u"Not saved for the next start: the working folder takes no more files."_s);
     if (is_at_rest && facts.has_recording)
         return translate(recording_kept.toString());
     if (facts.state == yst_done && facts.broke_off)
@@ -347,6 +349,7 @@ RowFacts row_facts(const Tvideo_downloader &item)
         .is_playlist = item.is_playlist(),
         .copied_percent = item.copied_percent(),
         .is_stopping = item.is_stopping(),
+        .is_unsaved = item.is_unsaved(),
         .has_recording = item.has_recording(),
         .lacks_subtitles = item.state() == yst_postprocess_failed && item.lacks_subtitles(),
         .broke_off = item.broke_off(),

@@ -33,6 +33,7 @@ struct RowFacts {
     std::optional<int> copied_percent = {}; // of the finished file, while it goes to another disk
     bool is_stopping = false;
 
+    bool is_unsaved = false;                    // and gone after the next start
     bool has_recording = false;                 // that is not delivered
     bool lacks_subtitles = false;               // that were chosen
     bool broke_off = false;                     // the stream that it recorded

@@ -51,6 +51,19 @@ TEST_F(Repo, AnAddressIsInTheListOnce)
               u"/videos/"_s);
 }
 
+TEST_F(Repo, AnAddressThatFindsNoRoomIsSavedOnceThereIsSome)
+{
+    ItemStorage &storage = repo.surroundings().storage;
+    storage.working_folder = folder.filePath(u"work"_s);
+    ASSERT_TRUE(TFile::WriteBytes(storage.working_folder, "in the way"));
+    const Tvideo_downloader &item = *add(u"http://a/1"_s).item;
+    EXPECT_TRUE(item.is_unsaved());
+
+    ASSERT_TRUE(QFile::remove(storage.working_folder) && QDir().mkpath(storage.working_folder));
+    EXPECT_TRUE(wait_for([&] { return !item.is_unsaved(); }));
+    EXPECT_TRUE(storage.is_saved(item.download_id()));
+}
+
 TEST_F(Repo, ADownloadThatIsRemovedAndAddedAgainAtOnceIsANewOne)
 {
     const TFullRequest request{.url = u"http://a/1"_s};

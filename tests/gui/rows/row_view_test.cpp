@@ -59,6 +59,10 @@ TEST(RowView, ARowAtRestTellsWhatItHoldsOrLacks)
     EXPECT_TRUE(row_view(recording).status.contains("recording is kept"_L1));
     EXPECT_TRUE(row_view(recording).status.contains("is full"_L1));
 
+    RowFacts unsaved = facts(yst_info_avail);
+    unsaved.is_unsaved = true;
+    EXPECT_TRUE(row_view(unsaved).status.startsWith("Not saved"_L1));
+
     RowFacts preview = facts(yst_done);
     preview.shortened_length = 60;
     preview.duration = 3600;
