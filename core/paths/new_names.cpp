@@ -15,8 +15,6 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <climits>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -39,9 +37,8 @@ QString next_name(QStringView path, bool has_our_number,
     }
     const qsizetype name = stem.lastIndexOf(u'/') + 1;
     for (;;) {
-        const QString end = u'(' % QString::number(++count) % u')' % extension;
-        QString candidate =
-            stem.first(name) % ShortenName(stem.sliced(name), NAME_MAX - end.toUtf8().size()) % end;
+        const QString counter = u'(' % QString::number(++count) % u')';
+        QString candidate = stem.first(name) % ShortenStem(stem.sliced(name) % counter) % extension;
         if (!is_taken(candidate))
             return candidate;
     }

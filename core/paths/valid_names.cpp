@@ -72,19 +72,6 @@ QString joliet_name(const QString &name, bool is_directory)
     return name.chopped(extension.size()).left(longest_joliet_name - kept.size()) + kept;
 }
 
-// What follows a long title often tells it from the others: "... 12", "...第12話(1)".
-QString shorten_stem(const QString &name, qsizetype max_length)
-{
-    static const QRegularExpression number(uR"(\s?[^\d\s]{0,2}\d{1,6}[^\d\s]{0,2}(\(\d{1,6}\))?$)"_s);
-    const QString start = TPath::ShortenName(name, longest_stem, max_length);
-    const QString end = start.size() < name.size() ? number.match(name).captured() : QString();
-    if (end.isEmpty() || (max_length > 0 && max_length < 2 * end.size()))
-        return start;
-    const qsizetype length_left = max_length > 0 ? max_length - end.size() : 0;
-    const QString rest = name.chopped(end.size());
-    return TPath::ShortenName(rest, longest_stem - end.toUtf8().size(), length_left).trimmed() + end;
-}
-
 } // namespace
 
 QString TPath::media_file_path(QStringView folder, QStringView title, QStringView extension)
@@ -116,6 +103,19 @@ QString TPath::ShortenName(const QString &name, qsizetype bytes, qsizetype max_l
     return name.first(end);
 }
 
+// What follows a long title often tells it from the others: "... 12", "...第12話(1)".
+QString TPath::ShortenStem(const QString &name, qsizetype max_length)
+{
+    static const QRegularExpression number(uR"(\s?[^\d\s]{0,2}\d{1,6}[^\d\s]{0,2}(\(\d{1,6}\))?$)"_s);
+    const QString start = ShortenName(name, longest_stem, max_length);
+    const QString end = start.size() < name.size() ? number.match(name).captured() : QString();
+    if (end.isEmpty() || (max_length > 0 && max_length < 2 * end.size()))
+        return start;
+    const qsizetype length_left = max_length > 0 ? max_length - end.size() : 0;
+    const QString rest = name.chopped(end.size());
+    return ShortenName(rest, longest_stem - end.toUtf8().size(), length_left).trimmed() + end;
+}
+
 QString TPath::MakeValidFileNameOnly(QStringView source, qsizetype max_length, bool full_width)
 {
     // Through UTF-8, because half a character can't stand in a name.
@@ -125,7 +125,7 @@ QString TPath::MakeValidFileNameOnly(QStringView source, qsizetype max_length, b
         character = HomoglyphForFileName(character, full_width);
     // These would mean something to whoever joins or resolves the name.
     name.replace(u'\0', u' ').replace(u'%', QChar(0xFF05)).replace(u'~', QChar(0xFF5E));
-    return shorten_stem(name, max_length);
+    return ShortenStem(name, max_length);
 }
 
 QChar TPath::HomoglyphForFileName(QChar character, bool full_width)

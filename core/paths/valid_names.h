@@ -15,6 +15,9 @@ QString media_file_path(QStringView folder, QStringView title, QStringView exten
 // above 0 counts UTF-16 units, here and below.
 QString ShortenName(const QString &name, qsizetype bytes, qsizetype max_length = 0);
 
+// As long as the name of a medium may be. A number at its end stays, also with a counter: "… 12(1)".
+QString ShortenStem(const QString &name, qsizetype max_length = 0);
+
 // A name without extension: characters that don't belong in a name become look-alikes, and what is too long
 // is cut between two characters.
 QString MakeValidFileNameOnly(QStringView source, qsizetype max_length = 0, bool full_width = true);

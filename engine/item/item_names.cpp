@@ -63,7 +63,7 @@ QString suggest_reasonable_name(const QString &full_name, qsizetype max_length)
     static const QRegularExpression digit(uR"(\d)"_s);
     const QStringList words = full_name.split(blanks, Qt::SkipEmptyParts);
     if (words.size() < 2)
-        return words.value(0).left(max_length);
+        return TPath::ShortenStem(words.value(0), max_length);
 
     QString name = without_lone_opening(words.first()).toString();
     for (const QString &word : words.mid(1)) {

@@ -38,10 +38,10 @@ TEST_F(NewNames, FitIntoAFileSystem)
 {
     const QString longest = u"é"_s.repeated(125) + u"a.mp4"_s;
     put(path(longest), "");
-    const QString next = path(u"é"_s.repeated(124) + u"(1).mp4"_s);
+    const QString next = path(u"é"_s.repeated(98) + u"a(1).mp4"_s);
     EXPECT_EQ(SuggestNewFileName(path(longest)), next);
     put(next, "");
-    EXPECT_EQ(SuggestNewFileName(path(longest)), path(u"é"_s.repeated(124) + u"(2).mp4"_s));
+    EXPECT_EQ(SuggestNewFileName(path(longest)), path(u"é"_s.repeated(98) + u"a(2).mp4"_s));
 }
 
 TEST_F(NewNames, CountOnOnlyBesideTheFirstFile)

@@ -1,4 +1,5 @@
 #include "core/paths/known_folders.h"
+#include "core/paths/new_names.h"
 #include "core/paths/path_parts.h"
 #include "core/paths/valid_names.h"
 #include "tests/core/files/fixture.h"
@@ -71,8 +72,9 @@ TEST(MakeValidFileNameOnly, KeepsWhatTellsLongTitlesApart)
     EXPECT_TRUE(episode.startsWith(title.first(60)) && episode.endsWith(u"第12話"_s)) << qPrintable(episode);
     EXPECT_LE(episode.toUtf8().size(), 200);
     EXPECT_EQ(MakeValidFileNameOnly(episode), episode);
-    const QString next = MakeValidFileNameOnly(title + u"第12話(1)"_s);
+    const QString next = SuggestNewFileName(episode, true);
     EXPECT_TRUE(next.endsWith(u"第12話(1)"_s)) << qPrintable(next);
+    EXPECT_EQ(MakeValidFileNameOnly(next), next) << "or it would be taken for another";
     EXPECT_EQ(MakeValidFileNameOnly(u"A season of many episodes 12"_s, 12), u"A season 12"_s);
 }
 
