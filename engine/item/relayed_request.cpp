@@ -188,8 +188,12 @@ void RelayedRequest::pass_whole()
     const QUrl url = request_.url();
     if (status() < 300) {
         stream_.take_success(url, false);
-        return send_answer(client_, status(), field("Content-Type") + field("Content-Range"),
-                           cues_alone(held_));
+        const QByteArray fields = field("Content-Type") + field("Content-Range");
+        if (status() != 200 || !held_.left(telling_start).contains("WEBVTT"))
+            return send_answer(client_, status(), fields, held_);
+        return run_on_worker(
+            this, [text = held_] { return cues_alone(text); },
+            [this, fields](const QByteArray &text) { send_answer(client_, 200, fields, text); });
     }
     const QUrl target = url.resolved(QUrl::fromEncoded(reply_->rawHeader("Location")));
     stream_.take_redirect(url, target);
