@@ -152,7 +152,8 @@ void Delivery::rename(const QString &name, const std::function<void(int error)> 
 {
     in_turn([this, name, done] {
         const QString path = context_.record.progress.final_fqpath;
-        const Placement placement{.source = path, .target = path_with_name(path, name)};
+        const Placement placement{
+            .source = path, .target = path_with_name(path, name), .item_id = context_.record.id};
         Deliveries &deliveries = context_.record.progress.deliveries;
         deliveries.moving_size = final_file_size(context_.record.progress);
         deliveries.moving_to = placement.target;

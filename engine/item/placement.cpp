@@ -21,6 +21,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+constexpr qint64 largest_on_fat = 0xFFFF'FFFF;
+
 // The copy grows in a folder whose name is known after any end of the program.
 QString copy_folder(const Placement &placement)
 {
@@ -48,6 +50,19 @@ int folder_error(int error, const QString &target)
     return error == 0 ? EACCES : error;
 }
 
+// Where a disk doesn't tell capitals, renaming a file to another case of its name does nothing.
+int change_case(const QByteArray &source, const Placement &placement)
+{
+    const QByteArray between = TPath::native_path_or_none(copy_folder(placement));
+    if (::rename(source, between) != 0)
+        return errno;
+    if (::rename(between, TPath::native_path_or_none(placement.target)) == 0)
+        return 0;
+    const int error = errno;
+    ::rename(between, source);
+    return error;
+}
+
 int rename_file(const QString &from, const Placement &placement)
 {
     const QByteArray source = TPath::native_path_or_none(from);
@@ -56,12 +71,11 @@ int rename_file(const QString &from, const Placement &placement)
         if (::renameat2(AT_FDCWD, source, AT_FDCWD, target, RENAME_NOREPLACE) == 0)
             return 0;
         const int error = errno;
-        // A disk that doesn't tell capitals finds the file itself in its way.
-        const bool is_itself =
-            from.compare(placement.target, Qt::CaseInsensitive) == 0 && TFile::Open(from, {}).is_at(target);
-        if (error != EINVAL && !is_itself) // some file systems can't promise that
+        if (from.compare(placement.target, Qt::CaseInsensitive) == 0 && TFile::Open(from, {}).is_at(target))
+            return change_case(source, placement);
+        if (error != EINVAL) // some file systems can't promise that
             return error;
-        if (!is_itself && TPath::PathExists(placement.target))
+        if (TPath::PathExists(placement.target))
             return EEXIST;
     }
     return ::rename(source, target) == 0 ? 0 : errno;
@@ -87,8 +101,13 @@ int place_file(const Placement &placement, const TCopyProgressCallback &progress
     if (TFile::Open(placement.source, {}).is_at(TPath::native_path_or_none(placement.target)))
         return 0;
 
-    if (!placement.overwrite && TPath::PathExists(placement.target)) // not only after hours of copying
+    // Not only after hours of copying.
+    if (!placement.overwrite && TPath::PathExists(placement.target))
         return EEXIST;
+    const QFileInfo target(placement.target);
+    if (QFileInfo(placement.source).size() > largest_on_fat &&
+        QStorageInfo(target.dir()).fileSystemType() == "vfat")
+        return EFBIG;
     const int error = copy_file(placement, progress);
     clear_placement(placement);
     if (error == 0) {
