@@ -134,10 +134,11 @@ bool load_progress(const ItemStorage &storage, ItemRecord &record)
     if (TPath::ChangeExtension(progress.workfile_path, {}, TPath::Dot::Last) != base_path)
         progress.workfile_path.clear();
     progress.wish = held(progress.wish); // nobody has started it since
-    if (QDir::cleanPath(progress.final_folder) == QDir::cleanPath(storage.target_folder))
-        progress.final_folder.clear(); // older versions gave each download a copy
-    if (!choices.contains("work_files"_L1))
+    if (!choices.contains("work_files"_L1)) {
         guess_work_files(progress);
+        if (QDir::cleanPath(progress.final_folder) == QDir::cleanPath(storage.target_folder))
+            progress.final_folder.clear(); // which every download had a copy of
+    }
     return true;
 }
 
