@@ -81,8 +81,7 @@ void Delivery::move(const Placement &placement)
         };
         // It may have waited for other copies, and a download that was added again use that name by now.
         const int error = goes_on->load() ? place_file(placement, report) : ECANCELED;
-        promise.addResult(
-            error == 0 ? Result() : Result{error, free_path(placement.target), !clear_placement(placement)});
+        promise.addResult(Result{error, error == 0 ? QString() : free_path(placement.target)});
     }));
 }
 
@@ -101,8 +100,6 @@ void Delivery::take_end(const QString &target, const Result &result)
     if (arrived_at_.isEmpty()) {
         last_ = result;
         progress.deliveries.moving_to.clear();
-        if (result.leaves_copy && !progress.deliveries.cut_off.contains(target))
-            progress.deliveries.cut_off += target;
         context_.save();
         const ItemError problem{translatable(u"The file \"%s\" can't be written: %s"_s),
                                 {target, qt_error_string(result.error)}};

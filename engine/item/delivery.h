@@ -40,8 +40,7 @@ signals:
 private:
     struct Result {
         int error = 0;
-        QString free_path = {};   // beside a place that was taken
-        bool leaves_copy = false; // a part of one, on a disk that has gone
+        QString free_path = {}; // beside a place that was taken
     };
     void move(const Placement &placement);
     void take_end(const QString &target, const Result &result);

@@ -1,5 +1,6 @@
 #include "engine/item/placement.h"
 
+#include "core/files/file_content.h"
 #include "core/files/file_operations.h"
 #include "core/files/open.h"
 #include "core/files/replacement.h"
@@ -13,6 +14,7 @@
 #include <QStorageInfo>
 
 #include <fcntl.h>
+#include <unistd.h>
 
 #include <cerrno>
 #include <cstdio>
@@ -22,11 +24,13 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr qint64 largest_on_fat = 0xFFFF'FFFF;
+constexpr auto copy_prefix = ".fetchora-"_L1;
+const auto note_prefix = u"copy-"_s;
 
 // The copy grows in a folder whose name is known after any end of the program.
 QString copy_folder(const Placement &placement)
 {
-    return QFileInfo(placement.target).path() + "/.fetchora-"_L1 + placement.item_id;
+    return QFileInfo(placement.target).path() + u'/' + copy_prefix + placement.item_id;
 }
 
 // The folder of a disk that can be unplugged is there only with it, and only the system may make it.
@@ -81,12 +85,33 @@ int rename_file(const QString &from, const Placement &placement)
     return ::rename(source, target) == 0 ? 0 : errno;
 }
 
+bool remove_copy(const QString &folder)
+{
+    const QFileInfo file(folder);
+    return file.isDir() && !file.isSymLink() && QDir(folder).removeRecursively();
+}
+
+// The disk may go during the copy, and the download from the list before it is back. So a note in the working
+// folder tells what is left there, and is locked as long as the copy grows.
 int copy_file(const Placement &placement, const TCopyProgressCallback &progress)
 {
-    const QString copy = copy_folder(placement) + "/copy"_L1;
-    if (const int error = TFile::Copy_err(placement.source, copy, {.on_disk = true, .progress = progress}))
-        return error;
-    return rename_file(copy, placement);
+    const QString folder = copy_folder(placement);
+    if (!TPath::ForceDirectories(folder))
+        return errno;
+    const QString note = TPath::GetTempFileName(note_prefix, QFileInfo(placement.source).path());
+    const Descriptor lock =
+        TFile::Open(note, {.access = EFileAccess::write_access, .share = EFileShareMode::share_deny});
+    const QByteArray place = TPath::native_path_or_none(folder);
+    if (lock && ::write(lock.get(), place, size_t(place.size())) != place.size())
+        TFile::Delete(note, 0);
+
+    const QString copy = folder + "/copy"_L1;
+    int error = TFile::Copy_err(placement.source, copy, {.on_disk = true, .progress = progress});
+    if (error == 0)
+        error = rename_file(copy, placement);
+    if (remove_copy(folder))
+        TFile::Delete(note, 0);
+    return error;
 }
 
 } // namespace
@@ -109,7 +134,6 @@ int place_file(const Placement &placement, const TCopyProgressCallback &progress
         QStorageInfo(target.dir()).fileSystemType() == "vfat")
         return EFBIG;
     const int error = copy_file(placement, progress);
-    clear_placement(placement);
     if (error == 0) {
         write_name_to_disk(TPath::native_path_or_none(placement.target)); // before the source goes
         TFile::Delete(placement.source, 0);
@@ -122,8 +146,21 @@ QString free_path(const QString &wanted)
     return TPath::PathExists(wanted) ? TPath::SuggestNewFileName(wanted) : wanted;
 }
 
-bool clear_placement(const Placement &placement)
+void clear_placement(const Placement &placement)
 {
-    const QFileInfo folder(copy_folder(placement));
-    return folder.isSymLink() || (QDir(folder.filePath()).removeRecursively() && folder.dir().exists());
+    remove_copy(copy_folder(placement));
+}
+
+void clear_cut_copies(const QString &working_folder)
+{
+    const QDir notes(working_folder);
+    for (const QString &name : notes.entryList({note_prefix + u'*'}, QDir::Files)) {
+        const QString note = notes.filePath(name);
+        const Descriptor lock = TFile::Open(
+            note,
+            {.access = EFileAccess::write_access, .share = EFileShareMode::share_deny, .timeout_ms = 0});
+        const QString folder = TPath::path_text(TFile::ReadRawByteStringFile(note).value_or(QByteArray()));
+        if (lock && QFileInfo(folder).fileName().startsWith(copy_prefix) && remove_copy(folder))
+            TFile::Delete(note, 0);
+    }
 }

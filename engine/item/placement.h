@@ -19,5 +19,7 @@ int place_file(const Placement &placement, const TCopyProgressCallback &progress
 // That place, or where something is there, the next name that is free.
 QString free_path(const QString &wanted);
 
-// Removes what was copied of it before the program or the disk went. False while the disk is away.
-bool clear_placement(const Placement &placement);
+// Removes what a killed program had copied of it.
+void clear_placement(const Placement &placement);
+// The same for all copies out of this folder that were cut off and whose disks are there.
+void clear_cut_copies(const QString &working_folder);

@@ -238,13 +238,10 @@ void note_renaming(TProgressBloc &progress, const QString &old_path, const QStri
 void settle_move(TProgressBloc &progress, const QString &item_id)
 {
     Deliveries &deliveries = progress.deliveries;
-    if (!deliveries.moving_to.isEmpty())
-        deliveries.cut_off += deliveries.moving_to;
-    deliveries.cut_off.removeIf(
-        [&](const QString &target) { return clear_placement({.target = target, .item_id = item_id}); });
     if (deliveries.moving_to.isEmpty())
         return;
     const QFileInfo target(std::exchange(deliveries.moving_to, {}));
+    clear_placement({.target = target.filePath(), .item_id = item_id});
     // A copy has the time of its source.
     const QString source = file_to_deliver(progress);
     const bool has_arrived = target.isFile() && target.size() == deliveries.moving_size &&

@@ -42,6 +42,5 @@ void note_delivery(TProgressBloc &progress, const QString &path);
 QString path_with_name(const QString &path, const QString &name); // in the same folder, of the same kind
 // A delivered file has another name now.
 void note_renaming(TProgressBloc &progress, const QString &old_path, const QString &path);
-// After an end of the program during the move: it has either arrived or, once its disk is there, left no
-// trace.
+// After an end of the program during the move: it has either arrived or left no trace.
 void settle_move(TProgressBloc &progress, const QString &item_id);

@@ -21,11 +21,10 @@ struct Deliveries {
     QString moving_to = {};
     qint64 moving_size = 0;
     QList<DeliveredFile> delivered = {};
-    QStringList cut_off = {}; // where a part of a copy may lie, on a disk that was away since
 
     void add(const DeliveredFile &file); // in place of what was known of that path
     void forget(const QString &path);
     void rename(const QString &old_path, const QString &path);
     void take_size(const QString &path, std::optional<qint64> size);
 };
-BOOST_DESCRIBE_STRUCT(Deliveries, (), (moving_to, moving_size, delivered, cut_off))
+BOOST_DESCRIBE_STRUCT(Deliveries, (), (moving_to, moving_size, delivered))

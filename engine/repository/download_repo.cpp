@@ -5,6 +5,7 @@
 #include "core/tasks/worker.h"
 #include "core/text/addresses.h"
 #include "engine/commands/ydl_command.h"
+#include "engine/item/placement.h"
 #include "engine/model/credential.h"
 #include "engine/sameness/medium.h"
 
@@ -15,6 +16,7 @@
 #include <functional>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -62,7 +64,7 @@ TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const 
     surroundings_.is_taken = [this](const QString &path, const Tvideo_downloader &item) {
         return std::ranges::any_of(getlist(true), [&](const Tvideo_downloader *other) {
             return other != &item && other->is_playlist() == item.is_playlist() &&
-                   other->final_path() == path;
+                   other->final_path().compare(path, Qt::CaseInsensitive) == 0; // as some disks do
         });
     };
     surroundings_.trash.deleted = [this](const QString &id) {
@@ -70,6 +72,8 @@ TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const 
             again->save();
     };
     surroundings_.ask_browser = std::bind_front(&TDownloadRepo::ask_browser, this);
+    copy_watch_.callOnTimeout(this, &TDownloadRepo::clear_copies);
+    copy_watch_.start(1min);
     connect(&loader_, &QFutureWatcherBase::resultReadyAt, this, &TDownloadRepo::take_loaded);
     connect(&loader_, &QFutureWatcherBase::finished, this, &TDownloadRepo::take_loaded);
 }
@@ -220,7 +224,21 @@ bool TDownloadRepo::load_cache()
     };
     run_on_worker(
         this, [storage, former = former_folders_] { return find_stored(storage, former); }, load_all);
+    clear_copies();
     return true;
+}
+
+// Their disks come back at any time. One that doesn't answer is waited for only once.
+void TDownloadRepo::clear_copies()
+{
+    if (std::exchange(is_clearing_copies_, true))
+        return;
+    const auto clear = [folders = former_folders_ + QStringList{surroundings_.storage.working_folder}] {
+        std::ranges::for_each(folders, clear_cut_copies);
+        return false;
+    };
+    run_on_worker(
+        this, clear, [this](bool goes_on) { is_clearing_copies_ = goes_on; }, &surroundings_.target_worker);
 }
 
 // In their order, as far as they are ready.

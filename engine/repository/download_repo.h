@@ -7,6 +7,7 @@
 
 #include <QCache>
 #include <QFutureWatcher>
+#include <QTimer>
 
 // The list of downloads, and what they share. It is made in main, and lives on the main thread.
 class TDownloadRepo : public QObject {
@@ -78,6 +79,7 @@ private:
     void drop_duplicate(Tvideo_downloader &item);
     void ask_browser(const QString &browser, const QUrl &page,
                      const std::function<void(const QByteArray &cookies)> &answer);
+    void clear_copies();
     void take_loaded();
     void list_loaded(const ItemRecordPtr &record, int count);
 
@@ -94,4 +96,7 @@ private:
     QFutureWatcher<ItemRecordPtr> loader_;
     int loaded_count_ = 0;
     bool is_taking_ = false;
+
+    QTimer copy_watch_;
+    bool is_clearing_copies_ = false;
 };

@@ -245,16 +245,9 @@ TEST_F(Storage, AMoveThatWasCutOffHasArrivedOrLeftNothing)
 
     ASSERT_TRUE(QDir().mkpath(storage.target_folder + "/.fetchora-"_L1 + record.id));
     write(u"target/.fetchora-%1/copy"_s.arg(record.id), "who");
-    const QString unplugged = storage.target_folder + " unplugged"_L1;
-    ASSERT_TRUE(QFile::rename(storage.target_folder, unplugged));
-    ItemRecord without_disk = *storage.load(record.id);
-    EXPECT_EQ(without_disk.state, yst_info_avail);
-    ASSERT_TRUE(storage.save_progress(without_disk));
-    ASSERT_TRUE(QFile::rename(unplugged, storage.target_folder));
     EXPECT_EQ(storage.load(record.id)->state, yst_info_avail);
     EXPECT_TRUE(QDir(storage.target_folder).isEmpty(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot));
 
-    ASSERT_TRUE(storage.save_progress(record));
     ASSERT_TRUE(QFile::rename(record.progress.workfile_path, record.progress.final_fqpath));
     EXPECT_EQ(storage.load(record.id)->state, yst_done);
 }

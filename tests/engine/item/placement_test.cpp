@@ -60,6 +60,23 @@ TEST_P(Placing, MakesTheFolderOrLeavesEverythingAsItWas)
     EXPECT_EQ(read(placement.target), "new");
 }
 
+TEST_P(Placing, LeavesNothingOnADiskThatComesBack)
+{
+    const QString disk = folder.filePath(u"videos"_s);
+    const QString unplugged = folder.filePath(u"unplugged"_s);
+    const auto unplug = [&](qint64, qint64) { return !QFile::rename(disk, unplugged); };
+    if (place_file(placement, unplug) == 0)
+        GTEST_SKIP() << "nothing was copied";
+    EXPECT_EQ(read(placement.source), "new");
+    clear_cut_copies(work.path());
+    ASSERT_TRUE(QFile::rename(unplugged, disk));
+    EXPECT_EQ(arrived().size(), 1);
+
+    clear_cut_copies(work.path());
+    EXPECT_EQ(arrived(), QStringList());
+    EXPECT_EQ(QDir(work.path()).entryList(QDir::Files), QStringList{u"new"_s});
+}
+
 INSTANTIATE_TEST_SUITE_P(Disks, Placing, testing::Values("", "/dev/shm"));
 
 } // namespace
