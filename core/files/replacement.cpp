@@ -97,13 +97,15 @@ int Replacement::commit(Until until)
         return error_;
 
     name_.clear();
-    if (until == Until::OnDisk)
-        write_name_to_disk(place_);
-    return 0;
+    return until == Until::OnDisk ? write_name_to_disk(place_) : 0;
 }
 
-void write_name_to_disk(const QByteArray &path)
+int write_name_to_disk(const QByteArray &path)
 {
     const Descriptor folder(::open(path.left(path.lastIndexOf('/') + 1), O_RDONLY | O_CLOEXEC));
-    ::fsync(folder.get());
+    if (folder && ::fsync(folder.get()) == 0)
+        return 0;
+    // Some folders can't be read, and some file systems have nothing to wait for.
+    const bool nobody_knows = errno == EACCES || errno == EINVAL || errno == ENOSYS || errno == EOPNOTSUPP;
+    return nobody_knows ? 0 : errno;
 }

@@ -43,5 +43,5 @@ private:
     int error_ = 0;
 };
 
-// Waits until the disk knows a new or changed name in the folder of this file.
-void write_name_to_disk(const QByteArray &path);
+// Waits until the disk knows a new or changed name in the folder of this file. An error of the system, or 0.
+int write_name_to_disk(const QByteArray &path);

@@ -109,9 +109,12 @@ int copy_file(const Placement &placement, const TCopyProgressCallback &progress)
     int error = TFile::Copy_err(placement.source, copy, {.on_disk = true, .progress = progress});
     if (error == 0)
         error = rename_file(copy, placement);
-    if (remove_copy(folder))
+    const bool is_removed = remove_copy(folder);
+    // A disk that has just gone may still seem to have taken all of it.
+    const int loss = write_name_to_disk(TPath::native_path_or_none(placement.target));
+    if (is_removed && loss == 0)
         TFile::Delete(note, 0);
-    return error;
+    return error == 0 ? loss : error;
 }
 
 } // namespace
@@ -134,10 +137,8 @@ int place_file(const Placement &placement, const TCopyProgressCallback &progress
         QStorageInfo(target.dir()).fileSystemType() == "vfat")
         return EFBIG;
     const int error = copy_file(placement, progress);
-    if (error == 0) {
-        write_name_to_disk(TPath::native_path_or_none(placement.target)); // before the source goes
+    if (error == 0)
         TFile::Delete(placement.source, 0);
-    }
     return error;
 }
 
