@@ -1,5 +1,7 @@
 #include "engine/repository/download_repo.h"
 
+#include "core/files/file_content.h"
+#include "core/paths/path_join.h"
 #include "core/paths/path_search.h"
 #include "core/tasks/slices.h"
 #include "core/tasks/worker.h"
@@ -9,6 +11,7 @@
 #include "engine/model/credential.h"
 #include "engine/sameness/medium.h"
 
+#include <QCryptographicHash>
 #include <QFileInfo>
 #include <QPointer>
 
@@ -46,6 +49,14 @@ QList<StoredDownload> find_stored(const ItemStorage &storage, const QStringList 
     return stored;
 }
 
+// Tells for which list a folder was made, also once that is in the list of downloads no more.
+QString owner_note(const ItemStorage &storage, const QString &folder)
+{
+    const QByteArray path = folder.toCaseFolded().toUtf8();
+    const QByteArray name = "folder-" + QCryptographicHash::hash(path, QCryptographicHash::Sha1).toHex();
+    return TPath::Combine(storage.working_folder, QString::fromLatin1(name));
+}
+
 } // namespace
 
 TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const TextCipher &decrypt)
@@ -62,6 +73,11 @@ TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const 
         return by_id_.contains(id) || surroundings_.trash.holds(id);
     };
     surroundings_.is_taken = [this](const QString &path, const Tvideo_downloader &item) {
+        if (item.is_playlist()) {
+            const auto owner = TFile::ReadRawByteStringFile(owner_note(surroundings_.storage, path));
+            if (owner && *owner != item.download_id().toLatin1())
+                return true;
+        }
         return std::ranges::any_of(getlist(true), [&](const Tvideo_downloader *other) {
             return other != &item && other->is_playlist() == item.is_playlist() &&
                    other->final_path().compare(path, Qt::CaseInsensitive) == 0; // as some disks do
@@ -110,9 +126,12 @@ Tvideo_downloader *TDownloadRepo::add(Tvideo_downloader *item)
     item->setParent(this);
     items_ += item;
     by_id_.insert(item->download_id(), item);
-    connect(item, &Tvideo_downloader::OnYdlOperation, this, [this](eydl_state state) {
+    connect(item, &Tvideo_downloader::OnYdlOperation, this, [this, item](eydl_state state) {
         if (in_info(state) && in_stable_state(state))
             emit OnMediaMetaInformation();
+        if (state == yst_done && item->is_playlist())
+            TFile::WriteBytes(owner_note(surroundings_.storage, item->final_path()),
+                              item->download_id().toLatin1());
     });
     connect(item, &Tvideo_downloader::identified, this, [this, item] { drop_duplicate(*item); });
     connect(item, &Tvideo_downloader::removed, this, [this, item] {

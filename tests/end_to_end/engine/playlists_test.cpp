@@ -54,13 +54,17 @@ TEST_F(Playlists, TwoListsOfOneNameGetTwoFolders)
 {
     serve(u"first"_s, {{u"title"_s, u"Introduction"_s}, {u"formats"_s, formats({u"small.mp4"_s})}});
     serve(u"second"_s, {{u"title"_s, u"Introduction"_s}, {u"formats"_s, formats({u"clip.mp4"_s})}});
-    for (const QString &page : {u"first"_s, u"second"_s}) {
+    serve(u"third"_s, {{u"title"_s, u"Introduction"_s}, {u"formats"_s, formats({u"clip.webm"_s})}});
+    for (const QString &page : {u"first"_s, u"second"_s, u"third"_s}) {
         Tvideo_downloader &playlist = playlist_of(page + "_list"_L1, {page});
         playlist.set_autostart(true);
         ASSERT_TRUE(reaches(playlist, yst_done));
+        if (page == "first"_L1) // whose folder stays its own
+            playlist.delete_item(true, false);
     }
     EXPECT_TRUE(is_same(target(u"Course/Introduction.mp4"_s), u"small.mp4"_s));
     EXPECT_TRUE(is_same(target(u"Course(1)/Introduction.mp4"_s), u"clip.mp4"_s));
+    EXPECT_TRUE(is_same(target(u"Course(2)/Introduction.webm"_s), u"clip.webm"_s));
 }
 
 TEST_F(Playlists, TitlesOfOneNameAreCountedBeforeAnyHasItsFile)
