@@ -291,7 +291,8 @@ try {
     const auto record = std::make_shared<ItemRecord>(ItemRecord{.id = id, .working_folder = working_folder});
     if (!read_files(*this, *record) || !is_ours(*record))
         return nullptr;
-    if (!record->playlist_id.isEmpty() && QFileInfo(info_path(record->playlist_id)).isFile())
+    const QString &playlist = record->playlist_id;
+    if (!playlist.isEmpty() && (is_saved(playlist) || QFileInfo(info_path(playlist)).isFile()))
         return nullptr;
     if (record->information.id.isEmpty()) {
         // The user's own addresses come back. Others were found by the program, which has better ones by now.

@@ -227,7 +227,7 @@ QString status_text(const RowFacts &facts, float percent)
 {
     const bool is_at_rest = in_stable_state(facts.state) && facts.state != yst_done;
     if (is_at_rest && facts.is_unsaved)
-        return translate(u"Not saved for the next start: the working folder takes no more files."_s);
+        return translate(u"Not saved: the working folder takes no files."_s);
     if (is_at_rest && facts.has_recording)
         return translate(recording_kept.toString());
     if (facts.state == yst_done && facts.broke_off)

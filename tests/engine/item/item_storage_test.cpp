@@ -272,6 +272,17 @@ TEST_F(Storage, TitlesAreNamedAfterTheirListsOrLeftToTheirPages)
     }
 }
 
+TEST_F(Storage, ATitleComesWithItsListThoughThatHasToBeReadAgain)
+{
+    const ItemRecord playlist = *storage.open({.url = u"http://a/list"_s});
+    ItemRecord title = *storage.open({.url = u"http://a/1"_s});
+    title.playlist_id = playlist.id;
+    ASSERT_TRUE(storage.save_progress(title));
+    EXPECT_TRUE(storage.load(title.id)) << "its list has gone";
+    ASSERT_TRUE(storage.save_progress(playlist));
+    EXPECT_FALSE(storage.load(title.id));
+}
+
 TEST_F(Storage, AddressesStayOnTheDiskUntilTheyAreNeeded)
 {
     const ItemRecord record = *storage.open({.url = u"http://a/clip"_s});
