@@ -121,9 +121,12 @@ void Conversion::add_sounds(const QString &input, const MediaReading &reading)
 
 void Conversion::add_media(const ConversionExtras &extras)
 {
-    // Where a file names the order of its pictures alone, ffmpeg can mostly tell the times from that.
-    const bool tells_times = std::ranges::none_of(reading_.streams, &MediaStream::lacks_times);
-    const QStringList times = tells_times ? QStringList{u"-fflags"_s, u"+genpts"_s} : QStringList();
+    // Where a file names the order of its pictures alone, ffmpeg can mostly tell the times from that. Else it
+    // needs their rate, or loses some.
+    QStringList times{u"-fflags"_s, u"+genpts"_s};
+    for (const MediaStream &stream : reading_.streams)
+        if (stream.lacks_times) // an older reading has no rate
+            times = stream.rate.isEmpty() ? QStringList() : QStringList{u"-r"_s, stream.rate};
     source_ = command_.add_input(times + file_input(progress_.workfile_path));
     for (const MediaStream &stream : reading_.streams)
         if (stream.is_picture() && !progress_.conversion.drops_picture())

@@ -131,7 +131,8 @@ QString TConvertBloc::sound_format() const
 
 bool TConvertBloc::keeps(const MediaStream &stream, const FileFormat &file) const
 {
-    if ((file.is(u"matroska") && !matroska_takes(stream)) || (stream.lacks_times && !file.is(u"avi")))
+    const bool needs_times = !file.is(u"avi") && !file.is(u"asf") && !file.is(u"mpeg");
+    if ((file.is(u"matroska") && !matroska_takes(stream)) || (stream.lacks_times && needs_times))
         return false;
     if (stream.kind == "video"_L1)
         return is_copy(video_format) || is_widely_shown(stream);

@@ -25,14 +25,24 @@ const MediaStream *first_of(const QList<MediaStream> &streams, QLatin1StringView
     return first;
 }
 
-// AVI has the order of decoding alone. From that ffmpeg can tell the times of its own B-frames, but not of
-// those that refer to each other, nor of XviD's and DivX's.
-bool has_hard_order(const QJsonObject &stream)
+// Some containers may have the order of decoding alone. From that ffmpeg can tell the times of its own
+// B-frames, but not of those that refer to each other, nor of XviD's and DivX's, nor of H.264 in MPEG.
+bool has_hard_order(const QJsonObject &stream, const QString &container)
 {
     const int reordered = stream["has_b_frames"_L1].toInt();
-    const bool is_foreign =
-        stream["codec_name"_L1] == "mpeg4"_L1 && stream["codec_tag_string"_L1] != "FMP4"_L1;
+    const QString codec = stream["codec_name"_L1].toString();
+    const bool is_foreign = (codec == "mpeg4"_L1 && stream["codec_tag_string"_L1] != "FMP4"_L1) ||
+                            (codec == "h264"_L1 && container == "mpeg"_L1);
     return reordered > 1 || (reordered == 1 && is_foreign);
+}
+
+// Where the packets weren't asked for, they may be such.
+bool may_have_order_alone(const QString &container, const QJsonValue &packets)
+{
+    return QStringList{u"avi"_s, u"asf"_s, u"mpeg"_s}.contains(container) &&
+           (packets.isUndefined() || std::ranges::any_of(packets.toArray(), [](const QJsonValue &packet) {
+                return packet["pts_time"_L1].isUndefined();
+            }));
 }
 
 // The packets are the last ones that can be read. Only some containers state their length; for others it is
@@ -65,9 +75,10 @@ bool is_turned(const QJsonObject &stream)
                                [](const QJsonValue &data) { return data["rotation"_L1].toInt() != 0; });
 }
 
-MediaStream read_stream(const QJsonObject &stream, bool is_avi)
+MediaStream read_stream(const QJsonObject &stream, bool lacks_times)
 {
     const QJsonObject marks = stream["disposition"_L1].toObject();
+    const QString rate = stream["avg_frame_rate"_L1].toString();
     return {
         .index = stream["index"_L1].toInt(),
         .kind = stream["codec_type"_L1].toString(),
@@ -76,7 +87,8 @@ MediaStream read_stream(const QJsonObject &stream, bool is_avi)
         .height = stream["height"_L1].toInt(),
         .pixel_format = stream["pix_fmt"_L1].toString(),
         .is_turned = is_turned(stream),
-        .lacks_times = is_avi && has_hard_order(stream),
+        .lacks_times = lacks_times,
+        .rate = rate.startsWith(u'0') ? QString() : rate, // "0/0"
         .channels = stream["channels"_L1].toInt(),
         .sample_rate = stream["sample_rate"_L1].toString().toInt(),
         .language = stream["tags"_L1]["language"_L1].toString(),
@@ -135,8 +147,10 @@ std::optional<MediaReading> parse_probe(const QByteArray &output)
     if (document.contains("packets"_L1))
         reading.breaks_off = ends_early(reading, document["packets"_L1].toArray(),
                                         format["start_time"_L1].toString().toDouble());
+    const bool has_order_alone = may_have_order_alone(reading.container, document["packets"_L1]);
     for (const auto &stream : document["streams"_L1].toArray())
-        reading.streams += read_stream(stream.toObject(), reading.container == "avi"_L1);
+        reading.streams += read_stream(
+            stream.toObject(), has_order_alone && has_hard_order(stream.toObject(), reading.container));
     if (reading.container != "webp_pipe"_L1) // of one that moves ffmpeg knows no more than the kind
         reading.streams.removeIf(std::not_fn(has_content));
     if (!reading.is_known() || reading.streams.isEmpty())

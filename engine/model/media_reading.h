@@ -17,6 +17,7 @@ struct MediaStream {
     QString pixel_format = {}; // "yuv420p"
     bool is_turned = false;    // by the player
     bool lacks_times = false;  // only decoding tells when its pictures are due
+    QString rate = {};         // of pictures: "25/1"
     int channels = 0;
     int sample_rate = 0;
     QString language = {}; // as the file marks it: "eng"
@@ -30,8 +31,8 @@ struct MediaStream {
     bool operator==(const MediaStream &) const = default;
 };
 BOOST_DESCRIBE_STRUCT(MediaStream, (),
-                      (index, kind, codec, width, height, pixel_format, is_turned, lacks_times, channels,
-                       sample_rate, language, is_default, is_cover))
+                      (index, kind, codec, width, height, pixel_format, is_turned, lacks_times, rate,
+                       channels, sample_rate, language, is_default, is_cover))
 
 struct MediaReading {
     QString container = {};  // by ffmpeg's names for it: "mov,mp4,m4a,3gp,3g2,mj2"; empty without a look
