@@ -71,17 +71,6 @@ bool is_address(const QString &text)
     return text.contains(address);
 }
 
-// Signatures, tokens and times are long, while a film may have a number.
-QString without_signature(const QString &url)
-{
-    constexpr qsizetype shortest = 8;
-    QStringList parameters = url.section(u'?', 1).split(u'&');
-    parameters.removeIf(
-        [](const QString &parameter) { return parameter.section(u'=', 1).size() >= shortest; });
-    const QString lasting = parameters.join(u'&');
-    return strip_url_query(url) + (lasting.isEmpty() ? lasting : u'?' + lasting);
-}
-
 } // namespace
 
 QStringList extract_urls(const QString &text)
@@ -179,6 +168,16 @@ QString address_key(const QString &url)
     if (parameters.removeIf([](const QString &parameter) { return parameter.startsWith("_HLS_"_L1); }) > 0)
         address.setQuery(parameters.isEmpty() ? QString() : parameters.join(u'&'));
     return address.adjusted(QUrl::RemoveFragment).toString(QUrl::FullyEncoded);
+}
+
+QString without_signature(const QString &url)
+{
+    constexpr qsizetype shortest = 8;
+    QStringList parameters = url.section(u'?', 1).split(u'&');
+    parameters.removeIf(
+        [](const QString &parameter) { return parameter.section(u'=', 1).size() >= shortest; });
+    const QString lasting = parameters.join(u'&');
+    return strip_url_query(url) + (lasting.isEmpty() ? lasting : u'?' + lasting);
 }
 
 // The upper half is that of what stays when the address is signed anew.

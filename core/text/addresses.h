@@ -22,6 +22,10 @@ QString without_login(QString text);
 // An address up to its "?".
 QString strip_url_query(const QString &url);
 
+// Without what a site makes anew for each visitor. Signatures, tokens and times are long, while a film may
+// have a number.
+QString without_signature(const QString &url);
+
 // The same text for all ways to write one address.
 QString address_key(const QString &url);
 

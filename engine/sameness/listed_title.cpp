@@ -1,5 +1,6 @@
 #include "engine/sameness/listed_title.h"
 
+#include "core/text/addresses.h"
 #include "engine/sameness/medium.h"
 
 #include <QJsonArray>
@@ -22,11 +23,32 @@ struct Marks {
     qint64 duration = 0;
     qint64 timestamp = 0;
     QStringList dates; // in its addresses; these lists are sorted
-    QStringList files; // the names of its files
+    QStringList files; // its addresses without host and signatures, where that tells them from others
     QStringList parts; // of its addresses, behind the host
 
     bool operator==(const Marks &) const = default;
 };
+
+bool is_signature(const QString &part)
+{
+    static const QRegularExpression digit(uR"(\d)"_s);
+    static const QRegularExpression word(uR"((?<![[:alnum:]])[[:alpha:]]{3,}(?![[:alnum:]]))"_s);
+    return part.size() >= 10 && part.contains(digit) && !part.contains(word);
+}
+
+// Empty where it ends with a name that any film may have: what looks like a signature may tell the film.
+QString unsigned_path(QStringList path)
+{
+    static const QRegularExpression general(
+        uR"(^(\d*p?|v|index|master|playlist|manifest|video|audio|stream|main|media|film|movie)(\.\w+)?$)"_s,
+        QRegularExpression::CaseInsensitiveOption);
+    if (is_signature(path.last()) || path.last().contains(general))
+        return {};
+    for (QString &part : path)
+        if (is_signature(part))
+            part = u"*"_s;
+    return path.join(u'/');
+}
 
 void add_address(const QString &address, Marks &marks)
 {
@@ -36,7 +58,10 @@ void add_address(const QString &address, Marks &marks)
     const QStringList path = url.path().split(u'/', Qt::SkipEmptyParts);
     if (path.isEmpty())
         return;
-    marks.files += path.last();
+    const QString query = u'?' + without_signature(address).section(u'?', 1);
+    marks.files += path.join(u'/') + query;
+    if (const QString file = unsigned_path(path); !file.isEmpty())
+        marks.files += file + query;
     marks.parts += path;
     marks.parts += url.query().split(u'&');
     marks.parts += url.fragment();
