@@ -7,22 +7,22 @@ import re
 
 from yt_dlp.downloader.hls import HlsFD
 
-pictures = (b'\x89PNG', b'\xff\xd8\xff', b'GIF8')
-end_of_picture = re.compile(rb'IEND\xaeB`\x82|\xff\xd9|\0;')
+ends_of_pictures = {b'\x89PNG': b'IEND\xaeB`\x82', b'\xff\xd8\xff': b'\xff\xd9', b'GIF8': b'\0;'}
+boxes = (b'ftyp', b'styp', b'sidx', b'moof', b'moov')  # of MP4
 packets = re.compile(rb'(?:G.{187}){5}', re.DOTALL)  # of MPEG-TS
 read_piece = HlsFD._read_fragment
 
 
 def read_without_picture(self, ctx):
     piece = read_piece(self, ctx)
-    if not piece or not piece.startswith(pictures):
+    end = next((end for start, end in ends_of_pictures.items() if piece and piece.startswith(start)), None)
+    if not end:
         return piece
     stream = packets.search(piece)
     if stream:
         return piece[stream.start():]
-    end = end_of_picture.search(piece)
-    rest = piece[end.end():] if end else b''
-    if rest and len(rest) % 16 == 0:  # enciphered
+    rest = piece.partition(end)[2]
+    if rest[4:8] in boxes or (rest and len(rest) % 16 == 0):  # or it is enciphered
         return rest
     os.remove(ctx['fragment_filename_sanitized'])
     self.report_error(f'There is no video in piece {ctx["fragment_index"]}, but a picture')
