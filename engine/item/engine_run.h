@@ -7,7 +7,8 @@
 enum class EngineRunEnd : quint8 {
     succeeded,
     failed,
-    stopped, // ended when it was asked to
+    broke_down, // before it could tell anything
+    stopped,    // ended when it was asked to
     killed,
     fell_silent,
     took_too_much, // memory

@@ -219,6 +219,11 @@ StepResult ItemRunner::judge(EngineRunEnd end)
         log.AddLog(LK_ERROR, error.english());
         return {ItemEvent::run_failed, ydsr_too_large, error};
     }
+    if (end == EngineRunEnd::broke_down) {
+        const ItemError error{translatable(u"The program \"%s\" has failed."_s), {command_.value(0)}};
+        log.AddLog(LK_ERROR, error.english());
+        return {ItemEvent::run_failed, ydsr_generic_error, error};
+    }
 
     // ffmpeg may name an error and still claim success.
     const bool claims_success = end == EngineRunEnd::succeeded;

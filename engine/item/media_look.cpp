@@ -1,5 +1,7 @@
 #include "engine/item/media_look.h"
 
+#include <QJsonDocument>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -16,7 +18,8 @@ void probe(const QString &path, const QString &program, ItemRunner &runner, cons
         const std::optional<MediaReading> reading = parse_probe(*output);
         if (!reading && with_end)
             return probe(path, program, runner, order, done, false);
-        done(end, reading);
+        const bool has_looked = QJsonDocument::fromJson(*output).isObject(); // also where it found nothing
+        done(has_looked ? end : EngineRunEnd::broke_down, reading);
     };
     ItemRunner::Order look = order;
     look.job.launch = [=] {
