@@ -157,10 +157,12 @@ void NewDownloads::resume_all()
     for (Tvideo_downloader *item : repo_.getlist()) {
         if (!is_interrupted(*item))
             continue;
-        if (to_analyse.contains(item->state()))
-            begin(*item);
-        else
+        if (!to_analyse.contains(item->state()))
             item->start_download();
+        else if (item->wish() == Wish::held) // it was to go on to the file
+            item->set_autostart(true);
+        else
+            begin(*item);
     }
 }
 
