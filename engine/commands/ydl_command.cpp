@@ -250,8 +250,6 @@ QStringList download_arguments(const YdlRequest &ydl, const YdlDownload &downloa
         arguments << u"--limit-rate"_s << download.limit_rate;
     if (extension == ".unknown_video"_L1) // a current yt-dlp refuses to write what ends like "get.php"
         arguments << u"--replace-in-metadata"_s << u"video:ext"_s << u".+"_s << extension.mid(1);
-    if (download.begins_anew)
-        arguments << u"--no-continue"_s;
     // Unasked, yt-dlp doesn't repack what an earlier run has left unpacked.
     arguments << u"--fixup=force"_s;
     arguments += language_arguments(chosen_language(information, progress));
@@ -262,20 +260,6 @@ QStringList download_arguments(const YdlRequest &ydl, const YdlDownload &downloa
         arguments += two_stream_recording_arguments();
     arguments += ydl_progress_template(abilities.ydl_knows(u"--progress-delta"_s));
     if (!download.info_json.isEmpty() && can_use_document(ydl.request, information, streams))
-        return arguments << u"--load-info-json"_s << download.info_json;
-    return arguments + address(ydl.request);
-}
-
-QStringList sample_arguments(const YdlRequest &ydl, const YdlDownload &download,
-                             const Tydl_meta_information &information, const Tydl_stream_spec &stream,
-                             const QString &target)
-{
-    QStringList arguments =
-        common_arguments(ydl) + QStringList{u"--no-playlist"_s} + format_arguments({stream}, true);
-    arguments << u"--test"_s << u"--retries=0"_s << u"--fixup=never"_s << u"--no-mtime"_s << u"-o"_s
-              << QString(target).replace(u'%', u"%%"_s) << u"--newline"_s;
-    arguments += ydl_progress_template(false); // it tells the length of the whole file
-    if (!download.info_json.isEmpty() && can_use_document(ydl.request, information, {stream}))
         return arguments << u"--load-info-json"_s << download.info_json;
     return arguments + address(ydl.request);
 }

@@ -17,6 +17,13 @@ bool has_said(const FailedRun &run, bool (*is_meant)(QStringView message))
     return std::ranges::any_of(run.raw_log, is_meant, &TrawLogEntry::txt);
 }
 
+bool has_error(const FailedRun &run, QLatin1StringView text)
+{
+    return std::ranges::any_of(run.raw_log, [&](const TrawLogEntry &entry) {
+        return is_error(entry) && entry.txt.contains(text, Qt::CaseInsensitive);
+    });
+}
+
 // Two minutes long, from when nothing more comes: a router may have to start anew.
 Retry wait_out_outage(int idle_runs)
 {
@@ -36,24 +43,16 @@ Retry wait_for_busy_site(int refusals)
 }
 
 // The same again, or with new addresses.
-Retry repeat(const FailedRun &run)
+Retry repeat_alone(const FailedRun &run, eydl_download_stop_reason reason)
 {
     constexpr auto delay = 3s;
-    const auto has_error = [&](QLatin1StringView text) {
-        return std::ranges::any_of(run.raw_log, [&](const TrawLogEntry &entry) {
-            return is_error(entry) && entry.txt.contains(text, Qt::CaseInsensitive);
-        });
-    };
-    const eydl_download_stop_reason reason = diagnose_error(run.raw_log, source_ydl, false, {});
-    if (run.has_rival && (reason == ydsr_too_busy || has_error("http error 503"_L1)))
-        return {RetryAction::await_rival};
     const bool is_outage = reason == ydsr_net_error || reason == ydsr_server_error;
     if (run.fetches_media && (reason == ydsr_net_error || (is_outage && !run.reconnects)))
         return wait_out_outage(run.idle_runs);
     // The addresses of pieces may run out half-way, and the next run gets new ones.
     const bool lacks_piece =
-        (reason == ydsr_removed_content || reason == ydsr_auth_error) && has_error("giving up after"_L1);
-    const bool is_overloaded = !run.fetches_media && has_error("http error 503"_L1);
+        (reason == ydsr_removed_content || reason == ydsr_auth_error) && has_error(run, "giving up after"_L1);
+    const bool is_overloaded = !run.fetches_media && has_error(run, "http error 503"_L1);
     if (reason == ydsr_too_busy || is_overloaded)
         return wait_for_busy_site(run.fetches_media ? run.idle_runs : run.runs);
     if (reason == ydsr_disk_full || reason == ydsr_io_error) // a full disk stays full
@@ -61,15 +60,15 @@ Retry repeat(const FailedRun &run)
     // A fetch may take as many runs as it likes, as long as each brings something.
     const int runs_in_vain = run.fetches_media ? std::max(run.idle_runs - 1, 0) : run.runs;
     // Merging them would fail again.
-    const bool are_damaged = has_error("invalid data found"_L1);
+    const bool are_damaged = has_error(run, "invalid data found"_L1);
     if (run.had_document && !is_outage && !are_damaged)
         return {run.information_is_obsolete ? RetryAction::refresh_information : RetryAction::ask_page};
     if (runs_in_vain + run.restarts >= most_tries || (reason == ydsr_removed_content && !lacks_piece))
         return {};
 
-    const bool is_passing = has_error("unable to extract js player url"_L1) ||
-                            has_error("unable to extract video data"_L1) ||
-                            has_error("unable to download video data"_L1);
+    const bool is_passing = has_error(run, "unable to extract js player url"_L1) ||
+                            has_error(run, "unable to extract video data"_L1) ||
+                            has_error(run, "unable to download video data"_L1);
     // By itself yt-dlp has waited and tried again many times.
     const bool deserves_one = are_damaged || lacks_piece || is_outage;
     if (!is_passing && (!deserves_one || runs_in_vain > 0))
@@ -79,10 +78,27 @@ Retry repeat(const FailedRun &run)
             .begins_anew = are_damaged};
 }
 
-bool refuses_visitor(const FailedRun &run)
+// A site may allow a visitor only so many connections, and refuse the next one in any way.
+bool may_serve_rival_alone(const FailedRun &run, eydl_download_stop_reason reason)
+{
+    const int most_waits = run.fetches_media ? 3 : 1; // where it may refuse for another reason
+    const bool is_busy = reason == ydsr_too_busy || has_error(run, "http error 503"_L1);
+    const bool refuses =
+        reason == ydsr_server_error || reason == ydsr_net_error || has_error(run, "http error 403"_L1);
+    return run.has_rival && (is_busy || (refuses && run.waits < most_waits));
+}
+
+Retry repeat(const FailedRun &run)
 {
     const eydl_download_stop_reason reason = diagnose_error(run.raw_log, source_ydl, false, {});
-    return reason == ydsr_auth_error || reason == ydsr_server_error || reason == ydsr_net_error;
+    const Retry retry = repeat_alone(run, reason);
+    const bool is_first = run.fetches_media ? run.idle_runs < 2 : run.runs + run.waits == 0;
+    // A single refusal may pass by itself, as does an outage of the network.
+    const bool may_pass = retry.action != RetryAction::give_up && (is_first || reason == ydsr_net_error);
+    if (may_pass || !may_serve_rival_alone(run, reason))
+        return retry;
+    // Some count the requests, too.
+    return {.action = RetryAction::await_rival, .delay = reason == ydsr_too_busy ? 10s : 1s};
 }
 
 Retry repeat_fetch(const FailedRun &run)
@@ -95,16 +111,17 @@ Retry repeat_fetch(const FailedRun &run)
         return run.idle_runs == 0 ? Retry{RetryAction::run_again, 1s} : Retry();
     if (run.lacks_room)
         return {.reason = ydsr_disk_full};
-    // What the download has is of a format that the page no longer offers.
-    if (has_said(run, tells_of_missing_format))
-        return run.has_part && run.restarts < most_tries
-                   ? Retry{.action = RetryAction::refresh_information, .begins_anew = true}
+    if (has_said(run, tells_of_web_page)) // it wants a login
+        return {};
+    // What the download has is of a format, or of a film, that the page no longer offers.
+    const bool has_changed = has_said(run, tells_of_other_film);
+    if (has_changed || has_said(run, tells_of_missing_format))
+        return (has_changed || run.has_part) && run.restarts < most_tries
+                   ? Retry{RetryAction::refresh_information}
                    : Retry();
     const Retry retry = repeat(run);
     if (retry.action != RetryAction::give_up)
         return retry;
-    if (run.has_rival && refuses_visitor(run))
-        return {RetryAction::await_rival};
     if (!has_said(run, tells_of_missing_media))
         return retry;
     if (run.has_twin)

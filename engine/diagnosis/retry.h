@@ -17,6 +17,7 @@ struct FailedRun {
     bool information_is_obsolete = false;
     bool had_document = false; // so it has not asked the page
     bool has_rival = false;    // another of our downloads is fetching from that site
+    int waits = 0;             // for such ones
 
     bool fetches_media = false; // the rest is for such runs
     bool can_go_on = true;      // another run takes up what this one has

@@ -128,6 +128,16 @@ bool tells_of_missing_media(QStringView message)
            message.contains("unable to download video data: HTTP Error 410"_L1);
 }
 
+bool tells_of_other_film(QStringView message)
+{
+    return message.contains("The page shows something else now"_L1);
+}
+
+bool tells_of_web_page(QStringView message)
+{
+    return message.contains("has sent a web page in place of the media"_L1);
+}
+
 bool tells_of_lost_piece(QStringView message)
 {
     // An answer without a length "should be" 2^64 - 1 bytes long. The last is the sum of a file with nothing.

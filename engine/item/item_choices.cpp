@@ -49,8 +49,23 @@ bool choose_format_of_page(ItemContext &context, const Tydl_meta_information *ea
         chosen = context.surroundings.preset_format;
     if ((!earlier || takes_preset) && !chosen.isEmpty() && !page.is_playlist())
         chosen = chosen_offer(page, chosen, progress.conversion.target_container).ids();
+    const QString streams_before = progress.stream_ids();
+    const bool had_one = progress.streams.size() == 1;
     context.prepare();
+    // Some formats are called after a rate that is measured anew. Only of several do the files have that
+    // name.
+    if (earlier && had_one && progress.streams.size() == 1 && progress.work_files.has_part_of(streams_before))
+        progress.work_files.take_streams(progress.stream_ids());
     return takes_preset;
+}
+
+void forget_film(TProgressBloc &progress, const QString &name_from_page)
+{
+    if (progress.final_name == name_from_page) // else the user has typed it
+        progress.final_name.clear();
+    progress.thumbnail_fqpath.clear();
+    if (progress.work_files.has_file())
+        progress.work_files.forget();
 }
 
 QString twin_of_missing_format(const ItemRecord &record)

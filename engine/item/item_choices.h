@@ -9,6 +9,9 @@
 // preset holds.
 bool choose_format_of_page(ItemContext &context, const Tydl_meta_information *earlier);
 
+// Its page shows another film now. What there is of the earlier one by half the next run recognises.
+void forget_film(TProgressBloc &progress, const QString &name_from_page);
+
 // For a format that the page names in vain: another of the same quality. Empty where there is none.
 QString twin_of_missing_format(const ItemRecord &record);
 void take_twin_of_missing_format(ItemContext &context);

@@ -8,6 +8,8 @@
 #include "engine/item/title_records.h"
 #include "engine/model/secret_address.h"
 
+#include <QTimer>
+
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
@@ -125,14 +127,16 @@ void ItemRunner::take_end(EngineRunEnd end)
 bool ItemRunner::try_again()
 {
     const int run_count = run_->run_count();
-    const Retry retry = choose_retry({.runs = run_count});
+    const QString host = QUrl(context_.record.progress.request.url).host();
+    const bool has_rival = context_.surroundings.sites.has_others(host, {});
+    const Retry retry = choose_retry({.runs = run_count, .has_rival = has_rival});
     if (retry.action == RetryAction::give_up)
         return false;
     if (retry.action == RetryAction::refresh_information) {
         refresh_information();
     } else if (retry.action == RetryAction::await_rival) {
         release_run();
-        await_rival([this] { emit interrupted({ItemEvent::information_expired}); });
+        await_rival(host, retry.delay, [this] { emit interrupted({ItemEvent::information_expired}); });
     } else {
         log_retry(run_count);
         run_->run_again(retry.delay);
@@ -153,28 +157,24 @@ Retry ItemRunner::choose_retry(FailedRun run) const
     run.information_is_obsolete =
         asks_list || (run.had_document && context_.is_from_cache) ||
         (record.has_information() && record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch()));
-    constexpr int most_waits = 3; // it may refuse for another reason
-    run.has_rival = wait_count_ < most_waits && context_.surroundings.sites.is_used(site());
+    run.waits = wait_count_;
     return ::choose_retry(run);
 }
 
-QString ItemRunner::site() const
-{
-    return QUrl(context_.record.progress.request.url).host();
-}
-
-void ItemRunner::await_rival(const std::function<void()> &go_on)
+void ItemRunner::await_rival(const QString &host, std::chrono::milliseconds delay,
+                             const std::function<void()> &go_on)
 {
     context_.log().AddLog(LK_INFO, u"The site may allow only so many connections, so this one waits."_s);
     ++wait_count_;
     context_.record.progress.ydl_progress.status = u"waiting"_s;
     emit progressed();
-    context_.surroundings.sites.await_end(site(), [ticket = std::weak_ptr(ticket_), go_on] {
-        const bool is_wanted = !ticket.expired();
-        if (is_wanted)
-            go_on();
-        return is_wanted;
-    });
+    context_.surroundings.sites.await_end(
+        host, [this, delay, ticket = std::weak_ptr(ticket_), go_on = unless_stopped(go_on)] {
+            const bool is_wanted = !ticket.expired();
+            if (is_wanted)
+                QTimer::singleShot(delay, this, go_on);
+            return is_wanted;
+        });
 }
 
 void ItemRunner::log_retry(int run_count) const

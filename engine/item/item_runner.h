@@ -32,13 +32,13 @@ public:
     StepResult judge(EngineRunEnd end);
 
     // What follows the last run, which has failed.
-    Retry choose_retry(FailedRun run) const;
+    Retry choose_retry(FailedRun run) const; // where `has_rival` is told
     void log_retry(int run_count) const;
     // Gives the job up for new information, with which the download goes on.
     void refresh_information();
-    QString site() const;
-    // When another download from there has ended.
-    void await_rival(const std::function<void()> &go_on);
+    // When another download from that server has ended, and a little later.
+    void await_rival(const QString &host, std::chrono::milliseconds delay,
+                     const std::function<void()> &go_on);
 
     // Without a job, what waits through unless_stopped() is dropped, as if it had left its queue.
     void stop(std::chrono::milliseconds kill_timeout, const std::function<void(eydl_stop_result)> &done);

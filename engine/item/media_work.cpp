@@ -7,7 +7,6 @@
 #include "engine/item/item_choices.h"
 #include "engine/item/media_check.h"
 #include "engine/item/media_look.h"
-#include "engine/item/part_check.h"
 #include "engine/item/relayed_fetch.h"
 #include "engine/item/source_query.h"
 #include "engine/item/stream_pieces.h"
@@ -98,34 +97,19 @@ void MediaWork::choose_way()
     else if (progress_.live_stream)
         fetch(std::make_unique<PageRecording>(context_, runner_, Handover::forbidden), awaited);
     else
-        check_part(awaited);
+        fetch_from_page(awaited);
 }
 
-void MediaWork::check_part(Turn turn)
+QString MediaWork::host() const
 {
-    const auto check = std::make_shared<PartCheck>(context_, runner_, tries_.origin);
-    const auto download = [this](Turn its_turn, bool begins_anew = false) {
-        fetch(std::make_unique<PageDownload>(context_, runner_, Handover::forbidden, tries_.origin,
-                                             begins_anew),
-              its_turn);
-    };
-    if (!check->is_needed())
-        return download(turn);
-    const auto take_end = [this, check, download](EngineRunEnd end) {
-        if (end != EngineRunEnd::succeeded && end != EngineRunEnd::failed)
-            return finish(runner_.judge(end));
-        // A few bytes, or another would take the turn.
-        const PartCheck::Answer answer = check->answer(tries_.runs > 0);
-        if (answer == PartCheck::Answer::is_web_page)
-            return refuse(web_page_failure());
-        if (answer != PartCheck::Answer::has_changed)
-            return download(kept, answer == PartCheck::Answer::begins_anew);
-        give_up_part();
-        begin();
-    };
-    run({.launch = [check] { return check->launch(); },
-         .take_line = [check](const QByteArray &line) { return check->take_line(line); }},
-        turn, take_end);
+    const ItemRecord &record = context_.record;
+    const QString told = wanted_streams(record.information, progress_).value(0).host;
+    return told.isEmpty() ? QUrl(progress_.request.url).host() : told;
+}
+
+void MediaWork::fetch_from_page(Turn turn)
+{
+    fetch(std::make_unique<PageDownload>(context_, runner_, Handover::forbidden, tries_.origin), turn);
 }
 
 void MediaWork::fetch(std::unique_ptr<MediaFetch> way, Turn turn)
@@ -133,7 +117,7 @@ void MediaWork::fetch(std::unique_ptr<MediaFetch> way, Turn turn)
     way_ = std::move(way);
     const auto launch = [this] {
         if (!progress_.live_stream) // nobody waits for a recording, which may never end
-            site_ = context_.surroundings.sites.use(runner_.site());
+            place_ = context_.surroundings.sites.use(host());
         return way_->launch();
     };
     run({.launch = launch,
@@ -145,8 +129,10 @@ void MediaWork::fetch(std::unique_ptr<MediaFetch> way, Turn turn)
 void MediaWork::take_end(EngineRunEnd end)
 {
     const std::unique_ptr<MediaFetch> way = std::move(way_);
-    site_.reset();
     const Retry retry = end == EngineRunEnd::failed ? choose_retry(way->failed_run()) : Retry();
+    if (place_)
+        *place_ = retry.action != RetryAction::await_rival;
+    place_.reset();
     if (retry.action != RetryAction::give_up)
         return try_again(retry);
     FetchEnd fetched = way->judge(end);
@@ -169,10 +155,10 @@ Retry MediaWork::choose_retry(FailedRun run)
     tries_.largest_size = qMax(size, tries_.largest_size);
     run.idle_runs = tries_.idle_runs;
     run.runs = tries_.runs++;
+    run.has_rival = context_.surroundings.sites.has_others(host(), place_);
     return runner_.choose_retry(run);
 }
 
-// The site may have something else by now, so each try begins with the look at the part.
 void MediaWork::try_again(const Retry &retry)
 {
     if (retry.begins_anew)
@@ -191,7 +177,8 @@ void MediaWork::try_again(const Retry &retry)
         take_twin_of_missing_format(context_);
         return begin();
     case RetryAction::await_rival:
-        return runner_.await_rival([this] { check_part(awaited); });
+        tries_.origin = Origin::document; // asking the page would take a connection, too
+        return runner_.await_rival(host(), retry.delay, [this] { fetch_from_page(awaited); });
     case RetryAction::ask_page:
         tries_.origin = Origin::site;
         break;
@@ -202,7 +189,7 @@ void MediaWork::try_again(const Retry &retry)
     if (retry.begins_anew)
         begin();
     else
-        check_part({.is_kept = true, .delay = retry.delay});
+        fetch_from_page({.is_kept = true, .delay = retry.delay});
 }
 
 // It can't be had again, so it is written down before anything can stop the look into it.
@@ -256,8 +243,6 @@ void MediaWork::judge(const QString &file, const std::optional<MediaReading> &re
         return take_file(file, *reading);
     if (!breaks_off(reading, start) || !keep_as_part(file)) {
         TFile::Delete(file, 0); // nothing else: a new session goes on with the rest
-        for (TStreamState &stream : progress_.streams)
-            stream.served_size = 0;
     } else if (const Retry retry = choose_retry({.fetches_media = true, .breaks_off = true});
                retry.action != RetryAction::give_up) {
         context_.log().AddLog(LK_WARNING, u"The file breaks off, so the download goes on from there."_s);

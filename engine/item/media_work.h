@@ -38,7 +38,8 @@ private:
     void begin();
     void give_up_part();
     void choose_way();
-    void check_part(Turn turn);
+    QString host() const; // that serves the media
+    void fetch_from_page(Turn turn);
     void fetch(std::unique_ptr<MediaFetch> way, Turn turn);
     void take_end(EngineRunEnd end);
     Retry choose_retry(FailedRun run);
@@ -64,6 +65,6 @@ private:
     ItemRunner &runner_;
     TProgressBloc &progress_;
     Tries tries_;
-    std::unique_ptr<MediaFetch> way_;  // the present one
-    std::shared_ptr<const void> site_; // in use by it
+    std::unique_ptr<MediaFetch> way_; // the present one
+    SitesInUse::Place place_;         // of it, at the server
 };

@@ -168,6 +168,8 @@ ItemStep fail_run(eydl_state state, const ItemFacts &facts)
     case yst_info_fetching:
         if (facts.failure == ydsr_retry_after_fix)
             return {yst_info_queue, fetch_information, ydsr_retry_after_fix};
+        if (facts.failure == ydsr_other_film) // which a retry fetches
+            return {yst_download_failed, none, facts.failure};
         return {yst_info_failed, none, facts.failure};
     case yst_downloading:
         if (facts.failure == ydsr_retry_after_fix)

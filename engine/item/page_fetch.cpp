@@ -257,6 +257,8 @@ void PageFetch::take_page(const std::shared_ptr<PageDocument> &page)
     if (context_.record.entry && page->information.is_playlist())
         return emit list_arrived(page->information);
     const ObjectLog &log = context_.log();
+    const Tydl_meta_information &seen = context_.record.information;
+    shows_another_ = context_.record.has_information() && shows_another_film(seen, page->information);
     log_page(*page);
     emit page_arrived(*page);
     if (context_.is_removed)
@@ -285,7 +287,12 @@ void PageFetch::succeed()
 {
     has_new_address_ = false;
     context_.storage.shorten(context_.record);
-    emit ended({});
+    if (!shows_another_ || context_.record.progress.wish != Wish::file)
+        return emit ended({});
+    // Nobody has asked for that film.
+    const ItemError error{translatable(u"The page shows something else now."_s)};
+    context_.log().AddLog(LK_ERROR, error.english());
+    emit ended({ItemEvent::run_failed, ydsr_other_film, error});
 }
 
 void PageFetch::ask_list(const StepResult &refusal)

@@ -48,4 +48,5 @@ private:
     bool is_list_ = false;       // that is read for its titles
     std::shared_ptr<PrivateFile> list_cookies_;
     bool has_new_address_ = false; // from the title's list
+    bool shows_another_ = false;   // film than before
 };

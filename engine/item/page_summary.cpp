@@ -49,7 +49,8 @@ QJsonObject summarise(const Tydl_meta_information &page, QStringView languages)
     shown.shorten();
     QJsonArray formats;
     for (const Tydl_stream_spec &stream : std::as_const(shown.streams)) {
-        QJsonObject format{{u"format"_s, stream._format}, {u"source"_s, qint64(stream.source)}};
+        QJsonObject format{
+            {u"format"_s, stream._format}, {u"source"_s, qint64(stream.source)}, {u"host"_s, stream.host}};
         write_given_fields(format, stream);
         formats += format;
     }
@@ -71,7 +72,9 @@ Tydl_meta_information read_summary(const QJsonObject &summary)
     page.json_read(summary);
     page.expiration = summary["expiration"_L1].toInteger();
     const QJsonValue formats = summary["formats"_L1];
-    for (qsizetype index = 0; index < page.streams.size(); ++index)
+    for (qsizetype index = 0; index < page.streams.size(); ++index) {
         page.streams[index].source = quint64(formats[index]["source"_L1].toInteger());
+        page.streams[index].host = formats[index]["host"_L1].toString();
+    }
     return page;
 }

@@ -26,7 +26,8 @@ class Piece:
         self.place, self.url, self.headers = place, url, {}
         if byte_range:
             self.headers['Range'] = f'bytes={byte_range["start"]}-{byte_range["end"] - 1}'
-        self.path = tuple(enumerate([address.netloc, *address.path.split('/'), str(self.headers)]))
+        # From its end, as another server of the same site may have more folders before it.
+        self.path = tuple(enumerate([str(self.headers), *reversed(address.path.split('/')), address.netloc]))
         self.query = tuple(address.query.split('&'))
 
 
@@ -44,7 +45,7 @@ def name_pieces(pieces):
         piece.is_film = usual_path.issubset(piece.path)  # and no advertisement
         path = tuple(sorted(set(piece.path) - usual_path))
         whole = path + tuple(sorted(set(piece.query) - usual_query))
-        names[piece.path, piece.query] = (piece.path[-2:], path, whole) if piece.is_film else (whole,)
+        names[piece.path, piece.query] = (piece.path[:2], path, whole) if piece.is_film else (whole,)
 
     # The shortest that no other has: the rest may be a signature of this piece alone.
     holders = collections.Counter(itertools.chain(*names.values()))
@@ -80,33 +81,41 @@ def begins_with(path, start_of):
         return file.read(len(start)) == start
 
 
-def leave_only(start, files):
-    for path in set(glob.glob(glob.escape(start) + '*')).difference(files):
-        os.remove(path)
-
-
-def check_kept(fd, ctx, info_dict, pieces):
+def find_witness(start, pieces):
+    """Of the kept pieces that are still named the last one: whatever has come between them shifts that."""
     telling_size = 16 << 10  # of a half
-    start = ctx['tmpfilename'] + '-Frag'
     known = {str(piece.name): piece for piece in pieces}
     witnesses = []
     for path in glob.glob(glob.escape(start) + '*'):
         name, _, is_half = path[len(start):].partition('.')
-        size = os.path.getsize(path)
-        if name in known and (size >= telling_size or not is_half) and not is_web_page(path):
-            witnesses.append((known[name].is_film, is_half, size, name, path))
-    whole = {path for _, is_half, _, _, path in witnesses if not is_half}
-    if not whole:
-        return leave_only(start, whole)
+        if is_web_page(path):
+            os.remove(path)
+        elif name in known and (not is_half or os.path.getsize(path) >= telling_size):
+            witnesses.append((known[name].is_film, bool(is_half), known[name].place, path, known[name]))
+    has_whole = any(not is_half for _, is_half, *_ in witnesses)
+    return max(witnesses)[-2:] if has_whole else (None, None)
 
-    *_, name, path = max(witnesses)
-    piece, witness = start + name, start + name + '.witness'
-    os.replace(path, witness)  # where the next run finds it, should this one be cut off
-    leave_only(start, whole - {piece} | {witness})
-    fetch_again(fd, ctx, info_dict, known[name])
-    if not begins_with(piece, witness):
+
+def check_kept(fd, ctx, info_dict, pieces):
+    start = ctx['tmpfilename'] + '-Frag'
+    path, piece = find_witness(start, pieces)
+    for half in glob.glob(glob.escape(start) + '*.*'):
+        if half != path:
+            os.remove(half)
+    if not path:
+        return
+
+    fetched = start + str(piece.name)
+    witness = fetched + '.witness'  # where the next run finds it, should this one be cut off
+    os.replace(path, witness)
+    fetch_again(fd, ctx, info_dict, piece)
+    if is_web_page(fetched):
+        os.remove(fetched)
+        fd.report_error('The site has sent a web page in place of the media')
+    if not begins_with(fetched, witness):
         fd.report_warning('The site has something else now, so the download begins anew.')
-        leave_only(start, {piece, witness})
+        for other in set(glob.glob(glob.escape(start) + '*')) - {fetched, witness}:
+            os.remove(other)
     os.remove(witness)
 
 

@@ -50,13 +50,16 @@ QByteArray answer(const SiteSecrets &secrets, const QString &address)
     return QJsonDocument({{u"headers"_s, headers}, {u"login"_s, login}}).toJson(QJsonDocument::Compact);
 }
 
-bool add_secrets(PrivateRequest &request, const SiteSecrets &secrets)
+} // namespace
+
+bool answer_plugin(PrivateRequest &request, const QString &name,
+                   const std::function<QByteArray(const QByteArray &question)> &answer)
 {
     const auto server = std::make_shared<QLocalServer>();
-    const auto serve = [secrets](QLocalSocket *plugin) {
+    const auto serve = [answer](QLocalSocket *plugin) {
         if (!plugin->canReadLine())
             return;
-        plugin->write(answer(secrets, QString::fromUtf8(plugin->readLine().trimmed())));
+        plugin->write(answer(plugin->readLine().trimmed()));
         plugin->disconnectFromServer();
     };
     QObject::connect(server.get(), &QLocalServer::newConnection, [server = server.get(), serve] {
@@ -65,13 +68,11 @@ bool add_secrets(PrivateRequest &request, const SiteSecrets &secrets)
             QObject::connect(plugin, &QLocalSocket::readyRead, plugin, [plugin, serve] { serve(plugin); });
         }
     });
-    const QString path = request.plugins->filePath(u"secrets"_s); // nobody else can enter that folder
-    request.environment[u"FETCHORA_SECRETS"_s] = path;
+    const QString path = request.plugins->filePath(name); // nobody else can enter that folder
+    request.environment[name] = path;
     request.files += server;
     return server->listen(path);
 }
-
-} // namespace
 
 std::shared_ptr<PrivateFile> PrivateFile::make(const QByteArray &content)
 {
@@ -125,7 +126,11 @@ std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &
                                               const SiteSecrets &secrets, const EngineAbilities &abilities)
 {
     PrivateRequest result{std::move(ydl)};
-    if (!add_plugin(result, u"site_secrets"_s, secrets_plugin, abilities) || !add_secrets(result, secrets))
+    const auto answer_with_secrets = [secrets](const QByteArray &address) {
+        return answer(secrets, QString::fromUtf8(address));
+    };
+    if (!add_plugin(result, u"site_secrets"_s, secrets_plugin, abilities) ||
+        !answer_plugin(result, u"FETCHORA_SECRETS"_s, answer_with_secrets))
         return std::nullopt;
 
     TCredential &credential = result.ydl.request.credential;

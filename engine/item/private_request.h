@@ -4,6 +4,7 @@
 #include "engine/commands/ydl_command.h"
 #include "engine/model/site_secrets.h"
 
+#include <functional>
 #include <memory>
 
 class QTemporaryDir;
@@ -33,6 +34,10 @@ struct PrivateRequest {
 // can't be written. What the plugin is to know comes to it by a private file, named in the environment.
 bool add_plugin(PrivateRequest &request, const QString &name, const char *code,
                 const EngineAbilities &abilities);
+
+// Answers the questions of a plugin, each a line, at the socket that the environment has under this name.
+bool answer_plugin(PrivateRequest &request, const QString &name,
+                   const std::function<QByteArray(const QByteArray &question)> &answer);
 
 // Makes a request ready for yt-dlp, which gets no secret for all sites: a plugin asks us what is for the one
 // that it turns to. `cookies` is the text of a cookies file, or empty. Nothing where a file can't be written.

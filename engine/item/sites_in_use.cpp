@@ -1,28 +1,52 @@
 #include "engine/item/sites_in_use.h"
 
-std::shared_ptr<const void> SitesInUse::use(const QString &host)
+#include <QTimer>
+
+SitesInUse::Place SitesInUse::use(const QString &host)
 {
     ++users_->count[host];
-    return {nullptr, [users = std::weak_ptr(users_), host](const void *) {
-                if (const std::shared_ptr<Users> left = users.lock())
-                    release(*left, host);
+    return {new bool(true), [users = std::weak_ptr(users_), host](const bool *place) {
+                const std::unique_ptr<const bool> was_served(place);
+                const std::shared_ptr<Users> left = users.lock();
+                if (!left)
+                    return;
+                if (--left->count[host] == 0)
+                    left->count.remove(host);
+                if (*was_served)
+                    wake_one(*left, host);
             }};
 }
 
 void SitesInUse::await_end(const QString &host, const std::function<bool()> &go_on)
 {
     users_->waiting[host] += go_on;
+    wake_later(users_, host, patience_);
 }
 
-void SitesInUse::release(Users &users, const QString &host)
+void SitesInUse::wake_one(Users &users, const QString &host)
 {
-    const bool is_last = --users.count[host] == 0;
-    if (is_last)
-        users.count.remove(host);
-    // One for one, as the site allowed that many. Behind the last nobody would wake the others.
-    QList<std::function<bool()>> waiting = users.waiting.take(host);
-    while (!waiting.isEmpty() && (!waiting.takeFirst()() || is_last))
-        ;
-    if (!waiting.isEmpty())
-        users.waiting[host] = waiting + users.waiting.value(host);
+    while (users.waiting.contains(host)) {
+        QList<std::function<bool()>> &waiting = users.waiting[host];
+        const std::function<bool()> go_on = waiting.takeFirst();
+        if (waiting.isEmpty())
+            users.waiting.remove(host);
+        if (go_on())
+            return;
+    }
+}
+
+void SitesInUse::wake_later(const std::shared_ptr<Users> &users, const QString &host,
+                            std::chrono::milliseconds patience)
+{
+    if (!users->waiting.contains(host) || users->with_timer.contains(host))
+        return;
+    users->with_timer += host;
+    QTimer::singleShot(patience, [=, still = std::weak_ptr(users)] {
+        const std::shared_ptr<Users> left = still.lock();
+        if (!left)
+            return;
+        left->with_timer -= host;
+        wake_one(*left, host);
+        wake_later(left, host, patience);
+    });
 }

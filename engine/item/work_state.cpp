@@ -130,8 +130,6 @@ bool discard_work_files(TProgressBloc &progress)
     const QStringList files = list_temp_file(progress);
     delete_media(files);
     progress.work_files.forget();
-    for (TStreamState &stream : progress.streams)
-        stream.served_size = 0;
     return !files.isEmpty();
 }
 

@@ -4,16 +4,22 @@
 #include "core/locale/translation.h"
 #include "engine/diagnosis/stop_reason.h"
 #include "engine/item/item_choices.h"
+#include "engine/item/item_names.h"
+#include "engine/item/kept_files_plugin.h"
+#include "engine/item/media_check.h"
 #include "engine/item/picture_plugin.h"
 #include "engine/item/pieces_plugin.h"
+#include "engine/item/same_film_plugin.h"
 #include "engine/item/stream_pieces.h"
 #include "engine/item/work_state.h"
 #include "engine/model/format_selection.h"
 #include "engine/model/item_files.h"
 #include "engine/model/secret_address.h"
+#include "engine/sameness/medium.h"
 
 #include <QFileInfo>
 #include <QJsonDocument>
+#include <QJsonObject>
 
 #include <algorithm>
 
@@ -35,9 +41,8 @@ std::shared_ptr<PrivateFile> page_document(const ItemContext &context, Origin or
     return PrivateFile::make(document.replace(R"("webpage_url":)", R"("":)"));
 }
 
-YdlFetch::YdlFetch(ItemContext &context, ItemRunner &runner, Handover handover, Origin origin,
-                   bool begins_anew)
-    : MediaFetch(context, runner), handover_(handover), origin_(origin), begins_anew_(begins_anew)
+YdlFetch::YdlFetch(ItemContext &context, ItemRunner &runner, Handover handover, Origin origin)
+    : MediaFetch(context, runner), handover_(handover), origin_(origin)
 {
 }
 
@@ -50,20 +55,14 @@ EngineRun::Launch YdlFetch::launch()
     ffmpeg_errors_ = PrivateFile::make();
     if (!request || !name_file_ || !ffmpeg_errors_)
         return {};
-    const bool has_pieces =
-        !std::ranges::all_of(wanted_streams(context_.record.information, progress_), is_plain_file);
-    if (has_pieces && !progress_.live_stream &&
-        (!add_plugin(*request, u"stream_pieces"_s, pieces_plugin, engines.abilities()) ||
-         !add_plugin(*request, u"pictures"_s, picture_plugin, engines.abilities())))
-        return {};
-
     const auto document = page_document(context_, origin_);
+    if (!progress_.live_stream && !add_plugins(*request))
+        return {};
     const YdlDownload options{.ffmpeg = engines.conversion_engine().fq_path(),
                               .limit_rate = context_.options.limit_rate,
                               .info_json = document ? document->path() : QString(),
                               .name_file = name_file_->path(),
-                              .goes_on = !progress_.live_stream && !list_temp_file(progress_).isEmpty(),
-                              .begins_anew = begins_anew_};
+                              .goes_on = !progress_.live_stream && !list_temp_file(progress_).isEmpty()};
     const QStringList arguments = download_arguments(request->ydl, options, context_.record.information,
                                                      progress_, engines.abilities());
     has_document_ = document && arguments.contains(document->path());
@@ -72,6 +71,32 @@ EngineRun::Launch YdlFetch::launch()
     return {.command = QStringList{engines.download_engine().fq_path()} + arguments,
             .private_files = request->files + PrivateFiles{document},
             .environment = environment};
+}
+
+// What is there, and what the row shows, may be of another film than the one that the site has now.
+bool YdlFetch::add_plugins(PrivateRequest &request) const
+{
+    const auto compare = [seen = context_.record.information,
+                          asked = progress_.request](const QByteArray &told) {
+        QJsonObject document = QJsonDocument::fromJson(told).object();
+        choose_title(document, asked);
+        Tydl_meta_information page;
+        page.json_read(document);
+        return shows_another_film(seen, page) ? "another"_ba : "same"_ba;
+    };
+    QJsonObject lengths;
+    for (const TStreamState &stream : progress_.streams)
+        lengths[stream.stream_id] = stream.served_size;
+    request.environment[u"FETCHORA_LENGTHS"_s] =
+        QString::fromUtf8(QJsonDocument(lengths).toJson(QJsonDocument::Compact));
+    const EngineAbilities &abilities = context_.surroundings.engines.abilities();
+    const bool has_pieces =
+        !std::ranges::all_of(wanted_streams(context_.record.information, progress_), is_plain_file);
+    return add_plugin(request, u"same_film"_s, same_film_plugin, abilities) &&
+           answer_plugin(request, u"FETCHORA_FILM"_s, compare) &&
+           add_plugin(request, u"kept_files"_s, kept_files_plugin, abilities) &&
+           (!has_pieces || (add_plugin(request, u"stream_pieces"_s, pieces_plugin, abilities) &&
+                            add_plugin(request, u"pictures"_s, picture_plugin, abilities)));
 }
 
 QString YdlFetch::named_file() const
@@ -122,7 +147,7 @@ FetchEnd PageDownload::judge(EngineRunEnd end)
     if (result.event == ItemEvent::run_succeeded)
         return file.isEmpty() ? miss_file() : FetchEnd{.file = file};
     forget_joined();
-    return {result};
+    return {runner_.has_said(tells_of_web_page) ? web_page_failure() : result};
 }
 
 bool PageDownload::forget_joined() const

@@ -8,9 +8,7 @@ std::shared_ptr<PrivateFile> page_document(const ItemContext &context, Origin or
 // yt-dlp fetches the chosen formats, and has ffmpeg merge them.
 class YdlFetch : public MediaFetch {
 public:
-    // One that begins anew makes no use of the part that is there.
-    YdlFetch(ItemContext &context, ItemRunner &runner, Handover handover, Origin origin = Origin::site,
-             bool begins_anew = false);
+    YdlFetch(ItemContext &context, ItemRunner &runner, Handover handover, Origin origin = Origin::site);
 
     elog_source program() const override { return source_ydl; }
     EngineRun::Launch launch() override;
@@ -21,9 +19,10 @@ protected:
     bool has_document() const { return has_document_; }
 
 private:
+    bool add_plugins(PrivateRequest &request) const;
+
     const Handover handover_;
     const Origin origin_;
-    const bool begins_anew_;
     bool has_document_ = false;
     std::shared_ptr<PrivateFile> name_file_;     // where yt-dlp names the file that it made
     std::shared_ptr<PrivateFile> ffmpeg_errors_; // which yt-dlp keeps to itself

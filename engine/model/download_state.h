@@ -113,14 +113,16 @@ enum class eydl_download_stop_reason : quint8 {
     ydsr_disk_full,
     ydsr_incomplete, // less has come than was chosen
     ydsr_untrusted,  // the server has a certificate that nobody vouches for
-    ydsr_too_large   // yt-dlp took too much memory for it
+    ydsr_too_large,  // yt-dlp took too much memory for it
+    ydsr_other_film  // is on that page now
 };
 BOOST_DESCRIBE_ENUM(eydl_download_stop_reason, ydsr_not_started, ydsr_downloading, ydsr_ended_without_error,
                     ydsr_io_error, ydsr_obstruction_error, ydsr_unsupported, ydsr_country_locked,
                     ydsr_private_content, ydsr_removed_content, ydsr_extractor_error, ydsr_user_stopped,
                     ydsr_auth_error, ydsr_net_error, ydsr_zombie_error, ydsr_too_busy, ydsr_server_error,
                     ydsr_generic_error, ydsr_live_offline, ydsr_drm_protected, ydsr_no_av_content,
-                    ydsr_retry_after_fix, ydsr_disk_full, ydsr_incomplete, ydsr_untrusted, ydsr_too_large)
+                    ydsr_retry_after_fix, ydsr_disk_full, ydsr_incomplete, ydsr_untrusted, ydsr_too_large,
+                    ydsr_other_film)
 using enum eydl_download_stop_reason;
 
 // What became of the request to stop a download. The graver results are later.

@@ -85,8 +85,7 @@ bool TProgressBloc::compute_global_progress()
     TStreamState &stream = streams[current];
     stream.downloaded_size = report.downloaded_bytes;
     stream.expected_size = qint64(qBound(0.0, total, 0x1p62));
-    // At the end it is what has come; and a server may send something else while the download goes on.
-    if (report.have_total_bytes && report.status == "downloading"_L1 && stream.served_size == 0)
+    if (report.have_total_bytes && report.status == "downloading"_L1) // at the end it is what has come
         stream.served_size = stream.expected_size;
     stream.state = stream.downloaded_size < stream.expected_size ? yss_downloading : yss_downloaded;
 

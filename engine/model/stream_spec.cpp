@@ -5,6 +5,7 @@
 
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QUrl>
 
 #include <limits>
 #include <span>
@@ -55,6 +56,7 @@ bool Tydl_stream_spec::json_read(const QJsonObject &json)
     *this = {};
     read_fields(json, *this);
     source = address_mark(manifest_url.isEmpty() ? url : manifest_url);
+    host = QUrl(url).host();
     _format = short_description = json["format"_L1].toString();
     downloader_options = json_text(json["downloader_options"_L1]);
     http_headers = json_text(json["http_headers"_L1]);

@@ -36,6 +36,7 @@ struct Tydl_stream_spec {
     QString player_url = {};
     QString url = {};
     quint64 source = 0; // the mark of what a player asks for: the manifest, or else the file
+    QString host = {};  // that serves it
     QString manifest_url = {};
     QString http_headers = {}; // JSON
     QString format_note = {};

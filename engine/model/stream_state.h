@@ -18,7 +18,7 @@ struct TStreamState {
     QString local_basepath = {}; // the folder and the item's id
     qint64 downloaded_size = 0;  // yt-dlp tells it anew after a restart
     qint64 expected_size = 0;
-    qint64 served_size = 0; // of a plain file, as the server told it when its part began
+    qint64 served_size = 0; // of a plain file, as the server told it last
     quint32 remaining_sec = 0;
     bool have_video = false;
     bool have_audio = false;

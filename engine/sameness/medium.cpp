@@ -44,6 +44,17 @@ MediumMarks marks_of_number(const QString &place, const QString &before, const Q
     return {qHash(QString(series + span(0))), qHash(QString(series + span(near_by)))}; // they overlap
 }
 
+// A title may count what is new, or tell the time. Its words are a stronger sign.
+int difference(const QString &one_title, const QString &other_title)
+{
+    static const QRegularExpression no_letters(uR"(\P{L}+)"_s);
+    if (one_title == other_title)
+        return -1;
+    const bool has_same_words =
+        QString(one_title).remove(no_letters) == QString(other_title).remove(no_letters);
+    return has_same_words ? 1 : 2;
+}
+
 // Small numbers are given anew on each of a service's hosts and channels.
 bool is_small_number(const QString &id)
 {
@@ -78,6 +89,23 @@ QString medium_id(const Tydl_meta_information &page)
     const QString list =
         page.is_playlist() ? u" list "_s + page.title + part_of_list(page.webpage_url) : QString();
     return page.extractor_key + u' ' + page.id + list;
+}
+
+bool shows_another_film(const Tydl_meta_information &before, const Tydl_meta_information &now)
+{
+    if (before.is_live || now.is_live || before.is_playlist() || now.is_playlist())
+        return false;
+    if (is_known_site(now.extractor_key) && now.extractor_key == before.extractor_key)
+        return now.id != before.id;
+    const bool has_same_file = std::ranges::any_of(now.streams, [&](const Tydl_stream_spec &stream) {
+        return std::ranges::any_of(before.streams, [&](const Tydl_stream_spec &earlier) {
+            return differ_in_signature(stream.source, earlier.source);
+        });
+    });
+    int differences = difference(now.title, before.title) + (has_same_file ? -1 : 1);
+    if (now.duration > 0 && before.duration > 0)
+        differences += std::abs(now.duration - before.duration) <= 1 ? -1 : 1;
+    return differences > 0;
 }
 
 // The exact length of a film is nearly a proof by itself, so it is one together with the place.

@@ -89,6 +89,7 @@ constexpr ReasonText reason_texts[] = {
      {translatable(
           u"No download activity has been detected for a while. Are you still connected to Internet"),
       {retry}}},
+    {ydsr_other_film, {translatable(u"The page shows this film now. Retry to download it."), {retry}}},
     {ydsr_too_large, {translatable(u"This page is endless, or too large to be read."), {retry}}},
     {ydsr_too_busy, {translatable(u"Too busy. Try again later"), {retry}}},
     {ydsr_server_error, {translatable(u"Server error. Try again later"), {retry}}},

@@ -2,6 +2,7 @@
 #include "engine/model/item_files.h"
 #include "tests/end_to_end/engine/site_test.h"
 
+#include <QStandardPaths>
 #include <QtEndian>
 
 namespace {
@@ -36,6 +37,14 @@ protected:
     {
         return eventually([&] { return in_error_state(item.state()) || item.state() == yst_done; }) &&
                item.state() != yst_done && all_in(target()).isEmpty();
+    }
+
+    // Of what is there already only a few bytes are asked for.
+    qsizetype fetched_whole(const QByteArray &path) const
+    {
+        return std::ranges::count_if(server.requests, [&](const HttpRequest &request) {
+            return request.path == path && !request.headers.contains("range");
+        });
     }
 
     std::optional<TargetProblem> problem;
@@ -76,6 +85,42 @@ TEST_F(OneLook, AWebPageIsNoFilmAndLeavesWhatWasFetchedBefore)
     ASSERT_TRUE(reaches(item, yst_done));
     EXPECT_TRUE(is_same(item.final_path(), u"clip.mp4"_s));
     EXPECT_TRUE(server.requests.last().headers.contains("range")) << "it went on";
+}
+
+TEST_F(OneLook, AFileStaysWhereNobodyCanLookIntoIt)
+{
+    const QTemporaryDir tools;
+    QFile::link(QStandardPaths::findExecutable(u"ffmpeg"_s), tools.filePath(u"ffmpeg"_s));
+    ASSERT_TRUE(TFile::WriteBytes(tools.filePath(u"ffprobe"_s), "#!/bin/sh\nkill -9 $$\n", 0700));
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", tools.path().toLocal8Bit() + ':' + path);
+    const auto first = start_driver(u"Clip"_s);
+    EXPECT_TRUE(ends(*first));
+    EXPECT_EQ(first->readLine().trimmed(), "ydsr_generic_error");
+    qputenv("PATH", path);
+
+    server.requests.clear();
+    const auto second = start_driver(u"Clip"_s);
+    EXPECT_TRUE(ends(*second));
+    EXPECT_EQ(second->readLine().trimmed(), "done");
+    EXPECT_EQ(fetched_whole("/clip.mp4"), 0);
+    EXPECT_TRUE(is_same(target(u"Clip.mp4"_s), u"clip.mp4"_s));
+}
+
+TEST_F(OneLook, APageThatShowsAnotherFilmSaysSoAndTakesItsName)
+{
+    const auto show = [this](const QString &title, const QString &file) {
+        serve(u"latest"_s,
+              {{u"title"_s, title}, {u"extractor_key"_s, u"Generic"_s}, {u"formats"_s, formats({file})}});
+    };
+    show(u"Ann"_s, u"clip.m3u8"_s);
+    Tvideo_downloader &item = analysed(u"latest"_s);
+    show(u"Bob"_s, u"air.m3u8"_s);
+    item.start_download();
+    ASSERT_TRUE(fails(item));
+    EXPECT_EQ(item.download_stop_reason(), ydsr_other_film);
+    EXPECT_EQ(item.title(), u"Bob"_s);
+    EXPECT_EQ(std::ranges::count(server.requests, "/air0.ts", &HttpRequest::path), 0);
 }
 
 TEST_F(OneLook, AFileThatHasChangedIsFetchedFromItsBeginning)
@@ -194,7 +239,7 @@ TEST_F(OneLook, OnlyTheStreamThatIsMissingIsFetchedFromElsewhere)
     ASSERT_TRUE(reaches(item, yst_done)) << story(item);
     EXPECT_EQ(count_frames(item.final_path()), clip_frames);
     EXPECT_TRUE(server.requests.last().path == "/sound.m4a");
-    EXPECT_EQ(std::ranges::count(server.requests, "/video.mp4", &HttpRequest::path), 1);
+    EXPECT_EQ(fetched_whole("/video.mp4"), 1);
 }
 
 TEST_F(OneLook, AFileWithoutALengthThatBreaksOffGoesOnFromThere)

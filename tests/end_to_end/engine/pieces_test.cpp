@@ -117,7 +117,10 @@ TEST_F(Pieces, AWebPageAmongThemIsNoPieceAndTheOthersAreKept)
         ASSERT_TRUE(item.reset_error_state(true));
         ASSERT_TRUE(reaches(item, yst_done));
         EXPECT_EQ(count_frames(item.final_path()), frames_of_clip);
-        EXPECT_EQ(std::ranges::count(server.requests, name + "1.ts", &HttpRequest::path), 1) << "it was kept";
+        const auto count = [&](const QByteArray &piece) {
+            return std::ranges::count(server.requests, name + piece, &HttpRequest::path);
+        };
+        EXPECT_EQ(count("0.ts") + count("1.ts"), 2 + 1) << "they were kept, and one was looked at";
     }
 }
 

@@ -93,6 +93,56 @@ TEST_F(RightFile, APartGoesOnOnlyWithTheFileThatItIsOf)
     }
 }
 
+TEST_F(RightFile, ThePictureOfOneFilmGetsNoSoundOfAnother)
+{
+    run_ffmpeg(media(), u"-stream_loop 1 -i video.mp4 -c copy longer.mp4"_s);
+    serve(u"Clip"_s, {{u"formats"_s, formats({u"sound.m4a"_s, u"video.mp4"_s})}});
+    bool has_picture = false;
+    server.special["/sound.m4a"] = [&](const HttpRequest &) {
+        has_picture = true;
+        return HttpAnswer{{}, false};
+    };
+    Tvideo_downloader &item = analysed(u"Clip"_s);
+    item.start_download();
+    ASSERT_TRUE(eventually([&] { return has_picture; })) << story(item);
+    item.stop_async();
+    ASSERT_TRUE(reaches(item, yst_download_stopped));
+
+    server.special.remove("/sound.m4a");
+    server.special["/video.mp4"] = [this](HttpRequest request) {
+        request.path = "/longer.mp4";
+        return server.file(request);
+    };
+    item.start_download();
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(count_frames(item.final_path()), 2 * clip_frames);
+}
+
+TEST_F(RightFile, APartIsKeptWhileItsSiteIsOutOfOrder)
+{
+    for (const QByteArray status : {"500", "503"}) {
+        const QString name = u"error"_s + QLatin1StringView(status);
+        serve(name, {{u"formats"_s, formats({u"clip.mp4"_s})}});
+        server.special["/clip.mp4"] = [this](const HttpRequest &request) {
+            return HttpAnswer{server.file(request).bytes.left(500'000), false};
+        };
+        Tvideo_downloader &item = analysed(name);
+        item.start_download();
+        const auto part = [&] { return QFileInfo(item.progress().workfile_path + ".part"_L1).size(); };
+        ASSERT_TRUE(eventually([&] { return part() > 100'000; })) << story(item);
+        item.stop_async();
+        ASSERT_TRUE(reaches(item, yst_download_stopped));
+
+        server.special["/clip.mp4"] = [this, status, left = 3](const HttpRequest &request) mutable {
+            return left-- > 0 ? refusal(status + " Out of order") : server.file(request);
+        };
+        item.start_download();
+        ASSERT_TRUE(reaches(item, yst_done)) << status.constData();
+        EXPECT_TRUE(is_same(item.final_path(), u"clip.mp4"_s));
+        EXPECT_TRUE(server.requests.last().headers.contains("range")) << "it went on";
+    }
+}
+
 TEST_F(RightFile, AnImageIsTheDownloadOnlyWhereOneWasChosen)
 {
     run_ffmpeg(media(), u"-i clip.mp4 -frames:v 5 video.webp"_s);

@@ -19,11 +19,14 @@ QList<TrawLogEntry> log_of(const char *output)
 
 constexpr auto no_document = "ERROR: Unable to download webpage: timed out";
 constexpr auto refused = "ERROR: unable to download video data: HTTP Error 403: Forbidden";
+constexpr auto forbidden_page = "ERROR: Unable to download webpage: HTTP Error 403: Forbidden";
 constexpr auto gone = "ERROR: unable to download video data: HTTP Error 404: Not Found";
 constexpr auto cut = "ERROR: \n[download] Got error: 5 bytes read, 7 more expected";
 constexpr auto lost_piece =
     "ERROR: [download] Got error: HTTP Error 403: Forbidden. Giving up after 4 retries";
 constexpr auto other_formats = "ERROR: [generic] film: Requested format is not available. Use --list-formats";
+constexpr auto web_page = "ERROR: The site has sent a web page in place of the media";
+constexpr auto other_film = "ERROR: The page shows something else now";
 constexpr auto no_program = "ERROR: embedded null byte";
 constexpr auto damaged =
     "ERROR: Postprocessing: file:/temp/id.f0.mp4: Invalid data found when processing input";
@@ -59,15 +62,22 @@ const Case cases[] = {
     {"a few times", too_busy, {.runs = 3}, give_up},
     {"as is one that is overloaded", overloaded, {.runs = 2}, run_again},
 
+    {"one refusal may pass while another film comes from there", overloaded, {.has_rival = true}, run_again},
     {"a site that allows one connection is left to the download that has it",
      too_busy,
-     {.has_rival = true, .fetches_media = true},
+     {.idle_runs = 2, .has_rival = true, .waits = 50, .fetches_media = true},
      await_rival},
-    {"as long as its page is asked for, too", overloaded, {.runs = 9, .has_rival = true}, await_rival},
-    {"in whatever words it refuses the next",
+    {"also where its page is asked for", overloaded, {.runs = 1, .has_rival = true}, await_rival},
+    {"even if nothing else is left to try", forbidden_page, {.has_rival = true}, await_rival},
+    {"but a page may as well want a login", forbidden_page, {.has_rival = true, .waits = 1}, give_up},
+    {"in whatever way it refuses the next",
      refused,
-     {.runs = 4, .idle_runs = 5, .has_rival = true, .fetches_media = true},
+     {.idle_runs = 2, .has_rival = true, .fetches_media = true},
      await_rival},
+    {"unless that may mean something else",
+     refused,
+     {.idle_runs = 2, .has_rival = true, .waits = 3, .fetches_media = true},
+     run_again},
 
     {"a download that brings something goes on for as long as it takes",
      too_busy,
@@ -96,13 +106,17 @@ const Case cases[] = {
      give_up,
      false,
      ydsr_disk_full},
+    {"a page in place of the film mostly wants a login",
+     web_page,
+     {.had_document = true, .fetches_media = true},
+     give_up},
     {"damaged files are fetched anew", damaged, {.fetches_media = true}, run_again, true},
-    {"so is what the site no longer has in that format",
+    {"for what the site no longer has in that format the page is read",
      other_formats,
      {.fetches_media = true, .has_part = true},
-     refresh_information,
-     true},
+     refresh_information},
     {"but not for ever", other_formats, {.restarts = 4, .fetches_media = true, .has_part = true}, give_up},
+    {"as for another film", other_film, {.fetches_media = true}, refresh_information},
     {"a format that is named in vain has a twin",
      gone,
      {.fetches_media = true, .has_twin = true, .has_others = true},

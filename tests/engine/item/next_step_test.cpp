@@ -126,6 +126,11 @@ const Case cases[] = {
      {.failure = ydsr_retry_after_fix},
      yst_info_queue,
      fetch_information},
+    {"another film on the page is fetched by the next try only",
+     yst_info_fetching,
+     run_failed,
+     {.failure = ydsr_other_film},
+     yst_download_failed},
     {"a stop is no failure",
      yst_downloading,
      run_failed,
@@ -196,8 +201,8 @@ TEST(NextStep, WorkInProgressEndsOnlyByItsEnd)
             continue;
         for (ItemEvent event :
              {information_wanted, download_wanted, conversion_wanted, finish_wanted, autostart_wanted,
-              title_wanted, everyone_told, error_forgotten, final_file_named,
-              target_given_up, choices_changed, request_changed, restored})
+              title_wanted, everyone_told, error_forgotten, final_file_named, target_given_up,
+              choices_changed, request_changed, restored})
             EXPECT_EQ(next_step(at_work, event, known).state, at_work)
                 << state.name.data() << ' ' << int(event);
     }

@@ -1,6 +1,8 @@
 #include "engine/sameness/medium.h"
 #include "tests/print.h"
 
+#include <QJsonArray>
+
 #include <gtest/gtest.h>
 
 using namespace Qt::StringLiterals;
@@ -148,6 +150,57 @@ TEST(NamesOfPart, AParameterBehindAScriptMayTellTheFilm)
     };
     for (const auto &[asked_for, named, is_part] : cases)
         EXPECT_EQ(names_of_part(asked_for).contains(named), is_part) << asked_for.toStdString();
+}
+
+TEST(ShowsAnotherFilm, GoesByWhatMostOfTheSignsSay)
+{
+    struct Page {
+        QString title;
+        QString file;
+        int duration = 0;
+        QString extractor = u"Generic"_s;
+        QString id = {};
+        bool is_live = false;
+    };
+    const auto read = [](const Page &page) {
+        Tydl_meta_information information;
+        information.json_read(
+            {{u"id"_s, page.id},
+             {u"title"_s, page.title},
+             {u"duration"_s, page.duration},
+             {u"extractor_key"_s, page.extractor},
+             {u"is_live"_s, page.is_live},
+             {u"formats"_s, QJsonArray{QJsonObject{{u"format_id"_s, u"0"_s},
+                                                   {u"url"_s, u"https://x.org/"_s + page.file}}}}});
+        return information;
+    };
+    const struct {
+        const char *what;
+        Page before;
+        Page now;
+        bool is_another;
+    } cases[] = {
+        {"nothing has changed", {u"Ann"_s, u"a.mp4"_s}, {u"Ann"_s, u"a.mp4"_s}, false},
+        {"a new signature", {u"Ann"_s, u"a.mp4?s=9f86d081"_s}, {u"Ann"_s, u"a.mp4?s=60303ae2"_s}, false},
+        {"a signature in the path", {u"Ann"_s, u"9f86/a.mp4"_s}, {u"Ann"_s, u"6030/a.mp4"_s}, false},
+        {"a counter in the title", {u"Ann"_s, u"a.mp4"_s}, {u"(1) Ann"_s, u"a.mp4"_s}, false},
+        {"another film", {u"Ann"_s, u"a.mp4"_s}, {u"Bob"_s, u"b.mp4"_s}, true},
+        {"that is as long", {u"Ann"_s, u"a.mp4"_s, 60}, {u"Bob"_s, u"b.mp4"_s, 60}, true},
+        {"today's news", {u"News"_s, u"3.mp4"_s, 900}, {u"News"_s, u"4.mp4"_s, 870}, true},
+        {"the latest film", {u"Ann"_s, u"latest.mp4"_s}, {u"Bob"_s, u"latest.mp4"_s}, true},
+        {"a film with a better title", {u"Ann"_s, u"a.mp4"_s, 60}, {u"Anna"_s, u"a.mp4"_s, 60}, false},
+        {"a film that has grown", {u"Ann"_s, u"a.mp4"_s, 60}, {u"Ann"_s, u"a.mp4"_s, 90}, false},
+        {"a site knows its films",
+         {u"Ann"_s, u"a.mp4"_s, 60, u"Site"_s, u"1"_s},
+         {u"Anna"_s, u"b.mp4"_s, 61, u"Site"_s, u"1"_s},
+         false},
+        {"a live stream goes on",
+         {u"At 9"_s, u"9.m3u8"_s, 0, u"Generic"_s, {}, true},
+         {u"At 10"_s, u"10.m3u8"_s, 0, u"Generic"_s, {}, true},
+         false},
+    };
+    for (const auto &[what, before, now, is_another] : cases)
+        EXPECT_EQ(shows_another_film(read(before), read(now)), is_another) << what;
 }
 
 } // namespace

@@ -1,0 +1,99 @@
+#pragma once
+
+// A plugin for yt-dlp, in Python. By itself yt-dlp goes on with any file that is there, and the site may show
+// another film under the same names by now. So before a plain file is used again, a few of its bytes are
+// fetched once more. While the site answers nothing they prove nothing: then the run fails, and the next one
+// asks again.
+//
+// FETCHORA_LENGTHS has the whole length of each format's file, as far as the site has told it.
+inline constexpr char kept_files_plugin[] = R"(import contextlib
+import json
+import os
+import time
+
+from yt_dlp.downloader.http import HttpFD
+from yt_dlp.utils import int_or_none, parse_http_range
+
+try:
+    from yt_dlp.networking import Request
+    from yt_dlp.networking.exceptions import HTTPError
+except ImportError:  # an older one
+    from urllib.error import HTTPError
+
+    from yt_dlp.utils import sanitized_Request as Request
+
+telling_size = 10 << 10
+known_lengths = json.loads(os.environ['FETCHORA_LENGTHS'])
+fetch = HttpFD.download
+
+
+def ask(fd, info_dict, start=None):
+    """The place that the site answers for, the bytes there, and the length of the whole file."""
+    headers = {**(info_dict.get('http_headers') or {}), 'Accept-Encoding': 'identity'}
+    if start is not None:
+        headers['Range'] = f'bytes={start}-{start + telling_size - 1}'
+    request = Request(info_dict['url'], info_dict.get('request_data'), headers)
+    browser = info_dict.get('impersonate') and fd._get_impersonate_target(info_dict)
+    if browser:
+        request.extensions['impersonate'] = browser
+    with contextlib.closing(fd.ydl.urlopen(request)) as answer:
+        place, _, length = parse_http_range(answer.headers.get('Content-Range'))
+        if place is None:
+            place, length = 0, int_or_none(answer.headers.get('Content-Length'))
+        sample = b''
+        while len(sample) < telling_size and (block := answer.read(telling_size - len(sample))):
+            sample += block
+        return place, sample, length
+
+
+def ask_without_ranges(fd, info_dict, start):
+    try:
+        return ask(fd, info_dict, start)
+    except HTTPError as error:
+        if error.status not in (400, 403, 416, 500, 501):  # others are busy
+            raise
+    # Only a site that gives the file, and then refuses the range once more, has no ranges.
+    beginning = ask(fd, info_dict)
+    try:
+        return ask(fd, info_dict, start)
+    except HTTPError:
+        return beginning
+
+
+def is_web_page(start):
+    start = start[:1000].lstrip().lower()
+    return start.startswith((b'<!doctype html', b'{"')) or b'<html' in start
+
+
+def can_go_on(fd, info_dict, path, is_part):
+    size = os.path.getsize(path)
+    if is_part and size <= 2 * telling_size:  # too little to tell
+        return False
+    time.sleep(max((info_dict.get('available_at') or 0) - time.time(), 0))  # some sites refuse haste
+    start = max(size - telling_size, 0)
+    place, sample, length = ask_without_ranges(fd, info_dict, start)
+    if is_web_page(sample):
+        fd.report_error('The site has sent a web page in place of the media')
+    known_length = known_lengths.get(info_dict['format_id']) if is_part else size
+    if (is_part and place != start) or (known_length and length and length != known_length):
+        return False
+    with open(path, 'r+b') as file:
+        file.seek(place)
+        if not sample or file.read(len(sample)) != sample:
+            return False
+        if is_part and size == length:  # yt-dlp would ask for what is behind the end
+            file.truncate(start)
+    return True
+
+
+def fetch_same(self, filename, info_dict, *args, **kwargs):
+    part = self.temp_name(filename)
+    path = filename if os.path.isfile(filename) else part
+    if type(self) is HttpFD and os.path.isfile(path) and not can_go_on(self, info_dict, path, path == part):
+        self.report_warning('What is there of the file is of no use now, so it begins anew.')
+        os.remove(path)
+    return fetch(self, filename, info_dict, *args, **kwargs)
+
+
+HttpFD.download = fetch_same
+)";
