@@ -81,7 +81,7 @@ Retry repeat_alone(const FailedRun &run, eydl_download_stop_reason reason)
 // A site may allow a visitor only so many connections, and refuse the next one in any way.
 bool may_serve_rival_alone(const FailedRun &run, eydl_download_stop_reason reason)
 {
-    const int most_waits = run.fetches_media ? 3 : 1; // where it may refuse for another reason
+    constexpr int most_waits = 3; // where it may refuse for another reason
     const bool is_busy = reason == ydsr_too_busy || has_error(run, "http error 503"_L1);
     const bool refuses =
         reason == ydsr_server_error || reason == ydsr_net_error || has_error(run, "http error 403"_L1);

@@ -131,7 +131,7 @@ void MediaWork::take_end(EngineRunEnd end)
     const std::unique_ptr<MediaFetch> way = std::move(way_);
     const Retry retry = end == EngineRunEnd::failed ? choose_retry(way->failed_run()) : Retry();
     if (place_)
-        *place_ = retry.action != RetryAction::await_rival;
+        *place_ = end != EngineRunEnd::failed || tries_.idle_runs == 0;
     place_.reset();
     if (retry.action != RetryAction::give_up)
         return try_again(retry);

@@ -58,7 +58,9 @@ void add_address(const QString &address, Marks &marks)
     const QStringList path = url.path().split(u'/', Qt::SkipEmptyParts);
     if (path.isEmpty())
         return;
-    const QString query = u'?' + without_signature(address).section(u'?', 1);
+    static const QRegularExpression script(uR"((^[^.]+|\.(php\d?|aspx?|ashx|cgi|jsp|do))$)"_s);
+    const QString query = // which tells the film only there
+        path.last().contains(script) ? u'?' + without_signature(address).section(u'?', 1) : QString();
     marks.files += path.join(u'/') + query;
     if (const QString file = unsigned_path(path); !file.isEmpty())
         marks.files += file + query;

@@ -69,7 +69,7 @@ const Case cases[] = {
      await_rival},
     {"also where its page is asked for", overloaded, {.runs = 1, .has_rival = true}, await_rival},
     {"even if nothing else is left to try", forbidden_page, {.has_rival = true}, await_rival},
-    {"but a page may as well want a login", forbidden_page, {.has_rival = true, .waits = 1}, give_up},
+    {"but a page may as well want a login", forbidden_page, {.has_rival = true, .waits = 3}, give_up},
     {"in whatever way it refuses the next",
      refused,
      {.idle_runs = 2, .has_rival = true, .fetches_media = true},
