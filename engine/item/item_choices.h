@@ -9,6 +9,8 @@
 // preset holds.
 bool choose_format_of_page(ItemContext &context, const Tydl_meta_information *earlier);
 
+// Of a title that stands on the page of its list, the list has told which one it is.
+bool is_of_other_film(const ItemRecord &record, const Tydl_meta_information &page);
 // Its page shows another film now. What there is of the earlier one by half the next run recognises.
 void forget_film(TProgressBloc &progress, const QString &name_from_page);
 

@@ -6,6 +6,7 @@
 #include "core/net/file_downloader.h"
 #include "core/tasks/worker.h"
 #include "engine/item/default_sound.h"
+#include "engine/item/item_choices.h"
 #include "engine/item/side_files.h"
 #include "engine/item/title_records.h"
 #include "engine/model/first_bytes.h"
@@ -257,8 +258,7 @@ void PageFetch::take_page(const std::shared_ptr<PageDocument> &page)
     if (context_.record.entry && page->information.is_playlist())
         return emit list_arrived(page->information);
     const ObjectLog &log = context_.log();
-    const Tydl_meta_information &seen = context_.record.information;
-    shows_another_ = context_.record.has_information() && shows_another_film(seen, page->information);
+    shows_another_ = is_of_other_film(context_.record, page->information);
     log_page(*page);
     emit page_arrived(*page);
     if (context_.is_removed)

@@ -17,7 +17,6 @@
 #include "engine/item/work_state.h"
 #include "engine/model/format_selection.h"
 #include "engine/model/item_files.h"
-#include "engine/sameness/medium.h"
 
 #include <QDir>
 
@@ -354,7 +353,8 @@ void Tvideo_downloader::take_result(const StepResult &result)
 void Tvideo_downloader::take_page(const PageDocument &page)
 {
     const bool is_first = !record_.has_information();
-    const QString earlier_name = is_first ? QString() : title_name(record_);
+    if (is_of_other_film(record_, page.information))
+        forget_film(record_.progress, title_name(record_));
     const Tydl_meta_information earlier = std::exchange(record_.information, page.information);
     context_.is_from_cache = false;
     if (is_first && !has_recording())
@@ -362,8 +362,6 @@ void Tvideo_downloader::take_page(const PageDocument &page)
     if (context_.is_removed)
         return;
 
-    if (!is_first && shows_another_film(earlier, page.information))
-        forget_film(record_.progress, earlier_name);
     const bool takes_preset = choose_format_of_page(context_, is_first ? nullptr : &earlier);
     avoid_taken_path(); // of a playlist it names the folder
     playlist_->take(page.titles);

@@ -92,8 +92,9 @@ bool YdlFetch::add_plugins(PrivateRequest &request) const
     const EngineAbilities &abilities = context_.surroundings.engines.abilities();
     const bool has_pieces =
         !std::ranges::all_of(wanted_streams(context_.record.information, progress_), is_plain_file);
-    return add_plugin(request, u"same_film"_s, same_film_plugin, abilities) &&
-           answer_plugin(request, u"FETCHORA_FILM"_s, compare) &&
+    const bool is_known = context_.record.is_on_page_of_list(); // and nothing is asked but its list
+    return (is_known || (add_plugin(request, u"same_film"_s, same_film_plugin, abilities) &&
+                         answer_plugin(request, u"FETCHORA_FILM"_s, compare))) &&
            add_plugin(request, u"kept_files"_s, kept_files_plugin, abilities) &&
            (!has_pieces || (add_plugin(request, u"stream_pieces"_s, pieces_plugin, abilities) &&
                             add_plugin(request, u"pictures"_s, picture_plugin, abilities)));

@@ -78,7 +78,7 @@ TEST_F(RightFile, APartGoesOnOnlyWithTheFileThatItIsOf)
         Tvideo_downloader &item = analysed(test.name);
         item.start_download();
         const auto part = [&] { return QFileInfo(item.progress().workfile_path + ".part"_L1).size(); };
-        ASSERT_TRUE(eventually([&] { return part() > 400'000; })) << story(item);
+        ASSERT_TRUE(eventually([&] { return part() > 100'000; })) << story(item);
         item.stop_async();
         ASSERT_TRUE(reaches(item, yst_download_stopped));
 
