@@ -46,18 +46,23 @@ def ask(fd, info_dict, start=None):
         return place, sample, length
 
 
-def ask_without_ranges(fd, info_dict, start):
+def ask_for_range(fd, info_dict, start):
+    """Nothing where the site may have no ranges."""
     try:
         return ask(fd, info_dict, start)
     except HTTPError as error:
         if error.status not in (400, 403, 416, 500, 501):  # others are busy
             raise
-    # Only a site that gives the file, and then refuses the range once more, has no ranges.
+
+
+def look(fd, info_dict, start):
+    answer = ask_for_range(fd, info_dict, start)
+    if answer:
+        return answer
+    # Only a site that gives the file, and then refuses the range once more, has none.
     beginning = ask(fd, info_dict)
-    try:
-        return ask(fd, info_dict, start)
-    except HTTPError:
-        return beginning
+    time.sleep(2)  # it may allow only so many connections
+    return ask_for_range(fd, info_dict, start) or beginning
 
 
 def is_web_page(start):
@@ -71,7 +76,7 @@ def can_go_on(fd, info_dict, path, is_part):
         return False
     time.sleep(max((info_dict.get('available_at') or 0) - time.time(), 0))  # some sites refuse haste
     start = max(size - telling_size, 0)
-    place, sample, length = ask_without_ranges(fd, info_dict, start)
+    place, sample, length = look(fd, info_dict, start)
     if is_web_page(sample):
         fd.report_error('The site has sent a web page in place of the media')
     known_length = known_lengths.get(info_dict['format_id']) if is_part else size
