@@ -89,9 +89,9 @@ TEST_F(EngineTest, ASiteThatAllowsOneConnectionIsNotPressed)
     first.set_autostart(true);
     ASSERT_TRUE(eventually([&] { return !server.requests.isEmpty(); }));
     second.set_autostart(true);
-    ASSERT_TRUE(eventually([&] { return refused() > 0; }));
+    ASSERT_TRUE(eventually([&] { return refused() > 1; })) << "the first refusal might have passed";
     EXPECT_FALSE(
-        wait_for([&] { return refused() > 1 || in_stable_state(second.state()); }, std::chrono::seconds(10)));
+        wait_for([&] { return refused() > 2 || in_stable_state(second.state()); }, std::chrono::seconds(10)));
 
     is_in_use = false;
     for (QTcpSocket *connection : server.findChildren<QTcpSocket *>())
