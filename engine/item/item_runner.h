@@ -56,6 +56,7 @@ public:
     }
 
     void count_restart() { ++retry_count_; }
+    int restarts() const { return retry_count_; }
     void forget_restarts() { retry_count_ = wait_count_ = 0; }
     bool has_said(bool (*is_meant)(QStringView message)) const; // the last run
     const QList<TrawLogEntry> &raw_log() const { return run_ ? run_->raw_log() : raw_log_; }

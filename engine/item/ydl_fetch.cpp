@@ -92,7 +92,8 @@ bool YdlFetch::add_plugins(PrivateRequest &request) const
     const EngineAbilities &abilities = context_.surroundings.engines.abilities();
     const bool has_pieces =
         !std::ranges::all_of(wanted_streams(context_.record.information, progress_), is_plain_file);
-    const bool is_known = context_.record.is_on_page_of_list(); // and nothing is asked but its list
+    // The list has told which one it is; and some pages look different each time, so the user's word counts.
+    const bool is_known = context_.record.is_on_page_of_list() || runner_.restarts() > 1;
     return (is_known || (add_plugin(request, u"same_film"_s, same_film_plugin, abilities) &&
                          answer_plugin(request, u"FETCHORA_FILM"_s, compare))) &&
            add_plugin(request, u"kept_files"_s, kept_files_plugin, abilities) &&
