@@ -3,6 +3,7 @@
 #include "core/log/log.h"
 #include "engine/item/item_surroundings.h"
 #include "engine/item/next_step.h"
+#include "engine/model/received_text.h"
 #include "engine/model/site_secrets.h"
 
 // What went wrong. The log gets it in English, the user in their language.
@@ -37,6 +38,7 @@ struct RunOptions {
     QString limit_rate = {};                        // "500K"
     std::optional<QByteArray> browser_cookies = {}; // once the browser was asked
     QByteArray list_cookies = {};                   // of a title, once its list was read again
+    ReceivedTexts received = {};                    // for the first analysis of what radar has found
 };
 
 // What the parts of one download work on: its record, the place where that is stored, and its log.

@@ -7,6 +7,7 @@
 #include "core/tasks/worker.h"
 #include "engine/item/default_sound.h"
 #include "engine/item/item_choices.h"
+#include "engine/item/received_plugin.h"
 #include "engine/item/side_files.h"
 #include "engine/item/title_records.h"
 #include "engine/model/first_bytes.h"
@@ -15,6 +16,7 @@
 #include "engine/model/secret_address.h"
 #include "engine/sameness/medium.h"
 
+#include <QJsonArray>
 #include <QJsonDocument>
 #include <QTimer>
 
@@ -61,12 +63,27 @@ QByteArray with_member(const QByteArray &document, QLatin1StringView name, const
 }
 
 // With what its manifest tells; empty where that is nothing.
-QByteArray with_facts_of(const QByteArray &document, const QByteArray &manifest, bool is_whole)
+QByteArray with_facts_of(const QByteArray &document, const QByteArray &manifest)
 {
-    if (is_whole && is_live_manifest(manifest))
+    if (is_live_manifest(manifest))
         return with_member(document, "is_live"_L1, true);
     const double length = manifest_length(manifest);
     return length > 0 ? with_member(document, "duration"_L1, length) : QByteArray();
+}
+
+bool add_received(PrivateRequest &request, const ReceivedTexts &received, const EngineAbilities &abilities)
+{
+    if (received.isEmpty())
+        return true;
+    QJsonArray answers;
+    for (const auto &[address, content_type, text] : received)
+        answers += QJsonArray{address, content_type, QString::fromLatin1(text.toBase64())};
+    const auto file = PrivateFile::make(QJsonDocument(answers).toJson(QJsonDocument::Compact));
+    if (!file)
+        return false;
+    request.files += file;
+    request.environment[u"FETCHORA_RECEIVED"_s] = file->path();
+    return add_plugin(request, u"received"_s, received_plugin, abilities);
 }
 
 // `done` comes also where nothing could be fetched. The downloader lives until then.
@@ -83,6 +100,12 @@ void fetch(TFileDownloader &download, const QString &address, const DownloadOpti
 }
 
 } // namespace
+
+PageFetch::PageFetch(ItemContext &context, ItemRunner &runner) : context_(context), runner_(runner)
+{
+    // Whoever analyses the page again wants news of the site.
+    connect(this, &PageFetch::ended, this, [this] { context_.options.received.clear(); });
+}
 
 void PageFetch::start(eMetainfoType type)
 {
@@ -123,10 +146,11 @@ void PageFetch::run(eMetainfoType type)
 
 EngineRun::Launch PageFetch::launch()
 {
-    const std::optional<PrivateRequest> request = runner_.make_request();
-    if (!request)
+    const Engines &engines = context_.surroundings.engines;
+    std::optional<PrivateRequest> request = runner_.make_request();
+    if (!request || !add_received(*request, context_.options.received, engines.abilities()))
         return {};
-    QStringList command{context_.surroundings.engines.download_engine().fq_path()};
+    QStringList command{engines.download_engine().fq_path()};
     if (is_list_) {
         list_cookies_ = make_cookie_jar(*request);
         if (!list_cookies_)
@@ -204,12 +228,10 @@ void PageFetch::look_for_default_sound(const QByteArray &text, const std::shared
     const QString address = page ? unread_master(page->information) : QString();
     if (address.isEmpty())
         return look_whether_live(text, page);
-    auto *download = new TFileDownloader(context_.surroundings.network, this);
-    const auto go_on = runner_.unless_stopped([this, text, page, download] {
-        change_document([text, master = download->DataStream()] { return with_default_sound(text, master); },
+    read_manifest(address, [this, text, page](const QByteArray &master) {
+        change_document([text, master] { return with_default_sound(text, master); },
                         [this, text, page] { look_whether_live(text, page); });
     });
-    fetch(*download, address, side_file_options(context_, address), go_on);
 }
 
 // Else the few seconds that a live manifest lists would pass for the whole, and a radio station for a file
@@ -217,38 +239,55 @@ void PageFetch::look_for_default_sound(const QByteArray &text, const std::shared
 void PageFetch::look_whether_live(const QByteArray &text, const std::shared_ptr<PageDocument> &page)
 {
     const Tydl_stream_spec *stream = page ? unread_stream(page->information) : nullptr;
-    const bool is_manifest = stream && has_manifest(*stream);
-    if (!stream || (!is_manifest && (stream_has_video(*stream) || stream->filesize > 0)))
+    if (stream && !has_manifest(*stream) && !stream_has_video(*stream) && stream->filesize <= 0)
+        return listen_in(stream->url, text, page);
+    if (!stream || !has_manifest(*stream))
         return take_page(page);
     // Of HLS, that one only lists the qualities.
-    const bool is_dash = is_manifest && !stream->protocol.startsWith("m3u8"_L1);
+    const bool is_dash = !stream->protocol.startsWith("m3u8"_L1);
     const QString address = is_dash && !stream->manifest_url.isEmpty() ? stream->manifest_url : stream->url;
+    read_manifest(address, [this, text, page](const QByteArray &manifest) {
+        change_document([text, manifest] { return with_facts_of(text, manifest); },
+                        [this, page] { take_page(page); });
+    });
+}
+
+void PageFetch::listen_in(const QString &address, const QByteArray &text,
+                          const std::shared_ptr<PageDocument> &page)
+{
     auto *download = new TFileDownloader(context_.surroundings.network, this);
     const auto is_endless = std::make_shared<bool>(false);
-    const auto go_on = runner_.unless_stopped([this, text, page, download, is_endless] {
-        change_document(
-            [text, is_station = *is_endless, manifest = download->DataStream(),
-             is_whole = download->Success()] {
-                return is_station ? with_member(text, "is_live"_L1, true)
-                                  : with_facts_of(text, manifest, is_whole);
-            },
-            [this, page] { take_page(page); });
-    });
-    const auto listen_in = [download, is_endless](qint64 length) {
+    connect(download, &TFileDownloader::OnDownloadStart, this, [download, is_endless](qint64 length) {
         if (length >= 0)
             return void(QTimer::singleShot(0, download, &TFileDownloader::CancelDownload));
         QTimer::singleShot(time_to_listen, download, [download, is_endless] {
             *is_endless = !is_of_whole_file(download->DataStream());
             download->CancelDownload();
         });
-    };
+    });
     DownloadOptions options = side_file_options(context_, address);
-    if (!is_manifest) {
-        options.size_limit = most_heard;
-        options.is_packed = false; // its length counts
-        connect(download, &TFileDownloader::OnDownloadStart, this, listen_in);
-    }
-    fetch(*download, address, options, go_on);
+    options.size_limit = most_heard;
+    options.is_packed = false; // its length counts
+    fetch(*download, address, options, runner_.unless_stopped([this, text, page, is_endless] {
+        if (!*is_endless)
+            return take_page(page);
+        change_document([text] { return with_member(text, "is_live"_L1, true); },
+                        [this, page] { take_page(page); });
+    }));
+}
+
+// `done` gets nothing where it can't be had, and isn't called after a stop.
+void PageFetch::read_manifest(const QString &address,
+                              const std::function<void(const QByteArray &manifest)> &done)
+{
+    const ReceivedTexts &received = context_.options.received;
+    if (const auto known = std::ranges::find(received, address, &ReceivedText::address);
+        known != received.end())
+        return done(known->text);
+    auto *download = new TFileDownloader(context_.surroundings.network, this);
+    fetch(*download, address, side_file_options(context_, address), runner_.unless_stopped([download, done] {
+        done(download->Success() ? download->DataStream() : QByteArray());
+    }));
 }
 
 void PageFetch::take_page(const std::shared_ptr<PageDocument> &page)

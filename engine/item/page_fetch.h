@@ -7,7 +7,7 @@ class PageFetch : public QObject {
     Q_OBJECT
 
 public:
-    PageFetch(ItemContext &context, ItemRunner &runner) : context_(context), runner_(runner) {}
+    PageFetch(ItemContext &context, ItemRunner &runner);
 
     void start(eMetainfoType type);
     // Once more, for the titles that it had: `list_read` follows, and nothing is kept.
@@ -30,6 +30,8 @@ private:
     void change_document(const std::function<QByteArray()> &change, const std::function<void()> &otherwise);
     void look_for_default_sound(const QByteArray &text, const std::shared_ptr<PageDocument> &page);
     void look_whether_live(const QByteArray &text, const std::shared_ptr<PageDocument> &page);
+    void listen_in(const QString &address, const QByteArray &text, const std::shared_ptr<PageDocument> &page);
+    void read_manifest(const QString &address, const std::function<void(const QByteArray &manifest)> &done);
     void take_page(const std::shared_ptr<PageDocument> &page);
     void take_captions(const std::optional<QList<Tydl_subtitle>> &captions);
     void succeed();

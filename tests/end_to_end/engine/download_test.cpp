@@ -36,6 +36,23 @@ TEST_F(EngineTest, AnAddressBecomesAFile)
     EXPECT_TRUE(content(item.final_path()) == content(media() + "/clip.mp4"_L1));
 }
 
+// A request may act, count or run out.
+TEST_F(EngineTest, WhatABrowserHasJustReceivedIsAskedForOnlyByWhoeverWantsNews)
+{
+    Tvideo_downloader &item = add(u"film?buy=1&in=K\u00F6ln"_s);
+    item.set_received(
+        {{item.url(), u"text/html; charset=utf-8"_s, "<title>Tide</title><video src=clip.m3u8>"},
+         {address(u"clip.m3u8"_s), u"application/vnd.apple.mpegurl"_s, content(media() + "/clip.m3u8"_L1)}});
+    item.start_get_infos();
+    ASSERT_TRUE(reaches(item, yst_info_avail));
+    EXPECT_EQ(item.title(), u"Tide"_s);
+    EXPECT_EQ(server.requests.size(), 0);
+
+    item.start_get_infos(true);
+    ASSERT_TRUE(eventually([&] { return !server.requests.isEmpty(); }));
+    EXPECT_EQ(server.requests.first().path, "/film?buy=1&in=K%C3%B6ln");
+}
+
 TEST_F(EngineTest, EveryKindOfPageEndsAsItShould)
 {
     struct Kind {

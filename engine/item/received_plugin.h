@@ -1,0 +1,44 @@
+#pragma once
+
+// A plugin for yt-dlp, in Python. It lets yt-dlp read what a browser has received already: a site that is
+// asked again may do again what the user did.
+inline constexpr char received_plugin[] = R"(import base64
+import email.message
+import io
+import json
+import os
+import urllib.parse
+import urllib.response
+
+from yt_dlp import YoutubeDL
+
+try:
+    from yt_dlp.networking import Response
+except ImportError:  # an older one
+    Response = None
+
+
+def plain(address):
+    return urllib.parse.unquote(address).partition('#')[0]
+
+
+with open(os.environ['FETCHORA_RECEIVED']) as file:
+    received = {plain(address): answer for address, *answer in json.load(file)}
+ask_site = YoutubeDL.urlopen
+
+
+def open_received(self, request):
+    address = request if isinstance(request, str) else getattr(request, 'full_url', None) or request.url
+    if getattr(request, 'data', None) is not None or plain(address) not in received:
+        return ask_site(self, request)
+    content_type, text = received[plain(address)]
+    body = io.BytesIO(base64.b64decode(text))
+    if Response:
+        return Response(body, address, {'Content-Type': content_type})
+    headers = email.message.Message()
+    headers['Content-Type'] = content_type
+    return urllib.response.addinfourl(body, headers, address, 200)
+
+
+YoutubeDL.urlopen = open_received
+)";
