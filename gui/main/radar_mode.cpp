@@ -15,6 +15,8 @@ using enum ERadarModeState;
 
 namespace {
 
+const auto proxy_address = u"proxy_address"_s;
+
 struct StateLook {
     ERadarModeState state;
     QStringView symbol;
@@ -75,6 +77,8 @@ void RadarMode::take_state(ERadarModeState state)
 {
     const bool has_tried = std::exchange(state_, state) == radar_stopping;
     show_state();
+    if (state != radar_active && questions_.withdraw(proxy_address)) // that port serves no longer
+        has_told_address_ = false;
     if (!is_chosen_)
         return;
     if (state == radar_ready) {
@@ -168,7 +172,7 @@ void RadarMode::tell_proxy_address()
             u"In Firefox's network settings, enter <b>%s</b> and port <b>%d</b> as the proxy for HTTP and HTTPS."_s,
             {host, port});
     questions_.PushNotification({
-        .uid = u"proxy_address"_s,
+        .uid = proxy_address,
         .title = translate(u"Lead your browser to radar"_s),
         .body = paragraphs(
             body << translate(u"Undo that when you switch radar off, or the browser loads nothing."_s)),

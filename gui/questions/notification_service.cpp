@@ -87,6 +87,16 @@ bool TnotificationService::PushNotification(const TNotificationInstance &questio
     return true;
 }
 
+bool TnotificationService::withdraw(const QString &uid)
+{
+    if (waiting_.removeIf([&](const TNotificationInstance &question) { return question.uid == uid; }) > 0)
+        return true;
+    const auto asked = std::ranges::find_if(asked_, [&](const Asked &one) {
+        return one.question.uid == uid && one.window && one.window->isVisible();
+    });
+    return asked != asked_.end() && asked->window->close();
+}
+
 void TnotificationService::call_when_none_active(const std::function<void()> &call)
 {
     if (is_active())

@@ -22,6 +22,8 @@ public:
 
     // False for a question that isn't asked because of its `show_once`. That one is answered at once.
     bool PushNotification(const TNotificationInstance &question);
+    // For one that has become untrue; it counts as closed. False where it was answered already.
+    bool withdraw(const QString &uid);
 
     // While it is stopped, questions wait. It runs from the beginning.
     void stop() { is_stopped_ = true; }

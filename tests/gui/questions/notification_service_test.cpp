@@ -157,6 +157,24 @@ TEST_F(Questions, ThatBlockNothingHoldUpOnlyTheirOwnKind)
     EXPECT_TRUE(wait_for_windows({u"guide"_s}));
 }
 
+TEST_F(Questions, ThatHaveBecomeUntrueAreWithdrawn)
+{
+    TNotificationInstance guide = question(u"guide"_s);
+    guide.is_modal = false;
+    service_.PushNotification(guide);
+    service_.PushNotification(question(u"other"_s));
+    ASSERT_TRUE(wait_for_windows({u"guide"_s, u"other"_s}));
+    EXPECT_TRUE(service_.withdraw(u"guide"_s));
+    EXPECT_TRUE(wait_for_answers({u"guide: 2"_s}));
+    EXPECT_EQ(open_windows(), QStringList{u"other"_s});
+    EXPECT_FALSE(service_.withdraw(u"guide"_s));
+
+    service_.PushNotification(guide); // while the other blocks it
+    EXPECT_TRUE(service_.withdraw(u"guide"_s));
+    windows_.last()->accept();
+    EXPECT_FALSE(wait_for([&] { return !open_windows().isEmpty(); }, 100ms));
+}
+
 TEST_F(Questions, ThatAreImmediateStandOverTheOther)
 {
     TNotificationInstance immediate = question(u"immediate"_s);
