@@ -5,68 +5,36 @@
 #include <algorithm>
 #include <functional>
 
-using namespace std::chrono_literals;
-
 namespace {
 
 using enum FindStage;
 using Finds = std::vector<RadarFind>;
-using Time = std::chrono::steady_clock::time_point;
 
-constexpr auto same_visit = 30s;
-constexpr auto late_page = 5s; // a long one may be whole only after its first stream has begun
-
-// Whether that holds for a visit of each.
-template <class Condition>
-bool any_visits(const RadarFind &one, const RadarFind &other, Condition holds)
+// Whether the browser has met the stream where `place` of its visits is that page.
+bool is_met_at(const RadarFind &page, const RadarFind &stream, QUrl RadarVisit::*place)
 {
-    return std::ranges::any_of(one.visits, [&](const RadarVisit &visit) {
-        return std::ranges::any_of(other.visits, std::bind_front(holds, std::cref(visit)));
-    });
+    return page.is_lead && !stream.is_lead && std::ranges::any_of(page.visits, [&](const RadarVisit &visit) {
+               return !visit.document.isEmpty() &&
+                      std::ranges::count(stream.visits, visit.document, place) > 0;
+           });
 }
 
-bool is_of_one_page(const RadarFind &one, const RadarFind &other)
+bool plays_itself(const RadarFind &page, const RadarFind &stream)
 {
-    return any_visits(one, other, [](const RadarVisit &a, const RadarVisit &b) {
-        return !a.page.isEmpty() && a.page == b.page;
-    });
+    return is_met_at(page, stream, &RadarVisit::document);
 }
 
-// When a page of that host was opened for the last time before a stream began.
-Time time_opened(const RadarFind &page, const RadarVisit &stream)
+bool plays(const RadarFind &page, const RadarFind &stream) // perhaps in a frame
 {
-    Time last;
-    if (page.is_lead)
-        for (const RadarVisit &visit : page.visits)
-            if (visit.time <= stream.time + late_page && visit.page.host() == stream.page.host())
-                last = std::max(last, visit.time);
-    return last;
+    return plays_itself(page, stream) || is_met_at(page, stream, &RadarVisit::page);
 }
 
-// A browser tells another site only the host of the page. It means the one that was opened last.
-bool is_played_on(const RadarFind &stream, const RadarFind &page, const Finds &all)
+// A page may hand each visitor another signature. Then it names what it plays itself.
+bool names(const RadarFind &page, const RadarFind &stream)
 {
-    const auto is_meant = [&](const RadarVisit &visit) {
-        const Time time = time_opened(page, visit);
-        return visit.page.path().size() <= 1 && !visit.page.hasQuery() && time != Time() &&
-               std::ranges::none_of(all,
-                                    [&](const RadarFind &other) { return time_opened(other, visit) > time; });
-    };
-    return is_of_one_page(stream, page) || std::ranges::any_of(stream.visits, is_meant);
-}
-
-// A page may hand each visitor another signature. Then it names what it plays itself, unless another page
-// names the very stream.
-bool names(const RadarFind &page, const RadarFind &stream, const Finds &all)
-{
-    if (page.streams.contains(stream.address))
-        return true;
-    const auto is_named_by = [&](const RadarFind &other) {
-        return other.is_lead && other.streams.contains(stream.address);
-    };
-    return page.is_lead && !stream.is_lead &&
-           std::ranges::any_of(page.streams, std::bind_front(differ_in_signature, stream.address)) &&
-           std::ranges::none_of(all, is_named_by) && is_played_on(stream, page, all);
+    return page.streams.contains(stream.address) ||
+           (plays(page, stream) &&
+            std::ranges::any_of(page.streams, std::bind_front(differ_in_signature, stream.address)));
 }
 
 // Some sites offer dozens, and each find is compared with the whole list.
@@ -78,37 +46,10 @@ bool share_a_stream(const MediumMarks &one, const MediumMarks &other)
     return false;
 }
 
-bool is_same(const RadarFind &one, const RadarFind &other, const Finds &all)
+bool is_same(const RadarFind &one, const RadarFind &other)
 {
     return is_again(one, other) || (!one.medium.isEmpty() && one.medium == other.medium) ||
-           share_a_stream(one.streams, other.streams) || names(one, other, all) || names(other, one, all);
-}
-
-bool is_beside(const RadarFind &page, const RadarFind &stream)
-{
-    const auto is_near = [](const RadarVisit &a, const RadarVisit &b) {
-        return std::chrono::abs(a.time - b.time) < same_visit;
-    };
-    return page.is_lead && !stream.is_lead &&
-           (is_of_one_page(stream, page) || any_visits(stream, page, is_near));
-}
-
-// Nothing can be had from the page itself.
-bool is_superfluous(const RadarFind &page, const RadarFind &stream)
-{
-    const auto is_of_one_host = [](const RadarVisit &a, const RadarVisit &b) {
-        return a.page.host() == b.page.host();
-    };
-    return is_beside(page, stream) &&
-           (page.stage == no_medium || (page.stage == failed && any_visits(stream, page, is_of_one_host)));
-}
-
-// A page that isn't analysed yet may turn out to be the one that plays the stream.
-bool has_rival(const RadarFind &page, const RadarFind &stream, const Finds &all)
-{
-    return !page.streams.contains(stream.address) && std::ranges::any_of(all, [&](const RadarFind &other) {
-        return &other != &page && other.stage == pending && is_beside(other, stream);
-    });
+           share_a_stream(one.streams, other.streams) || names(one, other) || names(other, one);
 }
 
 int worth(const RadarFind &find)
@@ -130,26 +71,26 @@ bool is_preferred(const RadarFind *one, const RadarFind *other)
 
 Judgement judge_next(const RadarFind &find, const Finds &all, const std::vector<Judgement> &better_ones)
 {
-    const bool was_there_before =
-        std::ranges::count(find.visits, Time(), &RadarVisit::time) == find.visits.size();
-    if (find.is_kept || was_there_before)
+    if (find.is_kept || find.was_there_before)
         return {Judgement::show};
+    if (find.stage == gone || (find.is_lead && find.stage == no_medium && !find.has_row))
+        return {Judgement::drop};
     bool waits = find.is_lead && find.stage == pending;
     for (const RadarFind &other : all) {
         if (&other == &find || better_ones[std::size_t(&other - all.data())].verdict == Judgement::drop)
             continue;
-        if (is_superfluous(find, other))
+        if ((find.stage == no_medium && plays(find, other)) ||
+            (find.stage == failed && plays_itself(find, other))) // its site refuses only us
             return {Judgement::drop, &other};
         const bool may_take_over = other.stage == ready || other.stage == pending;
         if (may_take_over && is_preferred(&other, &find) && !(other.is_kept && find.has_row) &&
-            is_same(find, other, all)) {
+            is_same(find, other)) {
             const bool is_led_there = find.is_lead && is_again(find, other);
-            if (other.stage == ready && (find.stage != pending || other.is_kept || is_led_there) &&
-                !has_rival(find, other, all))
+            if (other.stage == ready && (find.stage != pending || other.is_kept || is_led_there))
                 return {Judgement::drop, &other};
             waits = true;
         }
-        waits |= other.stage == pending && is_beside(find, other);
+        waits |= other.stage == pending && plays(find, other);
     }
     return {waits && !find.has_row ? Judgement::wait : Judgement::show};
 }

@@ -12,12 +12,17 @@ enum class FindStage : quint8 {
     pending,
     ready,
     failed,
-    no_medium // there is nothing to download, or no download any more
+    no_medium, // there is nothing to download
+    gone       // its download has left the list
 };
 
+// Where the browser has met a find, as far as that is certain.
 struct RadarVisit {
-    QUrl page = {}; // that has played the medium, as far as the browser tells; of a page, itself
-    std::chrono::steady_clock::time_point time = {}; // when it began
+    QUrl document = {};                                // that plays it, perhaps in a frame; of a page, itself
+    QUrl page = {};                                    // around the frame, or the same
+    std::chrono::steady_clock::time_point opened = {}; // when that page was; not of each it is known
+
+    bool operator==(const RadarVisit &) const = default;
 };
 
 // What radar has found, or what was in the list before.
@@ -33,6 +38,7 @@ struct RadarFind {
     MediumMarks streams = {}; // the addresses of those that its page offers, sorted
     bool is_kept = false;     // the user has asked for it, or it is being downloaded
     bool has_row = false;
+    bool was_there_before = false; // and the browser hasn't met it since
 };
 
 // Whether the browser has only asked once more.
@@ -41,11 +47,11 @@ bool is_again(const RadarFind &find, const RadarFind &known);
 struct Judgement {
     enum Verdict : quint8 { wait, show, drop };
     Verdict verdict = show;
-    const RadarFind *other = nullptr; // that a dropped one leaves its place to
+    const RadarFind *other = nullptr; // that a dropped one leaves its place to, if to any
 };
 
 // What becomes of each find. Radar finds both a page and the stream that it plays, in either order, and they
 // get one row between them: that of the stream, since the browser has shown what its server wants. A stream
 // has its row at once, unless one names it already. A page waits for its analysis, and for that of the
-// streams beside it. A find gives way only to one that stays.
+// streams that it plays; one without a medium never has a row. A find gives way only to one that stays.
 std::vector<Judgement> judge(const std::vector<RadarFind> &all);

@@ -87,9 +87,6 @@ void Modes::offer_radar(TRadarMediaClient &radar, TnotificationService &question
     radar_ = new RadarMode(radar, settings_, repo_, questions, button);
     connect(radar_, &RadarMode::given_up, buttons_->button(int(Manual)), &QAbstractButton::click);
     connect(&radar, &TRadarMediaClient::DoNewItemToParse, &downloads_.radar_finds(), &RadarFinds::take);
-    radar.is_new = [finds = QPointer(&downloads_.radar_finds())](const TDownloaditemToParse &found) {
-        return finds && finds->is_new(found);
-    };
 }
 
 void Modes::start()

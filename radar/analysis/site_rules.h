@@ -9,8 +9,7 @@ enum class DigType : quint8 {
     HLS,             // the answer, a playlist
     DASH,            // the answer, a manifest
     XML,             // the answer, perhaps a manifest
-    GenericYDL,      // the answer, a page that may embed a player
-    page,            // the answer, for its title
+    page,            // the answer, a page
     specific,        // the answer, for a site rule
     specificpostdata // what was posted, for a site rule
 };

@@ -7,18 +7,16 @@
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
-using namespace std::chrono_literals;
 
 namespace {
 
 using enum FindStage;
 
-// In short: each is found a second after the one before it.
 RadarFind page(const QString &address, FindStage stage = pending, const QStringList &streams = {},
                const QString &medium = {})
 {
     RadarFind find{.address = address_mark(address),
-                   .visits = {{QUrl(address)}},
+                   .visits = {{QUrl(address), QUrl(address)}},
                    .is_lead = true,
                    .stage = stage,
                    .medium = medium.isEmpty() && stage == ready ? address : medium};
@@ -30,7 +28,8 @@ RadarFind page(const QString &address, FindStage stage = pending, const QStringL
 
 RadarFind stream(const QString &address, const QString &played_on, FindStage stage = pending)
 {
-    RadarFind find{.address = address_mark(address), .visits = {{QUrl(played_on)}}, .stage = stage};
+    const QUrl page(played_on);
+    RadarFind find{.address = address_mark(address), .visits = {{page, page}}, .stage = stage};
     if (stage == ready) {
         find.medium = address;
         find.streams = {find.address};
@@ -50,18 +49,17 @@ RadarFind kept(RadarFind find)
     return find;
 }
 
-RadarFind later(RadarFind find, std::chrono::seconds delay)
+// As it is played there within a page of another site.
+RadarFind framed(RadarFind find, const QString &page)
 {
-    find.visits.first().time += delay;
+    find.visits.first().page = QUrl(page);
     return find;
 }
 
 // What becomes of each, as its first letter: wait, show or drop.
-QString verdicts(std::vector<RadarFind> all)
+QString verdicts(const std::vector<RadarFind> &all)
 {
     QString text;
-    for (std::size_t index = 0; index < all.size(); ++index)
-        all[index].visits.first().time += std::chrono::hours(1) + std::chrono::seconds(index);
     for (const Judgement &judgement : judge(all))
         text += u"wsd"_s[judgement.verdict];
     return text;
@@ -71,7 +69,7 @@ TEST(Judge, GivesAMediumOneRow)
 {
     const QString film = u"https://x.org/film.php?v=1"_s;
     const QString next_film = u"https://x.org/film.php?v=2"_s;
-    const QString home = u"https://x.org/"_s; // all that another site is told of the page
+    const QString frame = u"https://frame.org/1"_s;
     const QString list = u"https://cdn.org/list.m3u8?v=1&sig=5d41402a"_s;
     const QString signed_anew = u"https://cdn.org/list.m3u8?v=1&sig=7d793037"_s;
     const QString next_list = u"https://cdn.org/list.m3u8?v=2&sig=9e107d9d"_s;
@@ -91,19 +89,22 @@ TEST(Judge, GivesAMediumOneRow)
          {in_a_row(page(film, ready, {list})), stream(list, film, failed)},
          "sd"},
         {"a page that signs for each visitor",
-         {page(film, ready, {signed_anew}), stream(list, home, ready)},
+         {page(film, ready, {signed_anew}), stream(list, film, ready)},
          "ds"},
+        {"and another page with the same place", // each visitor may as well get another film there
+         {page(next_film, ready, {signed_anew}), stream(list, film, ready)},
+         "ss"},
         {"the next film",
          {in_a_row(page(film, ready, {list})), page(next_film, ready, {next_list}),
-          stream(next_list, home, ready)},
+          stream(next_list, next_film, ready)},
          "sds"},
         {"two films whose pages were opened at once",
          {page(next_film, ready, {by_token}), page(film, ready, {other_token}),
-          stream(by_token, home, ready)},
+          stream(by_token, next_film, ready)},
          "dss"},
         {"and the one that plays is still analysed",
-         {page(next_film), page(film, ready, {other_token}), stream(by_token, home, ready)},
-         "wws"},
+         {page(next_film), page(film, ready, {other_token}), stream(by_token, next_film, ready)},
+         "wss"},
         {"the next film, whose page was told",
          {in_a_row(page(film, ready, {list})), stream(next_list, next_film, ready)},
          "ss"},
@@ -111,17 +112,21 @@ TEST(Judge, GivesAMediumOneRow)
          {page(film, ready, {other}), stream(list, film, ready), stream(next_list, film, ready)},
          "sss"},
         {"a page that another plays in a frame",
-         {page(film, ready, {}, u"Site 1"_s), page(u"https://frame.org/1"_s, ready, {}, u"Site 1"_s)},
+         {page(film, ready, {}, u"Site 1"_s), framed(page(frame, ready, {}, u"Site 1"_s), film)},
          "sd"},
+        {"a page that signs for each visitor, around a frame",
+         {page(film, ready, {signed_anew}), framed(stream(list, frame, ready), film)},
+         "ds"},
         {"two pages with one stream among others",
          {page(film, ready, {other, list}), page(next_film, ready, {other, next_list})},
          "sd"},
-        {"a script knows the stream", {page(film, no_medium), stream(list, u"https://frame.org/"_s)}, "ds"},
-        {"a page refuses us", {in_a_row(page(film, failed)), stream(list, home)}, "ds"},
-        {"another site refuses us", {page(film, failed), stream(list, u"https://y.org/"_s, ready)}, "ss"},
-        {"a page that was refused an hour ago",
-         {page(film, failed), later(stream(list, u"https://x.org/other"_s), 1h)},
-         "ss"},
+        {"a page without a film", {page(film, no_medium)}, "d"},
+        {"which was shown, until a script plays one",
+         {in_a_row(page(film, no_medium)), framed(stream(list, frame), film)},
+         "ds"},
+        {"a page refuses us", {in_a_row(page(film, failed)), stream(list, film)}, "ds"},
+        {"and one of its frames plays", {page(film, failed), framed(stream(list, frame), film)}, "ws"},
+        {"another page refuses us", {page(film, failed), stream(list, next_film, ready)}, "ss"},
         {"what the user has asked for stays", {kept(page(film, ready, {list})), stream(list, film)}, "sd"},
         {"even if it failed", {kept(page(film, failed)), stream(list, film)}, "ss"},
         {"what is being downloaded stays",
@@ -166,24 +171,21 @@ TEST(Judge, ARedirectionGivesWayToWhereItLeads)
 TEST(Judge, OfSeveralThatAreTheSameOneStays)
 {
     std::vector<RadarFind> kinds;
-    for (const FindStage stage : {pending, ready, failed, no_medium})
-        for (const int form : {0, 1, 2, 3, 4, 5, 6, 7}) {
-            RadarFind find{.visits = {{QUrl(u"https://x.org/"_s), {}}},
-                           .is_lead = (form & 1) != 0,
-                           .marks = {1},
-                           .renewals = form & 2,
-                           .stage = stage,
-                           .has_row = (form & 4) != 0};
-            find.visits.first().time += 1h;
-            kinds.push_back(find);
-        }
+    for (const FindStage stage : {pending, ready, failed, no_medium, gone})
+        for (const int form : {0, 1, 2, 3, 4, 5, 6, 7})
+            kinds.push_back({.visits = {{QUrl(u"https://x.org/"_s), {}}},
+                             .is_lead = (form & 1) != 0,
+                             .marks = {1},
+                             .renewals = form & 2,
+                             .stage = stage,
+                             .has_row = (form & 4) != 0});
     for (const RadarFind &first : kinds)
         for (const RadarFind &second : kinds)
             for (const RadarFind &third : kinds) {
                 const std::vector<RadarFind> all{first, second, third};
                 const std::vector<Judgement> judgements = judge(all);
                 for (const Judgement &judgement : judgements)
-                    if (judgement.verdict == Judgement::drop) {
+                    if (judgement.other) {
                         ASSERT_NE(judgements[std::size_t(judgement.other - all.data())].verdict,
                                   Judgement::drop);
                     }
@@ -198,22 +200,8 @@ TEST(Judge, RemembersEveryPageThatPlayedAStream)
         in_a_row(stream(u"https://x.org/a.mp4?sig=7d793037"_s, u"https://x.org/film.php?visit=2"_s, ready));
     const RadarFind page_of_first = page(first_visit, ready, {u"https://x.org/a.mp4?sig=5d41402a"_s});
     EXPECT_EQ(verdicts({film, page_of_first}).count(u'd'), 0) << "two films may share a place";
-    film.visits += RadarVisit{QUrl(first_visit)};
+    film.visits += RadarVisit{QUrl(first_visit), QUrl(first_visit)};
     EXPECT_EQ(verdicts({film, page_of_first}).count(u'd'), 1);
-}
-
-// To another site the browser tells only the page's host.
-TEST(Judge, KnowsThePageOfEachVisitByItsTime)
-{
-    const auto visit = [](int number) {
-        return page(u"https://x.org/film.php?visit=%1"_s.arg(number), ready,
-                    {u"https://cdn.org/a.mp4?sig=%1"_s.arg(10000000 + number)});
-    };
-    RadarFind film = in_a_row(stream(u"https://cdn.org/a.mp4?sig=5d41402a"_s, u"https://x.org/"_s, ready));
-    const RadarFind third_page = later(visit(3), 20s);
-    EXPECT_EQ(verdicts({visit(1), film, third_page}), u"dss"_s) << "it may have another film";
-    film.visits += RadarVisit{film.visits.first().page, std::chrono::steady_clock::time_point() + 1h + 23s};
-    EXPECT_EQ(verdicts({visit(1), film, third_page}), u"dsd"_s);
 }
 
 } // namespace

@@ -6,16 +6,14 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-TEST(KnownSites, AreThoseOfTheInstalledEngine)
+TEST(KnownSites, APatternIsFoundByAnyOfItsCluesOrWithoutOne)
 {
-    const KnownSites sites;
-    for (const char *known :
-         {"https://vimeo.com/123456", "https://youtu.be/abcdefghijk",
-          "https://www.youtube.com/watch?v=abcdefghijk", "https://WWW.DailyMotion.com/video/x5kesuj",
-          "https://vk.com/video-1_2", "https://a.org/Mediasite/Play/0123456789abcdef0123456789abcdef"})
+    const KnownSites sites(R"json([["https?://(?:films|clips)\\.org/(?P<id>\\d+)", ["clip", "film"]],
+                               ["https?://[^/]+/v\\d$", []],
+                               ["(only for Python", []]])json");
+    for (const char *known : {"https://films.org/1", "https://clips.org/2", "https://a.org/v1"})
         EXPECT_TRUE(sites.probeUrlForExtractor(QLatin1StringView(known))) << known;
-    for (const char *other :
-         {"https://example.com/clip.mp4", "https://example.com/vimeo.com/123456", "a", ""})
+    for (const char *other : {"https://a.org/films.org/1", "https://a.org/https://films.org/1", "a", ""})
         EXPECT_FALSE(sites.probeUrlForExtractor(QLatin1StringView(other))) << other;
 }
 

@@ -26,7 +26,8 @@ TEST(TrafficAnalysis, TellsMediaFromTheRest)
         {"GET https://a.org/v.mp4", big_video, nullptr, "503 Busy"},
         {"GET https://a.org/v.mp4", "Content-Length: 5000", nullptr},
         {"OPTIONS https://a.org/v.m3u8", "Content-Type: text/plain", nullptr},
-        {"HEAD https://a.org/live", "Server: x", "live?", "404 Not Found"},
+        {"HEAD https://a.org/live", "Content-Type: audio/mpeg", "live?", "404 Not Found"},
+        {"HEAD https://a.org/ping", "Server: x", nullptr},
         {"HEAD https://a.org/v.mp4", big_video, nullptr},
         {"GET https://a.org/radio", "Content-Type: application/ogg|icy-name: x", "application/ogg"},
         {"GET https://a.org/radio", "Content-Type: Audio/MPEG", "audio/mpeg"},
@@ -36,7 +37,6 @@ TEST(TrafficAnalysis, TellsMediaFromTheRest)
         {"GET https://a.org/m.mpd?x", "Content-Type: text/plain", "dash"},
         {"GET https://a.org/m", "Content-Type: application/vnd.apple.mpegURL", "mpegurl"},
         {"GET https://a.org/m.m3u8?x", "Content-Type: text/plain", "mpegurl"},
-        {"GET https://known.org/v/1", "Content-Type: text/html", "text/html"},
         {"GET https://known.org/v.png", "Content-Type: image/png", nullptr},
         {"GET https://a.org/seg-12.mp4", big_video, nullptr},
         {"GET https://a.org/get", "Content-Type: application/x-zip-compressed|Content-Length: 5000", nullptr},
@@ -130,7 +130,7 @@ TEST(TrafficAnalysis, APageIsNoticedAtOnceAndItsTitleOnceItIsWhole)
     EXPECT_EQ(begun.digs.size(), 0);
     page.in_content = true;
     const ReportFindings whole = analyse(page);
-    ASSERT_FALSE(whole.digs.isEmpty());
+    ASSERT_EQ(whole.digs.size(), 1);
     EXPECT_EQ(analyse_peeked_data(whole.digs[0], "<title>Waves</title>").page.title, u"Waves"_s);
 
     const auto script = analyse(recorded("GET https://a.org/api", "Content-Type: application/json",
@@ -147,39 +147,63 @@ TEST(TrafficAnalysis, ATunnelMayLeadToAnIPv6AddressAndSpeakPlainHttp)
     EXPECT_EQ(rebuild_exchange(stream).url, u"http://[::1]:81/v"_s);
 }
 
-TEST(TrafficAnalysis, ThePageBehindAScriptsCallIsOffered)
+// Nobody but the site can tell what is there.
+TEST(TrafficAnalysis, ThePageBehindAScriptsCallIsAskedForOnlyWhereYtDlpKnowsTheSite)
 {
     const auto page = [](const QByteArray &referer) {
         const auto call =
             recorded("GET https://a.org/api", "Content-Type: application/json", "Referer: " + referer);
         return addresses(analyse(call).candidates);
     };
-    EXPECT_EQ(page("https://a.org/clip"), u"https://a.org/clip"_s);
-    EXPECT_EQ(page("https://a.org/?v=1"), u"https://a.org/?v=1"_s);
-    for (const char *none : {"https://a.org/", "https://a.org/a.js", "https://a.org/a.css", "http://[", "",
-                             "https://ad.doubleclick.net/frame"})
+    EXPECT_EQ(page("https://known.org/clip"), u"https://known.org/clip"_s);
+    EXPECT_EQ(page("https://known.org/?v=1"), u"https://known.org/?v=1"_s);
+    for (const char *none :
+         {"https://a.org/clip", "https://known.org/", "https://known.org/a.js", "https://known.org/a.css",
+          "http://[", "", "https://ad.doubleclick.net/known.org"})
         EXPECT_EQ(page(none), QString()) << none;
 }
 
-TEST(TrafficAnalysis, APageIsSearchedForAPlayerOrElseTakenByItsSize)
+TEST(TrafficAnalysis, APageIsOfferedIfSomethingSpeaksForAFilmThere)
 {
-    const auto page = [](const QByteArray &headers, const QByteArray &method = "GET") {
-        return recorded(method + " https://a.org/p", "Content-Type: text/html|" + headers, "Cookie: a=b");
+    const QByteArray film = "<video src=a.mp4>";
+    const auto offered = [](const RecordedStream &page, const QByteArray &body,
+                            const RadarSettings &settings = usual_settings()) {
+        const ReportFindings found = analyse(page, settings);
+        EXPECT_TRUE(found.candidates.isEmpty() && found.to_fetch.isEmpty());
+        if (found.digs.isEmpty())
+            return TDownloaditemToParse();
+        return analyse_peeked_data(found.digs.first(), body).candidates.value(0);
     };
-    const ReportFindings searched = analyse(page("Content-Length: 300"));
-    EXPECT_TRUE(searched.candidates.isEmpty());
-    ASSERT_EQ(searched.digs.size(), 1);
-    EXPECT_TRUE(analyse_peeked_data(searched.digs[0], "<p>text").candidates.isEmpty());
-    const auto found = analyse_peeked_data(searched.digs[0], "<video src=a.mp4>").candidates;
-    EXPECT_EQ(addresses(found), u"https://a.org/p"_s);
-    EXPECT_EQ(found.value(0).headers.size(), 1);
+    const auto page = [](const char *url, const QByteArray &headers = "Content-Length: 300") {
+        return recorded("GET "_ba + url, "Content-Type: text/html|" + headers, "Cookie: a=b");
+    };
+    const TDownloaditemToParse found = offered(page("https://a.org/p"), film);
+    EXPECT_EQ(found.url, u"https://a.org/p"_s);
+    EXPECT_EQ(found.headers.size(), 1);
+    EXPECT_EQ(found.streamid, 1);
+    EXPECT_EQ(offered(page("https://a.org/p"), "<p>text").url, QString());
+    EXPECT_EQ(offered(page("https://known.org/p"), "<p>text").url, u"https://known.org/p"_s);
+    EXPECT_EQ(
+        offered(recorded("HEAD https://a.org/p", "Content-Type: text/html|Content-Length: 9"), film).url,
+        QString());
 
     RadarSettings plain = usual_settings();
     plain.heuristic = false;
-    EXPECT_EQ(analyse(page("Content-Length: 257"), plain).candidates.size(), 1);
-    EXPECT_EQ(analyse(page("Content-Length: 256"), plain).candidates.size(), 0);
-    EXPECT_EQ(analyse(page("Content-Encoding: gzip"), plain).candidates.size(), 1);
-    EXPECT_EQ(addresses(analyse(page("Content-Length: 9", "HEAD")).to_fetch), u"https://a.org/p"_s);
+    EXPECT_NE(offered(page("https://a.org/p", "Content-Length: 257"), {}, plain).url, QString());
+    EXPECT_EQ(offered(page("https://a.org/p", "Content-Length: 256"), film, plain).url, QString());
+    EXPECT_NE(offered(page("https://a.org/p", "Content-Encoding: gzip"), {}, plain).url, QString());
+}
+
+TEST(TrafficAnalysis, AnElementThatPlaysSomethingSmallSpeaksForItsPage)
+{
+    const auto small = [](const QByteArray &used_for) {
+        return addresses(
+            analyse(recorded("GET https://a.org/v.mp4", "Content-Type: video/mp4|Content-Length: 9",
+                             "Sec-Fetch-Dest: " + used_for))
+                .small);
+    };
+    EXPECT_EQ(small("video"), u"https://a.org/v.mp4"_s);
+    EXPECT_EQ(small("empty"), QString());
 }
 
 TEST(TrafficAnalysis, AnExchangeCountsOnceAndAPlaylistOnlyWhenItIsWhole)

@@ -1,6 +1,7 @@
 #include "core/os/ipc/shared_memory.h"
 #include "core/settings/fetchora_settings.h"
 #include "engine/repository/download_repo.h"
+#include "radar/client/known_sites_question.h"
 #include "radar/client/proxy_commands.h"
 #include "radar/client/radar_media_client.h"
 #include "radar/finds/radar_finds.h"
@@ -40,7 +41,7 @@ protected:
         radar_.emplace(settings_, repo_, program);
         QObject::connect(&*radar_, &TRadarMediaClient::DoNewItemToParse,
                          [this](const TDownloaditemToParse &item) {
-                             headers_ = item.headers;
+                             last_ = item;
                              finds_.take(item);
                          });
         radar_->proxy_start_install();
@@ -65,7 +66,7 @@ protected:
     TAppSettings settings_{fetchora_settings(), path("settings.json"), [](int) {}};
     std::optional<TRadarMediaClient> radar_;
     QStringList found_;
-    HeaderList headers_; // of the last find
+    TDownloaditemToParse last_;
     RadarFinds finds_{repo_, [this](const TFullRequest &request) {
                           found_ += QUrl(request.url).path();
                           return nullptr;
@@ -79,13 +80,12 @@ TEST_F(RadarClient, AStreamIsFoundOnceAndNoneOfItsParts)
         const QMap<QByteArray, std::pair<QByteArray, QByteArray>> files{
             {"/master.m3u8", {"text/plain", "#EXTM3U\n/low.m3u8\n"}},
             {"/low.m3u8", {"text/plain", "#EXTM3U\na.bin\n"}},
-            {"/a.bin", {"video/mp4", "piece"}},
-            {"/page", {"text/html", "<audio src=a.mp3>"}}};
+            {"/a.bin", {"video/mp4", "piece"}}};
         const auto [type, body] = files[request.path];
         return http_answer("200 OK",
                            "Set-Cookie: a=b\r\nContent-Type: " + type +
                                "\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n",
-                           request.method == "HEAD" ? QByteArray() : body);
+                           body);
     });
     settings_.commit_value(setting::radar_minimum_size_mb, 0);
     launch();
@@ -94,11 +94,35 @@ TEST_F(RadarClient, AStreamIsFoundOnceAndNoneOfItsParts)
         for (const QString &name : {u"/master.m3u8"_s, u"/low.m3u8"_s, u"/a.bin"_s})
             ask(site.url(name));
         ASSERT_TRUE(wait_for([&] { return !found_.isEmpty(); }));
-        EXPECT_EQ(find_header(headers_, u"Set-Cookie"), u"a=b; domain=127.0.0.1; path=/"_s);
+        EXPECT_EQ(find_header(last_.headers, u"Set-Cookie"), u"a=b; domain=127.0.0.1; path=/"_s);
+        EXPECT_EQ(last_.origin.texts.value(0).text, "#EXTM3U\n/low.m3u8\n");
     }
-    ask(site.url(u"/page"_s), "HEAD"); // radar has to fetch it itself
-    ASSERT_TRUE(wait_for([&] { return found_.contains(u"/page"_s); }));
-    EXPECT_EQ(found_, (QStringList{u"/master.m3u8"_s, u"/page"_s}));
+    EXPECT_EQ(found_, QStringList{u"/master.m3u8"_s});
+    EXPECT_EQ(site.requests.size(), 6);
+}
+
+TEST_F(RadarClient, APageWithAFilmIsFoundWithItsTextAndAskedForByNobodyElse)
+{
+    const HttpServer site([](const HttpRequest &request) {
+        const QByteArray body = request.path == "/film" ? "<audio src=a.mp3>" : "<p>Nothing";
+        return http_answer("200 OK",
+                           "Content-Type: text/html; charset=utf-8\r\nContent-Length: " +
+                               QByteArray::number(body.size()) + "\r\n",
+                           request.method == "HEAD" ? QByteArray() : body);
+    });
+    launch();
+    ASSERT_TRUE(reaches(radar_active));
+    ask(site.url(u"/text"_s));
+    ask(site.url(u"/film"_s), "HEAD");
+    ask(site.url(u"/film"_s));
+    ASSERT_TRUE(wait_for([&] { return !found_.isEmpty(); }));
+    EXPECT_EQ(found_, QStringList{u"/film"_s});
+    ASSERT_EQ(last_.origin.texts.size(), 1);
+    EXPECT_EQ(last_.origin.texts[0].address, last_.url);
+    EXPECT_EQ(last_.origin.texts[0].content_type, u"text/html; charset=utf-8"_s);
+    EXPECT_EQ(last_.origin.texts[0].text, "<audio src=a.mp3>");
+    EXPECT_EQ(last_.origin.visit.document, site.url(u"/film"_s));
+    EXPECT_EQ(site.requests.size(), 3);
 }
 
 // Else the parts of one that the browser has kept would each pass for a film.
@@ -119,6 +143,23 @@ TEST_F(RadarClient, APlaylistThatTheBrowserHasKeptIsFoundBeforeItsParts)
     ASSERT_TRUE(wait_for([&] { return !found_.isEmpty(); }));
     wait_for([] { return false; }, 2s);
     EXPECT_EQ(found_, QStringList{u"/master.m3u8"_s});
+}
+
+TEST(KnownSitesQuestion, TheInstalledYtDlpAnswers)
+{
+    Engines engines;
+    std::optional<KnownSites> sites;
+    engines.find_engines(false, [&](bool) {
+        ask_for_known_sites(engines, &engines, [&](const KnownSites &answer) { sites = answer; });
+    });
+    ASSERT_TRUE(wait_for([&] { return sites.has_value(); }));
+    for (const char *known :
+         {"https://vimeo.com/123456", "https://youtu.be/abcdefghijk",
+          "https://www.youtube.com/watch?v=abcdefghijk", "https://WWW.DailyMotion.com/video/x5kesuj",
+          "https://vk.com/video-1_2", "https://a.org/Mediasite/Play/0123456789abcdef0123456789abcdef"})
+        EXPECT_TRUE(sites->probeUrlForExtractor(QLatin1StringView(known))) << known;
+    for (const char *other : {"https://example.com/clip.mp4", "https://example.com/vimeo.com/123456"})
+        EXPECT_FALSE(sites->probeUrlForExtractor(QLatin1StringView(other))) << other;
 }
 
 TEST_F(RadarClient, ItCanBeSwitchedOffWhileItStarts)

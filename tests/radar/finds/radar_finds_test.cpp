@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -29,15 +30,15 @@ protected:
     {
         finds_.take({.url = address,
                      .content_type = u"mpegurl"_s,
-                     .headers = {{u"Referer"_s, u"https://x.org/live"_s}},
-                     .received = marks_of_playlist(address, pieces, true)});
+                     .received = marks_of_playlist(address, pieces, true),
+                     .origin = {.visit = {page_, page_}}});
     }
     void redirect(const QString &address, const QString &place)
     {
         finds_.take({.url = address,
                      .content_type = u"redirection"_s,
-                     .headers = {{u"Referer"_s, u"https://x.org/live"_s}},
-                     .received = {address_mark(place)}});
+                     .received = {address_mark(place)},
+                     .origin = {.visit = {page_, page_}}});
     }
     void play_file(const QString &address, const QString &validator)
     {
@@ -46,6 +47,7 @@ protected:
                      .received = marks_of_file(address, 5000, validator)});
     }
 
+    const QUrl page_{u"https://x.org/live"_s};
     QTemporaryDir folder_;
     Engines engines_;
     TDownloadRepo repo_{engines_, as_it_is, as_it_is};
@@ -109,6 +111,24 @@ TEST_F(Finds, WhatTheUserRemovesDoesNotComeBackWhileItPlays)
     EXPECT_TRUE(repo_.getlist().isEmpty());
 }
 
+TEST_F(Finds, WhatTheUserRemovesComesBackWhenItsPageIsOpenedAnew)
+{
+    const QUrl page(u"https://x.org/film"_s);
+    const auto play = [&](const QString &signature, std::chrono::seconds opened) {
+        const QString address = u"https://x.org/get?sig="_s + signature;
+        finds_.take({.url = address,
+                     .content_type = u"video/mp4"_s,
+                     .received = marks_of_file(address, 5000, u"\"film 1\""_s),
+                     .origin = {.visit = {page, page, std::chrono::steady_clock::time_point(opened)}}});
+    };
+    play(u"a"_s, 1s);
+    repo_.getlist().first()->delete_item(true, false);
+    play(u"b"_s, 1s);
+    EXPECT_EQ(rows_.size(), 1) << "the viewer has jumped ahead";
+    play(u"c"_s, 2s);
+    EXPECT_EQ(rows_.size(), 2);
+}
+
 TEST_F(Finds, WhatRadarHasDroppedWhenItWasLeftIsFoundAtTheNextVisit)
 {
     const TDownloaditemToParse page{.url = u"https://x.org/film"_s, .content_type = u"text/html"_s};
@@ -130,21 +150,6 @@ TEST_F(Finds, ARedirectionGetsNoRowBesideWhereItLeads)
     EXPECT_EQ(rows_, QStringList{u"https://edge1.org/live.m3u8"_s});
     EXPECT_EQ(repo_.getlist().size(), 1);
     EXPECT_FALSE(repo_.url_is_blacklisted(u"https://x.org/live.m3u8"_s, false)) << "it leads on tomorrow";
-}
-
-TEST_F(Finds, OnlyWhatIsNewWantsCookies)
-{
-    const TDownloaditemToParse film{.url = u"https://x.org/film.mp4"_s, .content_type = u"video/mp4"_s};
-    const TDownloaditemToParse part{.url = u"https://x.org/720.m3u8?t=5"_s, .content_type = u"mpegurl"_s};
-    const TDownloaditemToParse page{.url = u"https://x.org/dropped"_s, .content_type = u"text/html"_s};
-    repo_.blacklist_urls({u"https://x.org/720.m3u8"_s, page.url}, false);
-    EXPECT_TRUE(finds_.is_new(film));
-    EXPECT_TRUE(finds_.is_new(film)) << "asking changes nothing";
-    for (const TDownloaditemToParse &found : {film, part, page}) {
-        finds_.take(found);
-        EXPECT_FALSE(finds_.is_new(found));
-    }
-    EXPECT_EQ(rows_, QStringList{film.url});
 }
 
 TEST_F(Finds, OnlyWebAddressesAreDownloaded)

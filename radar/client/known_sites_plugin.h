@@ -1,11 +1,16 @@
-# Writes the addresses that yt-dlp has extractors for as C++. Each entry is a regular expression and its clues:
-# short texts in lower case, of which every address that matches holds at least one.
+#pragma once
+
+// A plugin for yt-dlp, in Python. At the end of its run it prints the addresses that it has extractors for,
+// as `KnownSites` reads them.
+inline constexpr char known_sites_plugin[] = R"(import atexit
 import collections
 import itertools
 import json
-from re import _parser as syntax
 
-from yt_dlp.extractor import gen_extractor_classes
+try:
+    from re import _parser as syntax
+except ImportError:  # before Python 3.11
+    import sre_parse as syntax
 
 CLUE_LENGTH = 4  # as in known_sites.cpp
 
@@ -33,11 +38,17 @@ def rarest_clues(sequence):
     return min(choices(sequence), key=lambda clues: sum(frequency[clue] + 1 for clue in clues), default=set())
 
 
-patterns = [getattr(extractor, '_VALID_URL', None) for extractor in gen_extractor_classes()
-            if extractor.ie_key() != 'Generic']  # which takes any address
-patterns = [pattern for pattern in patterns if pattern and isinstance(pattern, str)]
-frequency = collections.Counter(piece for pattern in patterns for piece in pieces(pattern.replace('\\', '')))
-entries = [{'pattern': pattern, 'clues': sorted(rarest_clues(syntax.parse(pattern))) or ['']}
-           for pattern in patterns]
-print('extern const char extractor_patterns[];')
-print('const char extractor_patterns[] = R"patterns(' + json.dumps(entries, indent=0) + ')patterns";')
+def tell():
+    from yt_dlp.extractor import gen_extractor_classes
+    patterns = []
+    for extractor in gen_extractor_classes():
+        if extractor.ie_key() != 'Generic':  # which takes any address
+            own = getattr(extractor, '_VALID_URL', None) or []
+            patterns += [own] if isinstance(own, str) else own
+    frequency.update(piece for pattern in patterns for piece in pieces(pattern.replace('\\', '')))
+    print(json.dumps([[pattern, sorted(rarest_clues(syntax.parse(pattern)))] for pattern in patterns]))
+
+
+frequency = collections.Counter()
+atexit.register(tell)
+)";

@@ -1,0 +1,165 @@
+#include "radar/analysis/opened_pages.h"
+#include "tests/print.h"
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
+
+namespace {
+
+TEST(OpenedPages, APageTellsItsTitle)
+{
+    const struct {
+        QByteArray html;
+        QString title;
+    } cases[] = {
+        {"<html><TITLE lang=en>\n Two  Roads &amp; a River </TITLE><svg><title>Play</title>",
+         u"Two Roads & a River"_s},
+        {"<title>Kino - Waves</title><meta content='Ada&#39;s \"Waves\"' property='og:title'/>",
+         u"Ada's \"Waves\""_s},
+        {"<title>Kino</title><meta property=\"og:title\" content=\"\">", u"Kino"_s},
+        {"<meta charset=iso-8859-1><title>Troms\xF8</title>", u"Tromsø"_s},
+        {"<p>Nothing", u""_s},
+    };
+    for (const auto &[html, title] : cases)
+        EXPECT_EQ(read_page(html).title, title);
+}
+
+// Pages and streams in the order in which the browser asks for them, each second one.
+class Browsing : public testing::Test {
+protected:
+    void open(const char *address, const char *from = "", OpenedPage::How how = OpenedPage::by_user,
+              const QSet<quint64> &names = {})
+    {
+        now_ += 1s;
+        pages_.take({.id = ++id_,
+                     .address = QUrl(QString::fromUtf8(address)),
+                     .opened_from = QUrl(QString::fromUtf8(from)),
+                     .how = how,
+                     .time = now_});
+        if (how != OpenedPage::by_script)
+            pages_.take_text(id_, {QUrl(QString::fromUtf8(address)).path(), names},
+                             {{QString::fromUtf8(address), u"text/html"_s, "text"}});
+    }
+
+    FindOrigin meet(const char *referrer, const char *address = "https://cdn.org/get",
+                    const MediumMarks &marks = {}, const ReceivedTexts &texts = {})
+    {
+        return pages_.origin_of(++id_, QString::fromUtf8(address), QUrl(QString::fromUtf8(referrer)), marks,
+                                texts);
+    }
+    QString play(const char *referrer, const char *address = "https://cdn.org/get")
+    {
+        return meet(referrer, address).title;
+    }
+
+    OpenedPages pages_;
+    quint32 id_ = 0;
+    std::chrono::steady_clock::time_point now_{1h};
+};
+
+TEST_F(Browsing, AStreamIsCalledAsThePageThatPlaysIt)
+{
+    open("https://a.org/list");
+    open("https://a.org/1", "https://a.org/list");
+    EXPECT_EQ(play("https://a.org/"), u"/1"_s);
+    EXPECT_EQ(play("https://a.org/"), u"/1"_s) << "the film after the advertisement";
+    open("https://a.org/2", "https://a.org/list"); // after a step back
+    EXPECT_EQ(play("https://a.org/"), u"/2"_s);
+    EXPECT_EQ(play("https://a.org/1"), u"/1"_s);
+    EXPECT_EQ(play("https://b.org/"), u""_s);
+    EXPECT_EQ(play(""), u""_s);
+
+    open("https://news.org/clip?utm_source=mail");
+    open("https://news.org/clip", "", OpenedPage::by_script);
+    EXPECT_EQ(play("https://news.org/clip"), u"/clip"_s);
+
+    open("https://blog.org/trip");
+    open("https://embed.org/e/7", "https://blog.org/", OpenedPage::in_frame);
+    EXPECT_EQ(play("https://embed.org/"), u"/trip"_s);
+
+    open("https://home.org/");
+    for (int frame = 0; frame < 100; ++frame) // any of which may lie in any earlier one
+        open("https://home.org/advert", "https://home.org/", OpenedPage::in_frame);
+    EXPECT_EQ(play("https://home.org/"), u"/"_s);
+}
+
+TEST_F(Browsing, InDoubtItKeepsItsOwnName)
+{
+    open("https://a.org/1");
+    open("https://a.org/2");
+    EXPECT_EQ(play("https://a.org/"), u""_s) << "either may have begun first";
+    const QSet<quint64> names =
+        read_page(R"(<a data='{"file":"https:\/\/cdn.org\/get?a&amp;b"}'>)").addresses;
+    open("https://a.org/2b", "", OpenedPage::by_user, names);
+    EXPECT_EQ(play("https://a.org/"), u""_s);
+    EXPECT_EQ(play("https://a.org/", "https://cdn.org/get?a&b"), u"/2b"_s);
+    now_ += 1min;
+    open("https://a.org/3");
+    EXPECT_EQ(play("https://a.org/"), u"/3"_s);
+
+    open("https://app.org/4");
+    EXPECT_EQ(play("https://app.org/"), u"/4"_s);
+    open("https://app.org/5", "", OpenedPage::by_script);
+    EXPECT_EQ(play("https://app.org/"), u""_s);
+
+    open("https://music.org/album");
+    EXPECT_EQ(play("https://music.org/album", "https://music.org/01-nocturne.mp3"), u""_s);
+    EXPECT_EQ(play("https://music.org/album", "https://music.org/big-wave/prog_index.m3u8"), u"/album"_s);
+}
+
+TEST_F(Browsing, APlayerThatAsksAgainStaysOnItsPage)
+{
+    open("https://a.org/1");
+    EXPECT_EQ(meet("https://a.org/", "https://cdn.org/live?_=1", {1, 2}).title, u"/1"_s);
+    open("https://a.org/2");
+    EXPECT_EQ(meet("https://a.org/", "https://cdn.org/live?_=2", {2, 3}).title, u"/1"_s);
+    EXPECT_EQ(meet("https://a.org/", "https://cdn.org/other", {9}).title, u"/2"_s);
+}
+
+TEST_F(Browsing, AFindKnowsWhereItWasMetAndWhatTheBrowserHasReceivedThere)
+{
+    const QUrl page(u"https://blog.org/trip"_s);
+    const QUrl frame(u"https://embed.org/e/7"_s);
+    const auto texts = [](const FindOrigin &origin) {
+        QStringList addresses;
+        for (const ReceivedText &text : origin.texts)
+            addresses += QUrl(text.address).path();
+        return addresses.join(u' ');
+    };
+    open("https://blog.org/other");
+    now_ += 1min;
+    open("https://blog.org/trip");
+    const auto opened = now_;
+    open("https://embed.org/e/7", "https://blog.org/", OpenedPage::in_frame);
+    EXPECT_FALSE(pages_.unread_player(id_, QUrl(u"https://blog.org/nothing"_s)));
+    EXPECT_EQ(pages_.unread_player(id_ + 1, frame)->address, frame);
+
+    const FindOrigin stream = meet("https://embed.org/", "https://cdn.org/list?_=1", {},
+                                   {{u"https://cdn.org/list?_=1"_s, u"application/x-mpegurl"_s, "#EXTM3U"}});
+    EXPECT_EQ(stream.visit, (RadarVisit{frame, page, opened}));
+    EXPECT_EQ(texts(stream), u"/trip /e/7 /list"_s);
+    const FindOrigin frame_itself = meet("https://blog.org/", "https://embed.org/e/7");
+    EXPECT_EQ(frame_itself.visit, (RadarVisit{frame, page, opened}));
+    EXPECT_EQ(texts(frame_itself), u"/trip /e/7 /list"_s);
+    EXPECT_FALSE(pages_.unread_player(id_ + 1, frame)) << "it has been offered";
+
+    open("https://embed.org/e/8", "https://blog.org/", OpenedPage::in_frame);
+    EXPECT_EQ(meet("https://embed.org/").visit, (RadarVisit{{}, page, opened})) << "it may be either frame";
+    const QUrl earlier(u"https://c.org/opened/before"_s); // radar was switched on
+    EXPECT_EQ(meet("https://c.org/opened/before").visit, (RadarVisit{earlier, earlier, {}}));
+    EXPECT_EQ(meet("https://c.org/").visit, RadarVisit());
+}
+
+TEST_F(Browsing, TheTextsOfOldPagesAreForgotten)
+{
+    for (const char *address : {"https://a.org/1", "https://a.org/2", "https://a.org/3"}) {
+        open(address);
+        pages_.take_text(id_, {}, {{QString::fromUtf8(address), {}, QByteArray(12 << 20, ' ')}});
+    }
+    EXPECT_EQ(meet("", "https://a.org/1").texts.size(), 0);
+    EXPECT_EQ(meet("", "https://a.org/2").texts.size(), 1);
+}
+
+} // namespace
