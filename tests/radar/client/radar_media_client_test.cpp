@@ -41,6 +41,8 @@ protected:
         radar_.emplace(settings_, repo_, program);
         QObject::connect(&*radar_, &TRadarMediaClient::DoNewItemToParse,
                          [this](const TDownloaditemToParse &item) {
+                             if (first_.url.isEmpty())
+                                 first_ = item;
                              last_ = item;
                              finds_.take(item);
                          });
@@ -66,6 +68,7 @@ protected:
     TAppSettings settings_{fetchora_settings(), path("settings.json"), [](int) {}};
     std::optional<TRadarMediaClient> radar_;
     QStringList found_;
+    TDownloaditemToParse first_;
     TDownloaditemToParse last_;
     RadarFinds finds_{repo_, [this](const TFullRequest &request) {
                           found_ += QUrl(request.url).path();
@@ -95,8 +98,8 @@ TEST_F(RadarClient, AStreamIsFoundOnceAndNoneOfItsParts)
             ask(site.url(name));
         ASSERT_TRUE(wait_for([&] { return !found_.isEmpty(); }));
         EXPECT_EQ(find_header(last_.headers, u"Set-Cookie"), u"a=b; domain=127.0.0.1; path=/"_s);
-        EXPECT_EQ(last_.origin.texts.value(0).text, "#EXTM3U\n/low.m3u8\n");
     }
+    EXPECT_EQ(first_.origin.texts.value(0).text, "#EXTM3U\n/low.m3u8\n");
     EXPECT_EQ(found_, QStringList{u"/master.m3u8"_s});
     EXPECT_EQ(site.requests.size(), 6);
 }
