@@ -41,7 +41,7 @@ TEST_F(EngineTest, WhatABrowserHasJustReceivedIsAskedForOnlyByWhoeverWantsNews)
 {
     Tvideo_downloader &item = add(u"film?buy=1&in=K\u00F6ln"_s);
     item.set_received(
-        {{item.url(), u"text/html; charset=utf-8"_s, "<title>Tide</title><video src=clip.m3u8>"},
+        {{item.url(), u"text/html; charset=utf-8"_s, "<title>Tide</title><video src=clip.m3u8></video>"},
          {address(u"clip.m3u8"_s), u"application/vnd.apple.mpegurl"_s, content(media() + "/clip.m3u8"_L1)}});
     item.start_get_infos();
     ASSERT_TRUE(reaches(item, yst_info_avail));
