@@ -3,6 +3,7 @@
 #include "core/locale/translation.h"
 #include "core/tasks/worker.h"
 #include "engine/commands/convert_command.h"
+#include "engine/item/item_choices.h"
 #include "engine/item/work_state.h"
 #include "engine/model/item_files.h"
 
@@ -95,6 +96,12 @@ void Delivery::take_end(const QString &target, const Result &result)
 {
     TProgressBloc &progress = context_.record.progress;
     copied_percent_.reset();
+    // Nobody has named what radar finds, and a site that is one page has one title for all its films.
+    if (result.error == EEXIST && arrived_at_.isEmpty() && !is_users_try_ &&
+        progress.request.origin == request_origin_radar) {
+        choose_final_path(progress, result.free_path);
+        return move({file_to_deliver(progress), result.free_path, context_.record.id});
+    }
     if (result.error == 0)
         arrived_at_ = target;
     if (arrived_at_.isEmpty()) {

@@ -132,6 +132,19 @@ TEST_F(TargetTest, WhoGivesUpHasAStoppedDownload)
     EXPECT_TRUE(is_clip(folder.filePath(u"target/another.mp4"_s)));
 }
 
+// A site that is one page has one title for all its films.
+TEST_F(TargetTest, WhatRadarFindsGetsANumberByItself)
+{
+    QDir().mkpath(folder.filePath(u"target"_s));
+    ASSERT_TRUE(QFile::copy(media() + "/en.vtt"_L1, folder.filePath(u"target/clip.mp4"_s)));
+    Tvideo_downloader &item =
+        *repo.create_downloader({.url = address(u"clip.mp4"_s), .origin = request_origin_radar}).item;
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(item.final_path(), folder.filePath(u"target/clip(1).mp4"_s));
+    EXPECT_TRUE(is_clip(item.final_path()));
+}
+
 TEST_F(TargetTest, ANameThatIsTypedDuringTheRunIsTheFiles)
 {
     const QHash<eydl_state, QString> names{{yst_downloading, u"first"_s}, {yst_finishing, u"second"_s}};
