@@ -152,6 +152,23 @@ TEST_F(Browsing, AFindKnowsWhereItWasMetAndWhatTheBrowserHasReceivedThere)
     EXPECT_EQ(meet("https://c.org/").visit, RadarVisit());
 }
 
+TEST_F(Browsing, AScriptMayOpenAPageAnew)
+{
+    const auto opened = [this](const char *page) { return meet(page, "https://cdn.org/get").visit.opened; };
+    open("https://app.org/");
+    open("https://app.org/1", "", OpenedPage::by_script);
+    const auto first = opened("https://app.org/1");
+    now_ += 1min;
+    open("https://app.org/1", "", OpenedPage::by_script);
+    EXPECT_EQ(opened("https://app.org/1"), first) << "the viewer has jumped ahead";
+    open("https://app.org/2", "", OpenedPage::by_script);
+    open("https://app.org/1", "", OpenedPage::by_script);
+    EXPECT_EQ(opened("https://app.org/1"), first) << "another tab";
+    now_ += 1min;
+    open("https://app.org/1", "", OpenedPage::by_script);
+    EXPECT_GT(opened("https://app.org/1"), first);
+}
+
 TEST_F(Browsing, TheTextsOfOldPagesAreForgotten)
 {
     for (const char *address : {"https://a.org/1", "https://a.org/2", "https://a.org/3"}) {
