@@ -189,9 +189,10 @@ TEST(TrafficAnalysis, APageIsOfferedIfSomethingSpeaksForAFilmThere)
 
     RadarSettings plain = usual_settings();
     plain.heuristic = false;
-    EXPECT_NE(offered(page("https://a.org/p", "Content-Length: 257"), {}, plain).url, QString());
+    EXPECT_NE(offered(page("https://a.org/p", "Content-Length: 257"), film, plain).url, QString());
+    EXPECT_EQ(offered(page("https://a.org/p", "Content-Length: 257"), "<p>text", plain).url, QString());
     EXPECT_EQ(offered(page("https://a.org/p", "Content-Length: 256"), film, plain).url, QString());
-    EXPECT_NE(offered(page("https://a.org/p", "Content-Encoding: gzip"), {}, plain).url, QString());
+    EXPECT_NE(offered(page("https://a.org/p", "Content-Encoding: gzip"), film, plain).url, QString());
 }
 
 TEST(TrafficAnalysis, AnElementThatPlaysSomethingSmallSpeaksForItsPage)
