@@ -85,6 +85,15 @@ SiteSecrets ItemContext::secrets() const
     return secrets;
 }
 
+ReceivedTexts ItemContext::received() const
+{
+    const TFullRequest &request = record.progress.request;
+    if (request.playlist.isEmpty())
+        return options.received;
+    return options.received +
+           ReceivedTexts{{request.url, u"application/vnd.apple.mpegurl"_s, request.playlist.toUtf8()}};
+}
+
 void ItemContext::prepare()
 {
     storage.prepare(record, playlist_title());

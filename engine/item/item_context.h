@@ -63,6 +63,7 @@ public:
     TCredential credential() const;        // with which its page is asked for
     TCredential shared_credential() const; // unless it has one of its own
     SiteSecrets secrets() const;           // for whoever fetches something for it
+    ReceivedTexts received() const;        // what needs no fetching
     void prepare();
     void save();
     void save_soon();                               // at most twice a second

@@ -90,7 +90,10 @@ std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
                            .handover = handover};
     const QByteArray cookies = options.list_cookies.isEmpty() ? options.browser_cookies.value_or(QByteArray())
                                                               : options.list_cookies;
-    auto request = private_request(plain, cookies, secrets, context_.surroundings.engines.abilities());
+    const EngineAbilities &abilities = context_.surroundings.engines.abilities();
+    auto request = private_request(plain, cookies, secrets, abilities);
+    if (request && !add_received(*request, context_.received(), abilities))
+        request.reset();
     if (!request)
         context_.log().AddLog(LK_ERROR, u"There is no place for a private file."_s);
     return request;

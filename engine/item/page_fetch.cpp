@@ -7,7 +7,6 @@
 #include "core/tasks/worker.h"
 #include "engine/item/default_sound.h"
 #include "engine/item/item_choices.h"
-#include "engine/item/received_plugin.h"
 #include "engine/item/side_files.h"
 #include "engine/item/title_records.h"
 #include "engine/model/first_bytes.h"
@@ -16,7 +15,6 @@
 #include "engine/model/secret_address.h"
 #include "engine/sameness/medium.h"
 
-#include <QJsonArray>
 #include <QJsonDocument>
 #include <QTimer>
 
@@ -69,21 +67,6 @@ QByteArray with_facts_of(const QByteArray &document, const QByteArray &manifest)
         return with_member(document, "is_live"_L1, true);
     const double length = manifest_length(manifest);
     return length > 0 ? with_member(document, "duration"_L1, length) : QByteArray();
-}
-
-bool add_received(PrivateRequest &request, const ReceivedTexts &received, const EngineAbilities &abilities)
-{
-    if (received.isEmpty())
-        return true;
-    QJsonArray answers;
-    for (const auto &[address, content_type, text] : received)
-        answers += QJsonArray{address, content_type, QString::fromLatin1(text.toBase64())};
-    const auto file = PrivateFile::make(QJsonDocument(answers).toJson(QJsonDocument::Compact));
-    if (!file)
-        return false;
-    request.files += file;
-    request.environment[u"FETCHORA_RECEIVED"_s] = file->path();
-    return add_plugin(request, u"received"_s, received_plugin, abilities);
 }
 
 // `done` comes also where nothing could be fetched. The downloader lives until then.
@@ -146,11 +129,10 @@ void PageFetch::run(eMetainfoType type)
 
 EngineRun::Launch PageFetch::launch()
 {
-    const Engines &engines = context_.surroundings.engines;
-    std::optional<PrivateRequest> request = runner_.make_request();
-    if (!request || !add_received(*request, context_.options.received, engines.abilities()))
+    const std::optional<PrivateRequest> request = runner_.make_request();
+    if (!request)
         return {};
-    QStringList command{engines.download_engine().fq_path()};
+    QStringList command{context_.surroundings.engines.download_engine().fq_path()};
     if (is_list_) {
         list_cookies_ = make_cookie_jar(*request);
         if (!list_cookies_)
@@ -280,7 +262,7 @@ void PageFetch::listen_in(const QString &address, const QByteArray &text,
 void PageFetch::read_manifest(const QString &address,
                               const std::function<void(const QByteArray &manifest)> &done)
 {
-    const ReceivedTexts &received = context_.options.received;
+    const ReceivedTexts received = context_.received();
     if (const auto known = std::ranges::find(received, address, &ReceivedText::address);
         known != received.end())
         return done(known->text);

@@ -6,11 +6,13 @@
 #include "engine/cookies/browsers.h"
 #include "engine/cookies/netscape_cookies.h"
 #include "engine/cookies/request_cookies.h"
+#include "engine/item/received_plugin.h"
 #include "engine/item/secrets_plugin.h"
 #include "engine/model/credential.h"
 
 #include <QFile>
 #include <QFileInfo>
+#include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QLocalServer>
@@ -115,6 +117,21 @@ bool add_plugin(PrivateRequest &request, const QString &name, const char *code,
         request.environment[u"PYTHONPATH"_s] = others.isEmpty() ? folder : folder + u':' + others;
     }
     return true;
+}
+
+bool add_received(PrivateRequest &request, const ReceivedTexts &received, const EngineAbilities &abilities)
+{
+    if (received.isEmpty())
+        return true;
+    QJsonArray answers;
+    for (const auto &[address, content_type, text] : received)
+        answers += QJsonArray{address, content_type, QString::fromLatin1(text.toBase64())};
+    const auto file = PrivateFile::make(QJsonDocument(answers).toJson(QJsonDocument::Compact));
+    if (!file)
+        return false;
+    request.files += file;
+    request.environment[u"FETCHORA_RECEIVED"_s] = file->path();
+    return add_plugin(request, u"received"_s, received_plugin, abilities);
 }
 
 bool tells_of_missing_plugin(QStringView message)

@@ -2,6 +2,7 @@
 
 #include "core/files/descriptor.h"
 #include "engine/commands/ydl_command.h"
+#include "engine/model/received_text.h"
 #include "engine/model/site_secrets.h"
 
 #include <functional>
@@ -38,6 +39,9 @@ bool add_plugin(PrivateRequest &request, const QString &name, const char *code,
 // Answers the questions of a plugin, each a line, at the socket that the environment has under this name.
 bool answer_plugin(PrivateRequest &request, const QString &name,
                    const std::function<QByteArray(const QByteArray &question)> &answer);
+
+// Has yt-dlp read these in place of what the sites would give now. False as above.
+bool add_received(PrivateRequest &request, const ReceivedTexts &received, const EngineAbilities &abilities);
 
 // Makes a request ready for yt-dlp, which gets no secret for all sites: a plugin asks us what is for the one
 // that it turns to. `cookies` is the text of a cookies file, or empty. Nothing where a file can't be written.

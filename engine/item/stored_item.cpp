@@ -94,6 +94,14 @@ double StoredItem::shortened_length() const
                : ::shortened_length(progress.work_files.reading().duration, record_.information.duration);
 }
 
+// Radar may find the picture of a film alone.
+bool StoredItem::lacks_sound() const
+{
+    const MediaReading &reading = record_.progress.work_files.reading();
+    return request().origin == request_origin_radar && reading.picture() && !reading.sound() &&
+           !reading.is_image();
+}
+
 QStringList StoredItem::rawlog_files() const
 {
     return context_.storage.rawlog_files(record_.id);

@@ -119,6 +119,7 @@ QJsonObject TProgressBloc::json_write(const TextCipher &encrypt) const
         received += qint64(mark);
     json["received"_L1] = received;
     json["page_title"_L1] = request.title;
+    json["playlist"_L1] = request.playlist;
     json["playlist_index"_L1] = request.playlist_index;
     write_credential(json, request.credential);
     json["anonymous"_L1] = request.is_anonymous;
@@ -153,6 +154,7 @@ void TProgressBloc::json_read(const QJsonObject &json, const TextCipher &decrypt
     for (const QJsonValue mark : json["received"_L1].toArray())
         request.received += quint64(mark.toInteger());
     request.title = json["page_title"_L1].toString();
+    request.playlist = json["playlist"_L1].toString();
     request.playlist_index = json["playlist_index"_L1].toInt();
     request.credential = read_credential(json);
     if (!request.credential.friendly_name.isEmpty()) // an older version's copy of one in the settings

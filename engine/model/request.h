@@ -25,6 +25,8 @@ struct TFullRequest {
     // What the browser got there, where radar has found it: marks by which it is known under other addresses.
     QList<quint64> received = {};
     QString title = {}; // of the page that plays it, where radar knows that
+    // What stands at the address, where no site gives it: the browser got the playlist within something else.
+    QString playlist = {};
 
     // The identity of the download, which names its files. Empty without an address.
     QString build_url_hash() const;

@@ -239,6 +239,8 @@ QString status_text(const RowFacts &facts, float percent)
     if (facts.state == yst_done && facts.shortened_length > 0)
         return translate_fmt(u"Download complete, but only %s of %s came."_s,
                              {clock_time(facts.shortened_length), clock_time(facts.duration)});
+    if (facts.state == yst_done && facts.lacks_sound)
+        return translate(u"Download complete, but the site has given no sound with it."_s);
     if (is_at_rest && facts.failed_count > 0)
         return translate_fmt(u"%d of %d title(s) failed"_s, {facts.failed_count, facts.wanted_count});
     const bool awaits_place = facts.state == yst_download_success || facts.state == yst_postprocess_success;
@@ -358,6 +360,7 @@ RowFacts row_facts(const Tvideo_downloader &item)
                            (item.omits_subtitles() ||
                             std::ranges::any_of(item.list_wanted(true), &StoredItem::omits_subtitles)),
         .shortened_length = item.state() == yst_done ? item.shortened_length() : 0,
+        .lacks_sound = item.state() == yst_done && item.lacks_sound(),
     };
     if (in_error_state(facts.state)) {
         facts.error = item.error();

@@ -39,6 +39,7 @@ struct RowFacts {
     bool broke_off = false;                     // the stream that it recorded
     bool omits_subtitles = false;               // that its file, or that of a title, can't hold
     double shortened_length = 0;                // of its file, which ends long before the page's medium
+    bool lacks_sound = false;                   // its file, though nobody can have known that
     std::optional<THRTimeStamp> time_left = {}; // as far as one can tell
 };
 RowFacts row_facts(const Tvideo_downloader &item);

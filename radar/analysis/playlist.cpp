@@ -3,6 +3,7 @@
 #include "core/text/addresses.h"
 #include "engine/model/live_manifest.h"
 
+#include <QJsonDocument>
 #include <QRegularExpression>
 #include <QStringTokenizer>
 #include <QUrl>
@@ -52,6 +53,17 @@ MediaList read_hls(const QString &url, const QByteArray &body)
             break;
     }
     return list;
+}
+
+QStringList playlists_within(const QByteArray &json)
+{
+    static const QRegularExpression text(uR"re("#EXTM3U(?:[^"\\]++|\\.)*+")re"_s);
+    QStringList playlists;
+    if (!json.contains("\"#EXTM3U"))
+        return playlists;
+    for (const QRegularExpressionMatch &match : text.globalMatch(QString::fromUtf8(json)))
+        playlists += QJsonDocument::fromJson('[' + match.captured().toUtf8() + ']')[0].toString();
+    return playlists;
 }
 
 MediaList read_dash(const QString &url, const QByteArray &body)

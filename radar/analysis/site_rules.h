@@ -9,6 +9,7 @@ enum class DigType : quint8 {
     HLS,             // the answer, a playlist
     DASH,            // the answer, a manifest
     XML,             // the answer, perhaps a manifest
+    JSON,            // the answer, perhaps with a playlist
     page,            // the answer, a page
     specific,        // the answer, for a site rule
     specificpostdata // what was posted, for a site rule

@@ -53,6 +53,23 @@ TEST_F(EngineTest, WhatABrowserHasJustReceivedIsAskedForOnlyByWhoeverWantsNews)
     EXPECT_EQ(server.requests.first().path, "/film?buy=1&in=K%C3%B6ln");
 }
 
+TEST_F(EngineTest, APlaylistWithoutAnAddressComesFromItsRecord)
+{
+    const QString playlist =
+        u"#EXTM3U\n#EXT-X-STREAM-INF:BANDWIDTH=1000,RESOLUTION=320x240\n"_s + address(u"clip.m3u8"_s);
+    Tvideo_downloader &item = *repo.create_downloader({.url = address(u"clip.m3u8?film"_s),
+                                                       .origin = request_origin_radar,
+                                                       .title = u"Tide"_s,
+                                                       .playlist = playlist})
+                                   .item;
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(item.final_path(), folder.filePath(u"target/Tide.mp4"_s));
+    EXPECT_EQ(streams(item.final_path()), u"video:h264 audio:aac"_s);
+    EXPECT_TRUE(std::ranges::none_of(
+        server.requests, [](const HttpRequest &request) { return request.path.endsWith("?film"); }));
+}
+
 TEST_F(EngineTest, EveryKindOfPageEndsAsItShould)
 {
     struct Kind {

@@ -71,6 +71,9 @@ TEST(RowView, ARowAtRestTellsWhatItHoldsOrLacks)
     RowFacts done = facts(yst_done);
     done.omits_subtitles = true;
     EXPECT_TRUE(row_view(done).status.contains("a subtitle is missing"_L1));
+    done = facts(yst_done);
+    done.lacks_sound = true;
+    EXPECT_TRUE(row_view(done).status.contains("no sound"_L1));
     done.broke_off = true;
     EXPECT_TRUE(row_view(done).status.contains("broke off"_L1));
 

@@ -240,6 +240,24 @@ TEST(TrafficAnalysis, WhatAPlaylistNamesIsBlacklisted)
     EXPECT_LT(analyse_peeked_data(hostile, QByteArray("a\n").repeated(2 << 20)).blacklist.size(), 1000);
 }
 
+TEST(TrafficAnalysis, APlayerMayGetItsPlaylistWithinAnAnswer)
+{
+    const QList<TDigURLData> digs =
+        analyse(recorded("POST https://a.org/api", "Content-Type: application/json")).digs;
+    ASSERT_EQ(digs.size(), 1);
+    const auto playlists = [&](const QByteArray &json) {
+        return analyse_peeked_data(digs[0], json).playlists;
+    };
+    const QList<NestedPlaylist> found = playlists(
+        R"({"title": "#EXTM3U", "film": {"list": "#EXTM3U\n#EXT-X-MEDIA:URI=\"https:\/\/b.org\/s.m3u8\")"
+        R"(\n#EXT-X-STREAM-INF:A=1\nhttps:\/\/b.org\/v.m3u8?a=1\u0026b"}})");
+    ASSERT_EQ(found.size(), 2);
+    EXPECT_EQ(found[0].parts, QStringList());
+    EXPECT_EQ(found[1].parts, (QStringList{u"https://b.org/s.m3u8"_s, u"https://b.org/v.m3u8?a=1&b"_s}));
+    EXPECT_EQ(found[1].text.section(u'\n', 2, 2), u"#EXT-X-STREAM-INF:A=1"_s);
+    EXPECT_EQ(playlists(R"({"title": "Waves"})").size(), 0);
+}
+
 TEST(TrafficAnalysis, BadEntriesInTheSettingsSpoilNothing)
 {
     RadarSettings settings = usual_settings();

@@ -128,6 +128,32 @@ TEST_F(RadarClient, APageWithAFilmIsFoundWithItsTextAndAskedForByNobodyElse)
     EXPECT_EQ(site.requests.size(), 3);
 }
 
+// Else its picture and its sound would be two films.
+TEST_F(RadarClient, AFilmWhosePlaylistComesWithinAnAnswerIsWhole)
+{
+    const HttpServer site([](const HttpRequest &request) {
+        const QByteArray host = "http://" + request.headers["host"];
+        const QMap<QByteArray, std::pair<QByteArray, QByteArray>> files{
+            {"/api", {"application/json", R"({"list": "#EXTM3U\n)" + host + "/v?a\\n" + host + R"(/s"})"}},
+            {"/v?a", {"application/x-mpegurl", "#EXTM3U\nv.ts\n"}},
+            {"/s", {"application/x-mpegurl", "#EXTM3U\ns.ts\n"}}};
+        const auto [type, body] = files[request.path];
+        return http_answer("200 OK",
+                           "Content-Type: " + type +
+                               "\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n",
+                           body);
+    });
+    launch();
+    ASSERT_TRUE(reaches(radar_active));
+    for (const QString &name : {u"/api"_s, u"/v?a"_s, u"/s"_s})
+        ask(site.url(name));
+    ASSERT_TRUE(wait_for([&] { return found_.size() == 1; }));
+    wait_for([] { return false; }, 2s);
+    EXPECT_EQ(found_, QStringList{u"/v"_s});
+    EXPECT_EQ(first_.playlist.count(u'\n'), 2);
+    EXPECT_EQ(first_.url, site.url(u"/v?a&film"_s).toString());
+}
+
 // Else the parts of one that the browser has kept would each pass for a film.
 TEST_F(RadarClient, APlaylistThatTheBrowserHasKeptIsFoundBeforeItsParts)
 {
