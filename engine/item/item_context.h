@@ -38,7 +38,7 @@ struct RunOptions {
     QString limit_rate = {};                        // "500K"
     std::optional<QByteArray> browser_cookies = {}; // once the browser was asked
     QByteArray list_cookies = {};                   // of a title, once its list was read again
-    ReceivedTexts received = {};                    // for the first analysis of what radar has found
+    ReceivedTexts received = {};                    // where radar has found it, for as long as that is new
 };
 
 // What the parts of one download work on: its record, the place where that is stored, and its log.

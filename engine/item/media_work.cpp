@@ -181,6 +181,7 @@ void MediaWork::try_again(const Retry &retry)
         return runner_.await_rival(host(), retry.delay, [this] { fetch_from_page(awaited); });
     case RetryAction::ask_page:
         tries_.origin = Origin::site;
+        context_.options.received.clear();
         break;
     case RetryAction::run_again:
         break;

@@ -18,11 +18,11 @@ except ImportError:  # an older one
     Response = None
 
 
-def plain(address):
-    return urllib.parse.unquote(address).partition('#')[0]
+def plain(address):  # as yt-dlp asks for it
+    return urllib.parse.quote(address.partition('#')[0], "%/;:@&=+$,!~*'()?#[]")
 
 
-with open(os.environ['FETCHORA_RECEIVED']) as file:
+with open(os.environ['FETCHORA_RECEIVED'], encoding='utf-8') as file:
     received = {plain(address): answer for address, *answer in json.load(file)}
 ask_site = YoutubeDL.urlopen
 

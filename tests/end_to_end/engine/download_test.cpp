@@ -48,9 +48,15 @@ TEST_F(EngineTest, WhatABrowserHasJustReceivedIsAskedForOnlyByWhoeverWantsNews)
     EXPECT_EQ(item.title(), u"Tide"_s);
     EXPECT_EQ(server.requests.size(), 0);
 
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done));
+    const auto has_asked = [&] {
+        return std::ranges::count(server.requests, "/film?buy=1&in=K%C3%B6ln", &HttpRequest::path) > 0;
+    };
+    EXPECT_FALSE(has_asked());
+
     item.start_get_infos(true);
-    ASSERT_TRUE(eventually([&] { return !server.requests.isEmpty(); }));
-    EXPECT_EQ(server.requests.first().path, "/film?buy=1&in=K%C3%B6ln");
+    EXPECT_TRUE(eventually(has_asked));
 }
 
 TEST_F(EngineTest, APlaylistWithoutAnAddressComesFromItsRecord)
