@@ -76,14 +76,14 @@ TEST_F(BrowserTrust, ReachesEachFirefoxProfileAndTellsOfOneWithAPassword)
     EXPECT_EQ(trust.refusing, QStringList{path(".mozilla/firefox/locked")});
     EXPECT_TRUE(accepts(path("far")));
 
-    shell("mkdir new; certutil -d sql:new -N --empty-password; certutil -d sql:far -M -t ,, -n 'Fetchora "
-          "Proxy'");
+    const QStringList known = certificate_databases();
+    shell("mkdir new; certutil -d sql:new -N --empty-password; certutil -d sql:far -D -n 'Fetchora Proxy'");
     write(".config/mozilla/firefox/profiles.ini",
           "[Profile0]\nPath=" + path("far").toUtf8() + "\n[Profile1]\nPath=" + path("new").toUtf8());
-    EXPECT_EQ(trust_in_new_databases(certificate).trusting, QStringList{path("new")});
+    EXPECT_EQ(trust_in_new_databases(certificate, known).trusting, QStringList{path("new")});
     EXPECT_TRUE(accepts(path("new")));
     EXPECT_FALSE(accepts(path("far"))) << "its user has withdrawn the trust";
-    EXPECT_EQ(trust_in_new_databases(certificate).trusting, QStringList());
+    EXPECT_EQ(trust_in_new_databases(certificate, certificate_databases()).trusting, QStringList());
 
     EXPECT_TRUE(remove_root_ca());
     EXPECT_EQ(root_trust(certificate).lacking.size(), 5);
