@@ -58,11 +58,17 @@ MediaList read_hls(const QString &url, const QByteArray &body)
 QStringList playlists_within(const QByteArray &json)
 {
     static const QRegularExpression text(uR"re("#EXTM3U(?:[^"\\]++|\\.)*+")re"_s);
+    constexpr qsizetype most_playlists = 5;
     QStringList playlists;
     if (!json.contains("\"#EXTM3U"))
         return playlists;
-    for (const QRegularExpressionMatch &match : text.globalMatch(QString::fromUtf8(json)))
-        playlists += QJsonDocument::fromJson('[' + match.captured().toUtf8() + ']')[0].toString();
+    for (const QRegularExpressionMatch &match : text.globalMatch(QString::fromUtf8(json))) {
+        const QString list = QJsonDocument::fromJson('[' + match.captured().toUtf8() + ']')[0].toString();
+        if (list.contains("#EXT-X-STREAM-INF"_L1))
+            playlists += list;
+        if (playlists.size() == most_playlists)
+            break;
+    }
     return playlists;
 }
 

@@ -10,6 +10,7 @@ struct MediaList {
 };
 
 MediaList read_hls(const QString &url, const QByteArray &body);
-// Those that a site hands to its player within the answer to a script, so that they have no address.
+// The lists of a film's qualities that a site hands to its player within the answer to a script, so that they
+// have no address.
 QStringList playlists_within(const QByteArray &json);
 MediaList read_dash(const QString &url, const QByteArray &body); // the patterns of its pieces, but no parts

@@ -251,10 +251,9 @@ TEST(TrafficAnalysis, APlayerMayGetItsPlaylistWithinAnAnswer)
     const QList<NestedPlaylist> found = playlists(
         R"({"title": "#EXTM3U", "film": {"list": "#EXTM3U\n#EXT-X-MEDIA:URI=\"https:\/\/b.org\/s.m3u8\")"
         R"(\n#EXT-X-STREAM-INF:A=1\nhttps:\/\/b.org\/v.m3u8?a=1\u0026b"}})");
-    ASSERT_EQ(found.size(), 2);
-    EXPECT_EQ(found[0].parts, QStringList());
-    EXPECT_EQ(found[1].parts, (QStringList{u"https://b.org/s.m3u8"_s, u"https://b.org/v.m3u8?a=1&b"_s}));
-    EXPECT_EQ(found[1].text.section(u'\n', 2, 2), u"#EXT-X-STREAM-INF:A=1"_s);
+    ASSERT_EQ(found.size(), 1);
+    EXPECT_EQ(found[0].parts, (QStringList{u"https://b.org/s.m3u8"_s, u"https://b.org/v.m3u8?a=1&b"_s}));
+    EXPECT_EQ(found[0].text.section(u'\n', 2, 2), u"#EXT-X-STREAM-INF:A=1"_s);
     EXPECT_EQ(playlists(R"({"title": "Waves"})").size(), 0);
 }
 

@@ -134,7 +134,9 @@ TEST_F(RadarClient, AFilmWhosePlaylistComesWithinAnAnswerIsWhole)
     const HttpServer site([](const HttpRequest &request) {
         const QByteArray host = "http://" + request.headers["host"];
         const QMap<QByteArray, std::pair<QByteArray, QByteArray>> files{
-            {"/api", {"application/json", R"({"list": "#EXTM3U\n)" + host + "/v?a\\n" + host + R"(/s"})"}},
+            {"/api",
+             {"application/json",
+              R"({"list": "#EXTM3U\n#EXT-X-STREAM-INF:\n)" + host + "/v?a\\n" + host + R"(/s"})"}},
             {"/v?a", {"application/x-mpegurl", "#EXTM3U\nv.ts\n"}},
             {"/s", {"application/x-mpegurl", "#EXTM3U\ns.ts\n"}}};
         const auto [type, body] = files[request.path];
@@ -150,7 +152,7 @@ TEST_F(RadarClient, AFilmWhosePlaylistComesWithinAnAnswerIsWhole)
     ASSERT_TRUE(wait_for([&] { return found_.size() == 1; }));
     wait_for([] { return false; }, 2s);
     EXPECT_EQ(found_, QStringList{u"/v"_s});
-    EXPECT_EQ(first_.playlist.count(u'\n'), 2);
+    EXPECT_EQ(first_.playlist.count(u'\n'), 3);
     EXPECT_EQ(first_.url, site.url(u"/v?a&film"_s).toString());
 }
 
