@@ -34,15 +34,14 @@ protected:
     }
 
     QString address(const QString &path) const { return site_.url(u'/' + path).toString(); }
-    void find_page(const QString &page)
+    void find(const QString &path, const QString &content_type, const QString &page)
     {
-        window_.downloads().radar_finds().take({address(page), u"GenericYDL"_s});
-    }
-    void find_stream(const QString &page)
-    {
+        const QUrl place(address(page));
         window_.downloads().radar_finds().take(
-            {address(u"clip.m3u8?t=1798335551"_s), u"mpegurl"_s, {{u"Referer"_s, address(page)}}});
+            {.url = address(path), .content_type = content_type, .origin = {.visit = {place, place}}});
     }
+    void find_page(const QString &page) { find(page, u"GenericYDL"_s, page); }
+    void find_stream(const QString &page) { find(u"clip.m3u8?t=1798335551"_s, u"mpegurl"_s, page); }
 
     qsizetype rows() const
     {
@@ -73,7 +72,7 @@ TEST_P(PageAndStream, HaveOneRowAtAnyTime)
     const QString page = QString::fromLatin1(std::get<0>(GetParam()));
     find_page(page);
     if (std::get<1>(GetParam())) {
-        EXPECT_EQ(most_rows(), 1);
+        EXPECT_EQ(most_rows(), page == "script"_L1 ? 0 : 1) << "a page without a film has none";
     }
     find_stream(page);
     EXPECT_EQ(rows(), 1) << "at once";
