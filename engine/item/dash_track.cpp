@@ -16,8 +16,9 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr int deepest_element = 8;
-constexpr qint64 most_pieces = 10'000;
-constexpr qint64 pieces_to_begin_with = 3; // of a live stream, as ffmpeg does
+constexpr qint64 most_live_pieces = 10'000;
+constexpr qsizetype longest_playlist = 32 << 20; // that of a day's film has some 10 MB
+constexpr qint64 pieces_to_begin_with = 3;       // of a live stream, as ffmpeg does
 
 struct Element {
     QString name = {};
@@ -106,6 +107,7 @@ public:
     Segments(const Elements &levels, const QUrl &url)
         : levels_(levels),
           rules_(children(levels, "SegmentTemplate") + children(levels, "SegmentList")),
+          heads_(children(rules_, "Initialization")),
           listed_(children(rules_, "SegmentURL")),
           base_(url)
     {
@@ -153,12 +155,11 @@ public:
 
     QByteArray lines(const Run &piece) const // of the first
     {
-        const Elements heads = children(rules_, "Initialization");
         const Elements own = listed_.mid(piece.index, 1);
         QByteArray text;
-        if (const QString head = inherited(rules_, "initialization"); !head.isEmpty() || !heads.isEmpty()) {
-            text = "#EXT-X-MAP:URI=\"" + address(inherited(heads, "sourceURL", head), piece) + '"';
-            if (const QByteArray range = byte_range(inherited(heads, "range")); !range.isEmpty())
+        if (const QString head = inherited(rules_, "initialization"); !head.isEmpty() || !heads_.isEmpty()) {
+            text = "#EXT-X-MAP:URI=\"" + address(inherited(heads_, "sourceURL", head), piece) + '"';
+            if (const QByteArray range = byte_range(inherited(heads_, "range")); !range.isEmpty())
                 text += ",BYTERANGE=\"" + range + '"';
             text += '\n';
         }
@@ -200,6 +201,7 @@ private:
 
     Elements levels_;
     Elements rules_;
+    Elements heads_;
     Elements listed_;
     QUrl base_;
 };
@@ -313,21 +315,29 @@ QByteArray DashTrack::playlist(const QByteArray &text, const QUrl &url, const QD
     const bool is_first = pieces_.isEmpty();
     std::vector<Part> parts =
         parts_after(is_first ? std::nullopt : std::optional(pieces_.last().end), all, id_, url, edge);
-    keep_last(parts, is_first && is_live ? pieces_to_begin_with : most_pieces);
+    if (is_live)
+        keep_last(parts, is_first ? pieces_to_begin_with : most_live_pieces);
+    qsizetype size = 0;
+    for (const Piece &piece : std::as_const(pieces_))
+        size += piece.lines.size();
     for (const Part &part : parts)
         for (Run run : part.runs)
-            for (; run.count > 0; run.skip(1))
+            for (; run.count > 0 && size <= longest_playlist; run.skip(1)) {
                 pieces_ += {run.start + run.length, run.length, part.segments.lines(run)};
-
-    if (!is_live && pieces_.size() >= most_pieces) // its beginning is missing: better nothing than that
+                size += pieces_.last().lines.size();
+            }
+    if (size > longest_playlist) { // better nothing than a part of it
+        dropped_ += pieces_.size();
         pieces_.clear();
+    }
 
     // What the server no longer has would be waited for in vain.
     const double depth = dash_seconds(manifest["timeShiftBufferDepth"]);
     const auto has_gone = [&](const Piece &piece) {
-        return is_live && depth > 0 && piece.end <= pieces_.last().end - depth;
+        return depth > 0 && piece.end <= pieces_.last().end - depth;
     };
-    for (; pieces_.size() > most_pieces || (pieces_.size() > 1 && has_gone(pieces_.first())); ++dropped_)
+    for (; is_live && pieces_.size() > 1 && (pieces_.size() > most_live_pieces || has_gone(pieces_.first()));
+         ++dropped_)
         pieces_.removeFirst();
 
     QByteArray lines;

@@ -118,8 +118,16 @@ TEST(DashTrack, OneThatIsOverIsToldWhole)
     const QByteArray four = period(R"(<SegmentTemplate duration="1" media="$Number$"/>)");
     EXPECT_EQ(told(numbered, over, four), "MEDIA-SEQUENCE:0 1 2 3 4 ENDLIST");
     EXPECT_EQ(told(absent, over, four), "MEDIA-SEQUENCE:0 ENDLIST");
-    DashTrack too_long(0);
-    EXPECT_EQ(told(too_long, R"(mediaPresentationDuration="PT3H")", four), "MEDIA-SEQUENCE:0 ENDLIST");
+    DashTrack long_film(0), endless(0);
+    const std::string ten_hours = told(long_film, R"(mediaPresentationDuration="PT10H")",
+                                       period(R"(<SegmentTemplate duration="2" media="$Number$"/>)"));
+    EXPECT_TRUE(ten_hours.starts_with("MEDIA-SEQUENCE:0 1 2 3 ")) << ten_hours.substr(0, 50);
+    EXPECT_TRUE(ten_hours.ends_with(" 17999 18000 ENDLIST"));
+    const QByteArray long_name(1'000'000, 'x');
+    const std::string nothing =
+        told(endless, R"(mediaPresentationDuration="PT10H")",
+             period(R"(<SegmentTemplate duration="2" media="$Number$)" + long_name + R"("/>)"));
+    EXPECT_LT(nothing.size(), 50) << "it would fill the memory";
 }
 
 } // namespace
