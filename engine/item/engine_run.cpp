@@ -12,6 +12,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr qsizetype longest_raw_log = 20'000;
+constexpr qsizetype longest_message = 16'000; // a report tells the path of a file
 const auto certificates = u"/etc/ssl/certs/ca-certificates.crt"_s;
 
 std::shared_ptr<TRunApp> make_run(const EngineRun::Job &job)
@@ -83,8 +84,8 @@ void EngineRun::stop(std::chrono::milliseconds patience, const std::function<voi
 void EngineRun::take_lines(const QByteArrayList &lines, bool from_stderr)
 {
     QStringList others;
-    for (const QByteArray &line : lines)
-        others += job_.take_line(line);
+    for (const QByteArray &line : lines) // a site decides how long a message is, and may print no document
+        others += job_.take_line(line.startsWith('{') ? line : line.left(longest_message));
     if (job_.without_secrets)
         std::ranges::transform(others, others.begin(), job_.without_secrets);
     raw_log_ +=

@@ -318,6 +318,8 @@ ItemRunner::Order MediaWork::order(EngineRun::Job job, Turn turn) const
     job.keeps_turn = turn.is_kept;
     job.delay = turn.delay;
     job.silence = longest_silence;
+    if (job.source == source_ydl) // which may read the page anew
+        job.memory = context_.surroundings.analysis_memory;
     if (!progress_.live_stream)
         job.longest_stop = longest_stop;
     return {.queue = &context_.surroundings.download_queue, .job = job};

@@ -9,7 +9,8 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr qsizetype longest_text = 10'000;
-constexpr qsizetype most_formats = 500; // each picture may go with each sound
+constexpr qsizetype longest_address = 64 << 10; // but for those that hold a file
+constexpr qsizetype most_formats = 500;         // each picture may go with each sound
 
 bool is_needed_whole(const QString &member)
 {
@@ -20,6 +21,9 @@ bool is_needed_whole(const QString &member)
 
 QJsonValue cut(const QJsonValue &value, const QString &member)
 {
+    if (const QString text = value.toString();
+        member.contains("url"_L1) && text.size() > longest_address && !text.startsWith("data:"_L1))
+        return {};
     if (is_needed_whole(member))
         return value;
     if (value.isString())

@@ -57,20 +57,23 @@ TEST(MediaInformation, NestedPlaylistsBecomeOneList)
     EXPECT_EQ(child.streams.size(), 1);
 }
 
-TEST(MediaInformation, TextsOfAnyLengthAreCutButAddressesAreNot)
+TEST(MediaInformation, TextsOfAnyLengthAreCutButAddressesAreWholeOrNone)
 {
     const QByteArray endless(1'000'000, 'x');
-    const QByteArray format = R"({"format_id": "1", "url": ")" + endless + R"(", "format": ")" + endless +
+    const QByteArray address(50'000, 'x');
+    const QByteArray format = R"({"format_id": "1", "url": ")" + address + R"(", "format": ")" + endless +
                               R"(", "http_headers": {"X": ")" + endless + R"("}})";
     const QByteArray entry = R"({"id": "e", "title": ")" + endless + R"(", "formats": [)" + format + "]}";
     const Tydl_meta_information page =
-        read(R"({"id": "p", "title": ")" + endless + R"(", "tags": [")" + endless +
-             R"("], "subtitles": {"en": [{"data": ")" + endless + R"("}]}, "formats": [)" + format +
+        read(R"({"id": "p", "webpage_url": ")" + endless + R"(", "title": ")" + endless + R"(", "tags": [")" +
+             endless + R"("], "subtitles": {"en": [{"data": ")" + endless + R"("}]}, "formats": [)" + format +
              R"(], "entries": [)" + entry + "]}");
     const Tydl_stream_spec &stream = page.streams.first();
     for (const QString &text : {page.title, page.tags.first(), stream._format, page.entries.first().title})
         EXPECT_TRUE(!text.isEmpty() && text.size() < 20'000) << text.size();
-    for (const QString &text : {stream.url, stream.http_headers, page.subtitles.first().urls.first().url})
+    EXPECT_EQ(stream.url.size(), address.size());
+    EXPECT_EQ(page.webpage_url, QString());
+    for (const QString &text : {stream.http_headers, page.subtitles.first().urls.first().url})
         EXPECT_GE(text.size(), 1'000'000);
 }
 
@@ -91,8 +94,7 @@ TEST(MediaInformation, OnlyOneOfSeveralFilmsKeepsItsNumber)
 {
     const char *alone = R"-({"extractor_key": "HTML5MediaEmbed", "title": "Film (1)"})-";
     EXPECT_EQ(read(alone).title, u"Film"_s);
-    const char *first =
-        R"-({"extractor_key": "HTML5MediaEmbed", "title": "Film (1)", "playlist_index": 1})-";
+    const char *first = R"-({"extractor_key": "HTML5MediaEmbed", "title": "Film (1)", "playlist_index": 1})-";
     EXPECT_EQ(read(first).title, u"Film (1)"_s);
 }
 
