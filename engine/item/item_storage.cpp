@@ -1,5 +1,6 @@
 #include "engine/item/item_storage.h"
 
+#include "core/crypto/cipher.h"
 #include "core/files/file_operations.h"
 #include "core/log/log.h"
 #include "core/paths/path_join.h"
@@ -86,32 +87,78 @@ void guess_work_files(TProgressBloc &progress)
         note_final_file(progress);
 }
 
+// What older versions have stored may hold a secret in the clear, or lie open although its address is one.
+bool lies_open(const ItemStorage &storage, const ItemRecord &record, QLatin1StringView extension)
+{
+    return has_secret_address(record.progress.request) && !is_sealed(path(storage, record.id, extension));
+}
+
+// The file keeps the time at which the item was added, which gives the list its order at the next start.
+bool write_choices(const ItemStorage &storage, const ItemRecord &record, const QJsonObject &json)
+{
+    const std::filesystem::path file = QFile(path(storage, record.id, progress_file)).filesystemFileName();
+    const FileTime added = time_or_now(file);
+    if (!write_json(storage, record, progress_file, json))
+        return false;
+    std::error_code only_order_suffers;
+    std::filesystem::last_write_time(file, added, only_order_suffers);
+    return true;
+}
+
+void clean_choices(const ItemStorage &storage, const ItemRecord &record, const QJsonObject &stored)
+{
+    QJsonObject clean = stored;
+    for (const auto &member : {"username"_L1, "ap_username"_L1, "request_headers"_L1})
+        if (const QString text = stored[member].toString();
+            harmless_headers(text) != text && !TTwoFishCryptoEngine::can_decrypt(text) && storage.encrypt)
+            clean[member] = storage.encrypt(text).value_or(text);
+    if (clean != stored || lies_open(storage, record, progress_file))
+        write_choices(storage, record, clean);
+}
+
+void clean_document(const ItemStorage &storage, const ItemRecord &record, QJsonObject &document)
+{
+    QStringList tokens = secret_headers(record.progress.request.headers);
+    for (QString &line : tokens)
+        line = line.section(u':', 0, 0);
+    const QJsonObject stored = document;
+    remove_secrets(document, tokens);
+    if (document != stored || lies_open(storage, record, info_file))
+        write_json(storage, record, info_file, document);
+}
+
 // A large document is read once; later starts read its summary. False where there is none.
 bool load_metainfos(const ItemStorage &storage, ItemRecord &record)
 {
-    const QFileInfo file(path(storage, record.id, info_file));
+    const QString file = path(storage, record.id, info_file);
     const QString &languages = record.progress.subtitles_wanted;
     // Only the request tells whether the summary has to be enciphered.
-    const bool takes_summary = file.size() >= smallest_summarised && !record.progress.request.url.isEmpty();
-    QJsonArray made_of;
+    const bool is_ours = !record.progress.request.url.isEmpty();
+    const bool takes_summary = is_ours && QFileInfo(file).size() >= smallest_summarised;
+    const auto source = [&] {
+        const QFileInfo now(file);
+        constexpr int clean_version = 2; // of older ones the document may still hold secrets
+        return QJsonArray{clean_version, now.size(), now.lastModified().toMSecsSinceEpoch(), languages};
+    };
     if (takes_summary) {
-        made_of = {file.size(), file.lastModified().toMSecsSinceEpoch(), languages};
         const QJsonObject summary = read_json(storage, record.id, summary_file);
-        if (summary["made_of"_L1] == made_of) {
+        if (summary["made_of"_L1] == source()) {
             record.information = read_summary(summary);
             return true;
         }
     }
 
-    const QJsonObject document = read_json(storage, record.id, info_file);
+    QJsonObject document = read_json(storage, record.id, info_file);
     if (document.isEmpty())
         return false;
+    if (is_ours)
+        clean_document(storage, record, document);
     Tydl_meta_information &page = record.information;
     page = {};
     page.json_read(document);
     if (takes_summary && record.has_information() && page.entries.isEmpty() && !page.is_live) {
         QJsonObject summary = summarise(page, languages);
-        summary["made_of"_L1] = made_of;
+        summary["made_of"_L1] = source();
         write_json(storage, record, summary_file, summary);
     }
     return true;
@@ -119,13 +166,16 @@ bool load_metainfos(const ItemStorage &storage, ItemRecord &record)
 
 bool load_progress(const ItemStorage &storage, ItemRecord &record)
 {
-    QJsonObject choices = read_json(storage, record.id, progress_file);
-    if (choices.isEmpty())
+    const QJsonObject stored = read_json(storage, record.id, progress_file);
+    if (stored.isEmpty())
         return false;
+    QJsonObject choices = stored;
     encipher_names(choices, storage.decrypt, true);
     TProgressBloc &progress = record.progress;
     progress = {};
     progress.json_read(choices, storage.decrypt, false);
+    if (!progress.request.url.isEmpty())
+        clean_choices(storage, record, stored);
     record.playlist_id = choices["playlist_id"_L1].toString();
     // The folder may have moved, and a path from a file could lead anywhere.
     const QString base_path = path(storage, record.id, {});
@@ -214,6 +264,17 @@ void settle(const ItemStorage &storage, ItemRecord &record, const QString &playl
         progress.wish = Wish::held;
 }
 
+// Older versions gave them to titles on other servers too.
+void remove_secrets_of(const TFullRequest &playlist, TFullRequest &title)
+{
+    if (is_same_server(QUrl(title.url), QUrl(playlist.url)))
+        return;
+    const QStringList meant_there = header_lines(playlist.headers_for(title.url));
+    for (const QString &line : header_lines(playlist.headers))
+        if (!meant_there.contains(line))
+            title.headers.remove(line + "\r\n"_L1);
+}
+
 QList<ItemRecordPtr> read_titles(const ItemStorage &storage, const ItemRecord &playlist,
                                  Tydl_meta_information &page,
                                  const QList<Tydl_playlist_entry> &titles_in_use = {})
@@ -227,6 +288,7 @@ QList<ItemRecordPtr> read_titles(const ItemStorage &storage, const ItemRecord &p
     for (const ItemRecordPtr &title : titles) {
         if (!in_use.contains(title->id))
             read_files(storage, *title);
+        remove_secrets_of(playlist.progress.request, title->progress.request);
         for (DeliveredFile &file : title->progress.deliveries.delivered)
             file.size = file_size(file.path);
         settle(storage, *title, playlist_title);
@@ -421,14 +483,7 @@ bool ItemStorage::save_progress(const ItemRecord &record) const
     QJsonObject json = record.progress.json_write(encrypt);
     encipher_names(json, encrypt, false);
     json["playlist_id"_L1] = record.playlist_id;
-    // The file keeps the time at which the item was added, which gives the list its order at the next start.
-    const std::filesystem::path file = QFile(path(*this, record.id, progress_file)).filesystemFileName();
-    const FileTime added = time_or_now(file);
-    if (!write_json(*this, record, progress_file, json))
-        return false;
-    std::error_code only_order_suffers;
-    std::filesystem::last_write_time(file, added, only_order_suffers);
-    return true;
+    return write_choices(*this, record, json);
 }
 
 bool ItemStorage::save_document(const ItemRecord &record, QJsonObject document) const

@@ -6,6 +6,7 @@
 #include "core/log/log.h"
 #include "core/text/ascii_json.h"
 
+#include <QFile>
 #include <QJsonArray>
 #include <QJsonDocument>
 
@@ -14,6 +15,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr auto sealed_member = "sealed"_L1;
+constexpr QByteArrayView sealed_start = R"({"sealed":)";
 constexpr mode_t private_file = 0600;
 constexpr qint64 largest_document = 512 << 20;
 
@@ -52,14 +54,21 @@ QJsonObject read_private_json(const QString &path, const TextCipher &open)
     return document.object();
 }
 
-void remove_secrets(QJsonObject &json)
+bool is_sealed(const QString &path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) && file.peek(sealed_start.size()) == sealed_start;
+}
+
+void remove_secrets(QJsonObject &json, const QStringList &more_headers)
 {
     json.remove("cookies"_L1);
     QJsonObject headers = json.value("http_headers"_L1).toObject();
     if (!headers.isEmpty()) {
         for (const QString &name : headers.keys())
             if (name.compare("cookie"_L1, Qt::CaseInsensitive) == 0 ||
-                name.compare("authorization"_L1, Qt::CaseInsensitive) == 0)
+                name.compare("authorization"_L1, Qt::CaseInsensitive) == 0 ||
+                more_headers.contains(name, Qt::CaseInsensitive))
                 headers.remove(name);
         json["http_headers"_L1] = headers;
     }
@@ -70,7 +79,7 @@ void remove_secrets(QJsonObject &json)
             if (!elements.at(index).isObject())
                 continue;
             QJsonObject element = elements.at(index).toObject();
-            remove_secrets(element);
+            remove_secrets(element, more_headers);
             elements[index] = element;
         }
         if (!elements.isEmpty())

@@ -10,7 +10,9 @@ bool write_private_json(const QString &path, const QJsonObject &json, const Text
 // A damaged file stays beside its place, for whoever wants to look into it.
 QJsonObject read_private_json(const QString &path, const TextCipher &open);
 
+bool is_sealed(const QString &path);
+
 // Takes the user's cookies and passwords out of a page's document. A download gets them anew.
-void remove_secrets(QJsonObject &json);
+void remove_secrets(QJsonObject &json, const QStringList &more_headers = {}); // by their names
 // Who logs in is as secret as the password, which comes enciphered.
 void encipher_names(QJsonObject &json, const TextCipher &cipher, bool keep_others);

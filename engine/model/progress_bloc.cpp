@@ -21,7 +21,7 @@ namespace {
 
 QString stored_headers(const QString &headers, const TextCipher &encrypt)
 {
-    if (without_secrets(headers) == headers)
+    if (harmless_headers(headers) == headers)
         return headers;
     if (const std::optional<QString> text = encrypt ? encrypt(headers) : std::nullopt)
         return *text;

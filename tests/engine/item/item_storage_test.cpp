@@ -1,3 +1,4 @@
+#include "core/crypto/cipher.h"
 #include "engine/item/item_storage.h"
 #include "engine/item/work_state.h"
 #include "engine/model/credential.h"
@@ -118,6 +119,58 @@ TEST_F(Storage, APageKeepsNoSecrets)
     EXPECT_FALSE(stored.contains("s3cret"));
     EXPECT_TRUE(stored.contains("Accept"));
     EXPECT_EQ(QFile::permissions(folder.filePath(record.id + ".info"_L1)) & 0x0077, QFile::Permissions());
+}
+
+TEST_F(Storage, WhatAnOlderVersionHasLeftInTheClearIsCleanedWhenItIsRead)
+{
+    const EngineResult cipher = create_twofish_engine(folder.filePath(u"key"_s));
+    storage.encrypt = [&](const QString &text) { return cipher.engine->encrypt(text); };
+    storage.decrypt = [&](const QString &text) { return cipher.engine->decrypt(text); };
+    const QByteArray page = R"("id": "a", "http_headers": {"X-Own": "s3cret", "Accept": "*/*"})";
+    const struct {
+        QByteArray origin;
+        QByteArray padding; // a large document has a summary
+    } cases[] = {{"request_origin_user", ""},
+                 {"request_origin_user", QByteArray(40'000, ' ')},
+                 {"request_origin_radar", ""}};
+    for (const auto &[origin, padding] : cases) {
+        const QByteArray choices = R"({"user_url": "http://a/s3cret", "username": "s3cret", "origin": ")" +
+                                   origin + R"(", "request_headers": "X-Own:s3cret\r\n"})";
+        const QString id(40, u'a');
+        write(id + ".progress"_L1, choices);
+        write(id + ".info"_L1, '{' + page + padding + ", " + one_format + '}');
+        ASSERT_TRUE(storage.load(id));
+        const bool is_sealed = origin == "request_origin_radar";
+        EXPECT_EQ(read(id + ".progress"_L1).count("s3cret"), is_sealed ? 0 : 1) << "the user's own address";
+        EXPECT_FALSE(read(id + ".info"_L1).contains("s3cret"));
+        const ItemRecordPtr again = storage.load(id);
+        ASSERT_TRUE(again);
+        EXPECT_EQ(again->progress.request.headers, u"X-Own:s3cret\r\n"_s);
+        EXPECT_EQ(again->progress.request.credential.username, u"s3cret"_s);
+        EXPECT_EQ(again->information.id, u"a"_s);
+    }
+}
+
+TEST_F(Storage, ATitleGetsNoSecretOfThePlaylistForAnotherSite)
+{
+    const QString headers = u"Accept:*/*\r\nCookie:a=b\r\nX-Own:1\r\n"_s;
+    const ItemRecord playlist = *storage.open({.url = u"http://a/list"_s, .headers = headers});
+    const QByteArray entry = R"({"id": "x", "title": "X", )" + one_format + '}';
+    Tydl_meta_information page;
+    page.json_read(QJsonDocument::fromJson(R"({"_type": "playlist", "entries": [)" + entry + "]}").object());
+    for (const auto &[place, expected] :
+         {std::pair(u"http://a/more"_s, headers), std::pair(u"http://b/list"_s, u"Accept:*/*\r\n"_s)}) {
+        const auto titles = storage.nested_titles(playlist, {.url = place}, page, {});
+        ASSERT_EQ(titles.size(), 1);
+        EXPECT_EQ(titles[0]->progress.request.headers, expected);
+        EXPECT_EQ(titles[0]->progress.request.url, place);
+        // As an older version has stored it.
+        titles[0]->progress.request.headers = headers;
+        ASSERT_TRUE(storage.save_progress(*titles[0]));
+        EXPECT_EQ(storage.nested_titles(playlist, {.url = place}, page, {})[0]->progress.request.headers,
+                  expected);
+        QFile::remove(folder.filePath(titles[0]->id + ".progress"_L1));
+    }
 }
 
 TEST_F(Storage, ATitleKeepsItsStateWhenThePlaylistChanges)
