@@ -79,8 +79,17 @@ TCredential ItemContext::shared_credential() const
 SiteSecrets ItemContext::secrets() const
 {
     const TProgressBloc &progress = record.progress;
-    SiteSecrets secrets{progress.request, progress.asks_for_basic, surroundings.find_credential,
-                        storage.decrypt};
+    const auto find = [find = surroundings.find_credential,
+                       asked = asked_elsewhere_](const QString &address) {
+        constexpr qsizetype most = 100;
+        constexpr qsizetype longest = 2000;
+        const QString place =
+            QUrl(address).toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery | QUrl::RemoveFragment);
+        if (asked->size() < most && place.size() <= longest && !asked->contains(place))
+            *asked += place;
+        return find ? find(address) : TCredential();
+    };
+    SiteSecrets secrets{progress.request, progress.asks_for_basic, find, storage.decrypt};
     secrets.request.credential = credential();
     return secrets;
 }
@@ -92,6 +101,11 @@ ReceivedTexts ItemContext::received() const
         return options.received;
     return options.received +
            ReceivedTexts{{request.url, u"application/vnd.apple.mpegurl"_s, request.playlist.toUtf8()}};
+}
+
+QStringList ItemContext::take_asked_elsewhere()
+{
+    return std::exchange(*asked_elsewhere_, {});
 }
 
 void ItemContext::prepare()

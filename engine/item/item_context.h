@@ -64,6 +64,7 @@ public:
     TCredential shared_credential() const; // unless it has one of its own
     SiteSecrets secrets() const;           // for whoever fetches something for it
     ReceivedTexts received() const;        // what needs no fetching
+    QStringList take_asked_elsewhere(); // addresses of other sites for which secrets() was asked for a login
     void prepare();
     void save();
     void save_soon();                               // at most twice a second
@@ -80,6 +81,7 @@ private:
     mutable ObjectLog log_;
     bool is_save_due_ = false;
     bool is_unsaved_ = false;
+    const std::shared_ptr<QStringList> asked_elsewhere_ = std::make_shared<QStringList>();
 };
 
 // A page decides how long its texts are.

@@ -80,7 +80,7 @@ ItemRecord record_of_address(const ItemContext &context, const QString &url)
 {
     const TProgressBloc &chosen = context.record.progress;
     TFullRequest request = chosen.request;
-    request.url = url;
+    request.move_to(url);
     request.playlist_index = 0;
     request.playlist.clear();
     ItemRecord record = std::move(*context.storage.open(request, context.surroundings.is_in_use));

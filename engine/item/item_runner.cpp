@@ -88,8 +88,10 @@ std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
                            .user_agent = options.user_agent,
                            .extra_params = context_.record.progress.extra_params,
                            .handover = handover};
-    const QByteArray cookies = options.list_cookies.isEmpty() ? options.browser_cookies.value_or(QByteArray())
-                                                              : options.list_cookies;
+    const bool takes_those_of_list =
+        !options.list_cookies.isEmpty() && !context_.record.progress.request.has_own_credential();
+    const QByteArray cookies =
+        takes_those_of_list ? options.list_cookies : options.browser_cookies.value_or(QByteArray());
     const EngineAbilities &abilities = context_.surroundings.engines.abilities();
     auto request = private_request(plain, cookies, secrets, abilities);
     if (request && !add_received(*request, context_.received(), abilities))

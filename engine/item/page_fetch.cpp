@@ -345,7 +345,7 @@ void PageFetch::take_answer(const ListAnswer &answer, const StepResult &refusal)
     TFullRequest &request = record.progress.request;
     if (request.url == answer.entry.url)
         return refuse_page(refusal);
-    request.url = answer.entry.url;
+    request.move_to(answer.entry.url);
     request.headers = context_.playlist_request()->headers_for(request.url);
     has_new_address_ = true;
     emit ended({ItemEvent::information_expired});
@@ -370,6 +370,7 @@ bool PageFetch::ask_browser(const StepResult &refusal)
     ask(credential.cookies_browser, QUrl(request.url),
         runner_.unless_stopped([this, refusal](const QByteArray &cookies) {
             context_.options.browser_cookies = cookies;
+            context_.options.list_cookies.clear(); // they were refused
             emit ended(cookies.isEmpty() ? refusal : StepResult{ItemEvent::information_expired});
         }));
     return true;

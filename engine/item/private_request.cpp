@@ -9,6 +9,7 @@
 #include "engine/item/received_plugin.h"
 #include "engine/item/secrets_plugin.h"
 #include "engine/model/credential.h"
+#include "engine/model/secret_address.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -49,7 +50,10 @@ QByteArray answer(const SiteSecrets &secrets, const QString &address)
     for (const QString &line : secrets.headers_for(QUrl(address)))
         headers[line.section(u':', 0, 0)] = line.section(u':', 1).trimmed();
     const QJsonObject login = login_parameters(secrets.credential_for(address));
-    return QJsonDocument({{u"headers"_s, headers}, {u"login"_s, login}}).toJson(QJsonDocument::Compact);
+    const QJsonObject told{{u"headers"_s, headers},
+                           {u"login"_s, login},
+                           {u"hides_pages"_s, has_secret_address(secrets.request)}};
+    return QJsonDocument(told).toJson(QJsonDocument::Compact);
 }
 
 } // namespace

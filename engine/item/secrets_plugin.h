@@ -40,9 +40,23 @@ def server_of(connection):
     return f'{scheme}://[{host}]:{port}' if ':' in host else f'{scheme}://{host}:{port}'
 
 
+def without_page(line, server):
+    """Of a page elsewhere a browser tells no more than the host."""
+    page = re.match(rb'(?i)referer:\s*(https?)://(?:[^/?#]*@)?([^/?#]+)', line)
+    if not page:
+        return line
+    origin = f'{page[1].decode()}://{page[2].decode()}'
+    port = 443 if page[1] == b'https' else 80
+    return line if server in (origin, f'{origin}:{port}') else f'Referer: {origin}/'.encode()
+
+
 def end_headers_with_secrets(self, *args, **kwargs):
+    server = server_of(self)
+    secrets = secrets_for(server)
+    if secrets['hides_pages']:
+        self._buffer = [without_page(line, server) for line in self._buffer]
     given = {line.split(b':')[0].lower() for line in self._buffer}
-    for name, value in secrets_for(server_of(self))['headers'].items():
+    for name, value in secrets['headers'].items():
         if name.lower().encode() not in given:  # else the site's own extractor knows better
             self.putheader(name, value.encode())
     end_headers(self, *args, **kwargs)
@@ -59,20 +73,25 @@ def wrap_socket_with_certificate(self, *args, server_hostname=None, **kwargs):
     return wrap_socket(self, *args, server_hostname=server_hostname, **kwargs)
 
 
-pages = {}  # the last that the extractors of each site have read
+last_read = None, None  # the extractors' module, and the page
 
 
 def extract_with_login(self, url):
+    global last_read
     address = re.match(r'(?:\w+:)?(https?://.+)', url)
     if address:
-        pages[self.__module__] = address[1]
-    self.login_page = pages.get(self.__module__)  # also for an id, to which only that page can have led
+        last_read = self.__module__, address[1]
+    elif last_read[0] != self.__module__:  # an id, to which a page of another site has led
+        last_read = self.__module__, None
+    login = secrets_for(last_read[1])['login'] if last_read[1] else {}
+    if login != getattr(self, 'site_login', login):
+        self._ready = False  # it has logged in to another site
+    self.site_login = login
     return extract(self, url)
 
 
 def get_param_of_site(self, name, *args, **kwargs):
-    page = getattr(self, 'login_page', None)
-    login = secrets_for(page)['login'] if page else {}
+    login = getattr(self, 'site_login', {})
     return login[name] if name in login else get_param(self, name, *args, **kwargs)
 
 

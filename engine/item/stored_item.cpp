@@ -168,6 +168,15 @@ bool StoredItem::set_user_agent(const QString &value)
     return true;
 }
 
+QList<TCredential> StoredItem::credentials() const
+{
+    const SiteSecrets secrets = context_.secrets();
+    QList<TCredential> all;
+    for (const QString &page : QStringList{url()} + record_.progress.login_pages)
+        all += secrets.credential_for(page);
+    return all;
+}
+
 bool StoredItem::update_credentials(const TCredential &value)
 {
     const bool has_waiting_titles = is_playlist() && in_stable_state(state());
@@ -178,9 +187,23 @@ bool StoredItem::update_credentials(const TCredential &value)
     request.credential = is_shared ? TCredential() : value;
     request.credential.friendly_name.clear();
     request.credential.match_string.clear();
+    request.login_url.clear();
     request.is_anonymous = !is_shared && !have_auth(value);
+    context_.options.list_cookies.clear(); // of another session
     save();
     return true;
+}
+
+void StoredItem::take_sent_headers(const QHash<QString, QStringList> &servers_by_line)
+{
+    TFullRequest &request = record_.progress.request;
+    const QStringList before = request.sent_elsewhere;
+    for (const QString &line : secret_headers(request.headers))
+        for (const QString &server : servers_by_line.value(line))
+            if (!request.headers_for(server).contains(line))
+                request.sent_elsewhere += line.section(u':', 0, 0) + u' ' + server;
+    if (request.sent_elsewhere != before)
+        context_.save_soon();
 }
 
 bool StoredItem::cleanup_workfiles()

@@ -13,6 +13,7 @@ public:
     const QString &url() const { return request().url; }
     const QString &headers() const { return request().headers; }
     TCredential credential() const { return context_.credential(); } // its own, or what the settings have now
+    QList<TCredential> credentials() const; // and those for the players that have refused it
     const std::optional<Tydl_playlist_entry> &entry() const { return record_.entry; } // of a title
     void take_entry(const Tydl_playlist_entry &value) { record_.entry = value; }
 
@@ -80,6 +81,8 @@ public:
     bool set_referer(const QString &value);
     bool set_user_agent(const QString &value);
     bool update_credentials(const TCredential &value);
+    // Where the browser has sent the same lines as for this request.
+    void take_sent_headers(const QHash<QString, QStringList> &servers_by_line);
     // The settings have another folder for what has none of its own. What has arrived stays.
     void follow_target_folder();
     // Takes a name that no file in the target folder has.

@@ -5,6 +5,7 @@
 #include "core/os/ipc/peer_user.h"
 #include "engine/cookies/netscape_cookies.h"
 #include "engine/item/relayed_request.h"
+#include "engine/model/secret_address.h"
 
 #include <QNetworkCookie>
 #include <QNetworkCookieJar>
@@ -177,7 +178,8 @@ QNetworkRequest StreamRelay::request_for(const QUrl &url) const
     // A playlist can name any address.
     const auto own = std::ranges::find_if(
         sources_, [&](const StreamSource &source) { return is_same_server(url, QUrl(source.url)); });
-    const QString headers = own != sources_.end() ? own->headers : harmless_headers(sources_.first().headers);
+    const QString headers =
+        own != sources_.end() ? own->headers : headers_for_others(sources_.first().headers, secrets_.request);
     const QByteArrayList left_to_qt{"cookie", "accept-encoding", "connection", "host", "range"};
 
     QNetworkRequest request(url);

@@ -38,15 +38,16 @@ ItemRecordPtr make_title(const QString &id, const Tydl_playlist_entry &entry, co
     TProgressBloc &progress = title.progress;
     progress.request = playlist.progress.request;
     progress.request.credential = {}; // it takes that of the playlist when it needs one
+    progress.request.login_url.clear();
     progress.request.is_anonymous = false;
     progress.asks_for_basic = playlist.progress.asks_for_basic;
     hand_choices(playlist.progress, progress);
     if (is_address(entry)) {
-        progress.request.headers = playlist.progress.request.headers_for(entry.url);
+        progress.request.move_to(entry.url);
         preset_from_playlist_item(title, entry, true);
     } else {
         if (!entry.listed_at.isEmpty())
-            progress.request.url = entry.listed_at;
+            progress.request.move_to(entry.listed_at);
         progress.request.playlist_index = entry.document["playlist_index"_L1].toInt(entry.index + 1);
         title.information.json_read(entry.document);
         title.information.creation_timestamp = page.creation_timestamp;

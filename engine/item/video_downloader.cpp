@@ -336,9 +336,11 @@ void Tvideo_downloader::take_result(const StepResult &result)
     if (is_success && !(was_analysis && autostart())) // new addresses may work no better than the old
         runner_->forget_restarts();
     error_ = result.error;
+    const bool is_refused = result.reason == ydsr_auth_error || result.reason == ydsr_private_content;
+    const QStringList login_pages = context_.take_asked_elsewhere();
+    record_.progress.login_pages = is_refused ? login_pages : QStringList();
     if (was_analysis)
-        record_.progress.awaits_login =
-            result.reason == ydsr_auth_error || result.reason == ydsr_private_content;
+        record_.progress.awaits_login = is_refused;
     ItemFacts now = facts();
     now.failure = result.reason;
     happen(result.event, now);
@@ -520,6 +522,7 @@ bool Tvideo_downloader::reset_error_state(bool restart, bool remove_subs)
     // The addresses may be those of a session that has run out.
     const bool has_old_session = restart && state() == yst_download_failed && stop_reason_ == ydsr_auth_error;
     context_.options.browser_cookies.reset();
+    context_.options.list_cookies.clear();
     error_ = {};
     if (remove_subs && lacks_subtitles())
         set_subtitle_languages(fetched_languages(record_.progress));

@@ -113,6 +113,7 @@ QJsonObject TProgressBloc::json_write(const TextCipher &encrypt) const
     json["work_files"_L1] = work_files.json_write();
     json["user_url"_L1] = request.url;
     json["request_headers"_L1] = stored_headers(request.headers, encrypt);
+    json["sent_elsewhere"_L1] = QJsonArray::fromStringList(request.sent_elsewhere);
     json["origin"_L1] = enum_value_to_name(request.origin);
     QJsonArray received;
     for (const quint64 mark : request.received)
@@ -122,6 +123,7 @@ QJsonObject TProgressBloc::json_write(const TextCipher &encrypt) const
     json["playlist"_L1] = request.playlist;
     json["playlist_index"_L1] = request.playlist_index;
     write_credential(json, request.credential);
+    json["login_url"_L1] = request.login_url;
     json["anonymous"_L1] = request.is_anonymous;
     json["start_time"_L1] = to_day_number(start_time);
     json["timestamp"_L1] = to_day_number(end_time);
@@ -148,6 +150,8 @@ void TProgressBloc::json_read(const QJsonObject &json, const TextCipher &decrypt
     request.headers = json["request_headers"_L1].toString();
     if (TTwoFishCryptoEngine::can_decrypt(request.headers))
         request.headers = decrypt ? decrypt(request.headers).value_or(QString()) : QString();
+    for (const QJsonValue sent : json["sent_elsewhere"_L1].toArray())
+        request.sent_elsewhere += sent.toString();
     // Older files know only whether the radar found it.
     const auto older = json["from_radar"_L1].toBool() ? request_origin_radar : request_origin_user;
     request.origin = enum_name_to_value<erequest_origin>(json["origin"_L1].toString()).value_or(older);
@@ -159,6 +163,7 @@ void TProgressBloc::json_read(const QJsonObject &json, const TextCipher &decrypt
     request.credential = read_credential(json);
     if (!request.credential.friendly_name.isEmpty()) // an older version's copy of one in the settings
         request.credential = {};
+    request.login_url = json["login_url"_L1].toString();
     request.is_anonymous = json["anonymous"_L1].toBool();
     start_time = from_day_number(json["start_time"_L1].toDouble());
     end_time = from_day_number(json["timestamp"_L1].toDouble());

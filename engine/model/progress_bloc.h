@@ -32,6 +32,7 @@ struct TProgressBloc {
     bool user_wanted = false;
     Wish wish = Wish::rest;
     bool awaits_login = false;    // the site has refused the last one, or that there was none
+    QStringList login_pages = {}; // of other sites, to which the refused one has led
     bool asks_for_basic = false;  // the site, as HTTP has it
     bool prefer_playlist = false; // where the address names a playlist and one video of it
     QString user_format = {};     // a format text
@@ -88,7 +89,7 @@ struct TProgressBloc {
 // What json_write takes as it stands.
 BOOST_DESCRIBE_STRUCT(TProgressBloc, (),
                       (extra_params, final_name, final_folder, final_fqpath, thumbnail_fqpath, audio_type,
-                       video_type, live_stream, user_wanted, wish, awaits_login, asks_for_basic,
+                       video_type, live_stream, user_wanted, wish, awaits_login, login_pages, asks_for_basic,
                        prefer_playlist, user_format, live_iteration, workfile_path, deliveries,
                        subtitles_wanted, creatorPID))
 

@@ -2,9 +2,11 @@
 
 #include "core/crypto/sha1.h"
 #include "core/log/secrets.h"
+#include "core/net/site.h"
 #include "core/types/enum_set.h"
 #include "engine/model/credential.h"
 #include "engine/model/credential_handler.h"
+#include "engine/model/secret_address.h"
 
 #include <QRegularExpression>
 #include <QUrl>
@@ -12,6 +14,18 @@
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr int plain_port = 80;
+constexpr int safe_port = 443;
+
+int port_of(const QUrl &url)
+{
+    return url.port(url.scheme() == "https"_L1 ? safe_port : plain_port);
+}
+
+} // namespace
 
 QString request_origin_text(erequest_origin origin)
 {
@@ -34,6 +48,14 @@ QString TFullRequest::build_url_hash() const
     return sha1_text_hex(QString(url + headers + entry + build_auth_hash(credential)));
 }
 
+void TFullRequest::move_to(const QString &address)
+{
+    headers = headers_for(address);
+    if (has_own_credential() && login_url.isEmpty())
+        login_url = url;
+    url = address;
+}
+
 bool TFullRequest::has_own_credential() const
 {
     return is_anonymous || have_auth(credential);
@@ -46,12 +68,30 @@ bool TFullRequest::has_login() const
 
 bool TFullRequest::is_own_site(const QString &address) const
 {
-    return QUrl(address).host() == QUrl(url).host() || TCredentialHandler(credential).matches(address);
+    const QUrl own(login_url.isEmpty() ? url : login_url);
+    QUrl other(address);
+    if (credential.credential_type == ECredentialType::ct_client_certificate) // TLS asks by the host alone
+        other.setPort(own.port());
+    // One of the settings says itself for what it is.
+    const bool is_typed_here = credential.match_string.isEmpty();
+    return (is_typed_here ? is_same_site(other, own) : is_same_server(other, own)) ||
+           TCredentialHandler(credential).matches(address);
 }
 
 QString TFullRequest::headers_for(const QString &address) const
 {
-    return is_same_server(QUrl(address), QUrl(url)) ? headers : harmless_headers(headers);
+    const QUrl server(address);
+    if (is_same_server(server, QUrl(url)))
+        return headers;
+    QString lines = headers_for_others(headers, *this);
+    for (const QString &line : secret_headers(headers)) {
+        const QString name = line.section(u':', 0, 0) + u' ';
+        if (std::ranges::any_of(sent_elsewhere, [&](const QString &sent) {
+                return sent.startsWith(name) && is_same_server(server, QUrl(sent.sliced(name.size())));
+            }))
+            lines += line + "\r\n"_L1;
+    }
+    return lines;
 }
 
 TCredential TFullRequest::credential_for(const QString &address) const
@@ -63,18 +103,23 @@ TCredential TFullRequest::credential_for(const QString &address) const
     return is_meant ? credential : TCredential();
 }
 
+bool is_same_site(const QUrl &address, const QUrl &known)
+{
+    const auto own_port = [](const QUrl &url) {
+        const int port = port_of(url);
+        return port == plain_port ? safe_port : port;
+    };
+    return !address.host().isEmpty() && site_of(address) == site_of(known) &&
+           own_port(address) == own_port(known);
+}
+
 bool is_same_server(const QUrl &address, const QUrl &known)
 {
-    constexpr int plain_port = 80;
-    constexpr int safe_port = 443;
-    const auto port = [](const QUrl &url) {
-        return url.port(url.scheme() == "https"_L1 ? safe_port : plain_port);
-    };
     if (address.host() != known.host())
         return false;
     if (address.scheme() == known.scheme())
-        return port(address) == port(known);
-    return known.scheme() == "http"_L1 && port(known) == plain_port && port(address) == safe_port;
+        return port_of(address) == port_of(known);
+    return known.scheme() == "http"_L1 && port_of(known) == plain_port && port_of(address) == safe_port;
 }
 
 QString header_text(const QList<std::pair<QString, QString>> &headers)

@@ -17,9 +17,11 @@ QString request_origin_text(erequest_origin origin); // "radar"
 // What a download is asked for.
 struct TFullRequest {
     QString url = {};
-    QString headers = {};        // "Name:value" lines, each ended by CR LF
-    TCredential credential = {}; // for this download alone; without one, the settings say what there is
-    bool is_anonymous = false;   // nor shall it take one of those
+    QString headers = {};            // "Name:value" lines, each ended by CR LF
+    QStringList sent_elsewhere = {}; // "Authorization https://cdn.org": it got that header too
+    TCredential credential = {};     // for this download alone; without one, the settings say what there is
+    QString login_url = {};          // for which that was typed, where the download has moved since
+    bool is_anonymous = false;       // nor shall it take one of those
     erequest_origin origin = request_origin_user;
     int playlist_index = 0; // above 0 for one of several media on its page; others may stand there by now
     // What the browser got there, where radar has found it: marks by which it is known under other addresses.
@@ -30,15 +32,19 @@ struct TFullRequest {
 
     // The identity of the download, which names its files. Empty without an address.
     QString build_url_hash() const;
+    void move_to(const QString &address); // without what is not meant for that
     bool has_own_credential() const;
     bool has_login() const;                         // "https://user:password@host/"
     bool is_own_site(const QString &address) const; // for which the credential is meant
-    // What goes along to an address that the page names: secrets only to the page's own server.
+    // What goes along to an address that the page names: secrets only to the page's own server, and to those
+    // that got them from the browser.
     QString headers_for(const QString &address) const;
     TCredential credential_for(const QString &address) const; // a login only to its own sites
 };
 
-// What is meant for a server may go to the safe side of its host too. Another port may be someone else's.
+// What is meant for a site may go to all its hosts, and what is meant for a server to the safe side of its
+// host. Another port may be someone else's.
+bool is_same_site(const QUrl &address, const QUrl &known);
 bool is_same_server(const QUrl &address, const QUrl &known);
 
 QString header_text(const QList<std::pair<QString, QString>> &headers);

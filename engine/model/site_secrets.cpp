@@ -22,13 +22,12 @@ QString deciphered(const QString &text, const TextCipher &decrypt, const TCreden
 
 QStringList SiteSecrets::headers_for(const QUrl &address) const
 {
+    QStringList lines = secret_headers(request.headers_for(address.toString()));
     if (!is_same_server(address, QUrl(request.url)))
-        return {};
-    QStringList lines = secret_headers(request.headers);
-    const TCredential &login = request.credential;
-    if (asks_for_basic && login.credential_type == ECredentialType::ct_username_password) {
-        const QString password = deciphered(login.password, decrypt, login);
-        const QByteArray text = (login.username + u':' + password).toUtf8().toBase64();
+        return lines;
+    if (const TCredential login = asks_for_basic ? credential_for(address.toString()) : TCredential();
+        login.credential_type == ECredentialType::ct_username_password) {
+        const QByteArray text = (login.username + u':' + login.password).toUtf8().toBase64();
         lines += u"Authorization:Basic "_s + QLatin1StringView(text);
     }
     return lines;

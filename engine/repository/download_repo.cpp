@@ -105,18 +105,18 @@ TDownloadRepo::~TDownloadRepo()
 
 void TDownloadRepo::set_credentials(const CredentialList &credentials)
 {
-    QList<std::pair<QPointer<Tvideo_downloader>, TCredential>> refused;
+    QList<std::pair<QPointer<Tvideo_downloader>, QList<TCredential>>> refused;
     for (Tvideo_downloader *item : getlist(true))
         if (item->lacks_login())
-            refused += {item, item->credential()};
+            refused += {item, item->credentials()};
     credentials_ = credentials;
     for (const auto &[item, before] : refused) {
-        if (!item)
-            continue;
-        const TCredential now = item->credential();
-        const bool is_same =
-            now.credential_type == before.credential_type && same_for(now, before, now.credential_type);
-        if (have_auth(now) && !is_same) // a site may count how often it has refused one
+        const auto is_new = [](const TCredential &now, const TCredential &known) {
+            return have_auth(now) && (now.credential_type != known.credential_type ||
+                                      !same_for(now, known, now.credential_type));
+        };
+        // A site may count how often it has refused one.
+        if (item && !std::ranges::equal(item->credentials(), before, std::not_fn(is_new)))
             item->try_new_login();
     }
 }

@@ -79,24 +79,48 @@ TEST_F(Logins, OfAPlaylistServeItsTitles)
 
 TEST_F(Logins, OfASiteReachNoPlayerThatItEmbedsAndThePlayerHasItsOwn)
 {
-    serve(u"player"_s, {{u"formats"_s, formats({u"small.mp4"_s})}});
-    server.special["/pages/members"] = [this](const HttpRequest &request) {
+    const QString player = address(u"pages/player"_s).replace("127.0.0.1"_L1, "localhost"_L1);
+    server.special["/pages/members"] = [this, player](const HttpRequest &request) {
         logins += request.headers.value("x-login");
-        const QString player = address(u"pages/player"_s).replace("127.0.0.1"_L1, "localhost"_L1);
         return http_ok(QJsonDocument({{u"_type"_s, u"url"_s}, {u"url"_s, player}}).toJson());
     };
-    const auto login_of_player = [this] {
-        Tvideo_downloader &item = analysed(u"members"_s);
-        EXPECT_EQ(logins.last(), "jo:right");
-        const HttpRequest request = server.requests.last();
-        EXPECT_EQ(request.path, "/pages/player");
-        item.delete_item(true, true);
-        return request.headers.value("x-login");
+    serve(u"player"_s, {{u"formats"_s, formats({u"small.mp4"_s})}});
+    server.special["/pages/player"] = [this,
+                                       page = server.special["/pages/player"]](const HttpRequest &request) {
+        logins += request.headers.value("x-login");
+        return logins.last() == "al:own" ? page(request) : refusal("403 Forbidden");
     };
     set_password(u"right"_s);
-    EXPECT_EQ(login_of_player(), "");
+    Tvideo_downloader &item = open(u"members"_s);
+    item.start_get_infos();
+    ASSERT_TRUE(eventually([&] { return item.state() == yst_info_failed; }));
+    EXPECT_EQ(logins.mid(logins.size() - 2), (QByteArrayList{"jo:right", ""}));
+
+    const qsizetype tries = logins.size();
+    set_login(u"al"_s, u"own"_s, u"elsewhere.org"_s);
+    EXPECT_EQ(item.state(), yst_info_failed) << "it is for another";
+    EXPECT_EQ(logins.size(), tries);
     set_login(u"al"_s, u"own"_s, u"localhost"_s);
-    EXPECT_EQ(login_of_player(), "al:own");
+    EXPECT_TRUE(reaches(item, yst_info_avail)) << "by itself";
+}
+
+TEST_F(Logins, ReachAPlayerThatIsNamedByAnIdFromTheSitesOwnPagesOnly)
+{
+    serve(u"player"_s, {{u"formats"_s, formats({u"small.mp4"_s})}});
+    set_password(u"right"_s);
+    const QString port = QString::number(QUrl(address({})).port());
+    const struct {
+        QString leads_to;
+        QByteArray login;
+    } cases[] = {{u"test_site:%1/pages/player"_s.arg(port), "jo:right"},
+                 {u"http://localhost:%1/other"_s.arg(port), ""}};
+    for (const auto &[leads_to, login] : cases) {
+        serve(u"members"_s, {{u"_type"_s, u"url"_s}, {u"url"_s, leads_to}});
+        Tvideo_downloader &item = analysed(u"members"_s);
+        EXPECT_EQ(server.requests.last().path, "/pages/player");
+        EXPECT_EQ(server.requests.last().headers.value("x-login"), login) << leads_to.toStdString();
+        item.delete_item(true, true);
+    }
 }
 
 TEST_F(Logins, AreNotGivenToAYtDlpThatTakesNoPlugin)

@@ -4,14 +4,24 @@
 
 namespace {
 
+// A player may be named by its id alone, also on pages that another extractor reads.
 constexpr auto plugin = R"(from yt_dlp.extractor.common import InfoExtractor
 class TestSiteIE(InfoExtractor):
     _NETRC_MACHINE = 'test_site'
-    _VALID_URL = r'http://(?:127\.0\.0\.1|localhost):\d+/pages/(?P<id>\w+)'
+    _VALID_URL = r'(?:test_site:|http://(?:127\.0\.0\.1|localhost):)(?P<port>\d+)/pages/(?P<id>\w+)'
     def _real_extract(self, url):
+        if url.startswith('test_site:'):
+            url = url.replace('test_site:', 'http://127.0.0.1:')
         user, password = self._get_login_info()
-        return self._download_json(url, self._match_id(url),
-                                   headers={'X-Login': f'{user}:{password}'} if user else {})
+        headers = {'X-Login': f'{user}:{password}'} if user else {}
+        headers['X-Cookies'] = ' '.join(self._get_cookies(url))
+        return self._download_json(url, self._match_id(url), headers=headers)
+)";
+constexpr auto other_plugin = R"(from yt_dlp.extractor.common import InfoExtractor
+class TestOtherIE(InfoExtractor):
+    _VALID_URL = r'http://localhost:(?P<id>\d+)/other'
+    def _real_extract(self, url):
+        return self.url_result(f'test_site:{self._match_id(url)}/pages/player')
 )";
 
 void add_media(const QString &folder)
@@ -21,6 +31,7 @@ void add_media(const QString &folder)
                "-c:v libvpx -deadline realtime clip.webm -an -c copy video.mp4 -vn -c copy sound.m4a"_s);
     run_ffmpeg(folder, u"-stream_loop 99 -i clip.mp4 -c copy -hls_time 1 -hls_list_size 0 air.m3u8"_s);
     ASSERT_TRUE(TFile::WriteBytes(folder + "/yt_dlp_plugins/extractor/test_site.py"_L1, plugin));
+    ASSERT_TRUE(TFile::WriteBytes(folder + "/yt_dlp_plugins/extractor/test_other.py"_L1, other_plugin));
     qputenv("PYTHONPATH", folder.toLocal8Bit());
 }
 

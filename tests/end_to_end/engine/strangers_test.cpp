@@ -70,8 +70,12 @@ TEST_F(Strangers, GetNoSecretOfARequest)
         item.set_autostart(true);
         EXPECT_TRUE(reaches(item, yst_done));
         EXPECT_EQ(count_frames(item.final_path()), clip_frames);
-        for (const HttpRequest &request : server.requests)
+        for (const HttpRequest &request : server.requests) {
             EXPECT_EQ(secrets_of(request).size(), 4) << request.path.data();
+            if (request.path.startsWith("/pages/")) {
+                EXPECT_EQ(request.headers.value("x-cookies"), "id") << "its extractor wants to know them too";
+            }
+        }
         QSet<QByteArray> paths;
         for (const HttpRequest &request : stranger.requests) {
             EXPECT_EQ(secrets_of(request), QByteArrayList()) << request.path.data();
@@ -79,6 +83,25 @@ TEST_F(Strangers, GetNoSecretOfARequest)
         }
         EXPECT_TRUE(paths.contains("/en.vtt") && paths.contains("/cover.jpg") && paths.size() > 2);
     }
+}
+
+TEST_F(Strangers, LearnOfAPageThatRadarHasSeenOnlyItsHost)
+{
+    server.special["/apart.m3u8"] = [this](const HttpRequest &) {
+        return http_ok(content(media() + "/clip.m3u8"_L1).replace("clip", elsewhere(u"clip"_s).toUtf8()));
+    };
+    const QString page = address(u"watch/5f1c"_s);
+    Tvideo_downloader &item = *repo.create_downloader({.url = address(u"apart.m3u8"_s),
+                                                       .headers = "Referer:"_L1 + page + "\r\n"_L1,
+                                                       .origin = request_origin_radar})
+                                   .item;
+    item.set_autostart(true);
+    EXPECT_TRUE(reaches(item, yst_done));
+    for (const HttpRequest &request : server.requests)
+        EXPECT_EQ(request.headers.value("referer"), page.toUtf8()) << request.path.data();
+    EXPECT_FALSE(stranger.requests.isEmpty());
+    for (const HttpRequest &request : stranger.requests)
+        EXPECT_EQ(request.headers.value("referer"), address({}).toUtf8()) << request.path.data();
 }
 
 constexpr char make_certificates[] = R"(

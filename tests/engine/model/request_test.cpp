@@ -44,6 +44,43 @@ TEST(Request, TellsItsSecretsToNoOtherHost)
     EXPECT_EQ(request.headers_for(u"https://y.com/clip"_s), u"Referer:http://a/\r\n"_s);
 }
 
+TEST(Request, ALoginThatWasTypedForItGoesToItsSite)
+{
+    using enum ECredentialType;
+    const struct {
+        ECredentialType type;
+        QString address;
+        bool is_for;
+    } cases[] = {
+        {ct_username_password, u"https://www.kino.co.uk/a"_s, true},
+        {ct_username_password, u"http://m.kino.co.uk/a"_s, true},
+        {ct_username_password, u"https://kino.co.uk:8443/a"_s, false},
+        {ct_username_password, u"https://other.co.uk/a"_s, false},
+        {ct_username_password, u"https://kino.co.uk.example/a"_s, false},
+        {ct_client_certificate, u"https://kino.co.uk:8443/a"_s, true},
+        {ct_client_certificate, u"https://other.co.uk/a"_s, false},
+    };
+    for (const auto &[type, address, is_for] : cases) {
+        TFullRequest request{.url = u"https://kino.co.uk/a"_s, .credential = {.credential_type = type}};
+        EXPECT_EQ(request.is_own_site(address), is_for) << address.toStdString();
+        request.move_to(u"https://other.co.uk/a"_s); // a list has led it there
+        EXPECT_EQ(request.is_own_site(address), is_for) << address.toStdString();
+    }
+    const TFullRequest listed{
+        .url = u"https://kino.co.uk/a"_s,
+        .credential = {.match_string = u"^https://kino.co.uk"_s, .credential_type = ct_username_password}};
+    EXPECT_FALSE(listed.is_own_site(u"http://kino.co.uk/a"_s)) << "the settings say for what it is";
+}
+
+TEST(Request, OneThatRadarHasFoundShowsOthersOnlyTheHostOfItsPage)
+{
+    const QString headers = u"Referer: https://x.com/watch/5f1c\r\nX-Own:1\r\n"_s;
+    const TFullRequest request{
+        .url = u"https://x.com/list"_s, .headers = headers, .origin = request_origin_radar};
+    EXPECT_EQ(request.headers_for(u"https://x.com/clip"_s), headers);
+    EXPECT_EQ(request.headers_for(u"https://y.com/clip"_s), u"Referer: https://x.com/\r\n"_s);
+}
+
 TEST(CredentialHandler, MatchesAddresses)
 {
     const auto matches = [](const QString &pattern, const QString &address) {
@@ -145,6 +182,15 @@ TEST(SiteSecrets, HeadersAreForOneServerAndItsSafeSide)
                   is_for ? QStringList{u"X-Own:1"_s} : QStringList())
             << address << ' ' << other;
     }
+}
+
+TEST(SiteSecrets, AHeaderIsAlsoForTheServersThatGotItFromTheBrowser)
+{
+    const SiteSecrets secrets{.request = {.url = u"https://a.org/b"_s,
+                                          .headers = u"Authorization:1\r\nX-Own:2\r\n"_s,
+                                          .sent_elsewhere = {u"Authorization https://cdn.org:444"_s}}};
+    EXPECT_EQ(secrets.headers_for(QUrl(u"https://cdn.org:444/piece"_s)), QStringList{u"Authorization:1"_s});
+    EXPECT_EQ(secrets.headers_for(QUrl(u"https://cdn.org/piece"_s)), QStringList());
 }
 
 TEST(SiteSecrets, LoginsAreForTheSitesThatTheyAreMeantFor)
