@@ -74,6 +74,14 @@ TEST(TrafficAnalysis, TheDownloadGetsTheBrowsersHeadersButNotThoseOfItsConnectio
                                                              {u"Referer"_s, u"http://a.org/p"_s}}));
 }
 
+TEST(TrafficAnalysis, ItIsNoticedWhoGetsATokenFromTheBrowser)
+{
+    const auto found = analyse(recorded("GET https://a.org:444/piece?x", "Content-Type: text/plain",
+                                        "Host: a.org|Authorization: Bearer 1|Cookie: a=b|Range: bytes=5-"));
+    EXPECT_EQ(found.sent_secrets,
+              (QList<std::pair<QString, QString>>{{u"Authorization:Bearer 1"_s, u"https://a.org:444"_s}}));
+}
+
 TEST(TrafficAnalysis, WhatTheBrowserSavesIsNoMediumUnlessItsTypeOrNameSaysSo)
 {
     const QByteArray saved = any_file + "|Content-Disposition: attachment; filename=";
