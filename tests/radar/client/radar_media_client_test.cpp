@@ -59,6 +59,8 @@ protected:
         QNetworkRequest request(url);
         if (!known_tag.isEmpty())
             request.setRawHeader("If-None-Match", known_tag);
+        if (!token_.isEmpty())
+            request.setRawHeader("Authorization", token_);
         const QNetworkReply *reply = network_.sendCustomRequest(request, method);
         ASSERT_TRUE(wait_for([&] { return reply->isFinished(); }));
     }
@@ -75,6 +77,7 @@ protected:
                           return nullptr;
                       }};
     QNetworkAccessManager network_;
+    QByteArray token_; // goes along with all that is asked for
 };
 
 TEST_F(RadarClient, AStreamIsFoundOnceAndNoneOfItsParts)
@@ -154,6 +157,32 @@ TEST_F(RadarClient, AFilmWhosePlaylistComesWithinAnAnswerIsWhole)
     EXPECT_EQ(found_, QStringList{u"/v"_s});
     EXPECT_EQ(first_.playlist.count(u'\n'), 3);
     EXPECT_EQ(first_.url, site.url(u"/v?a&film"_s).toString());
+}
+
+TEST_F(RadarClient, ADownloadMayShowItsTokenToWhoeverGotThatFromTheBrowser)
+{
+    const auto text = [](const QByteArray &body) {
+        return http_answer(
+            "200 OK",
+            "Content-Type: text/plain\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n", body);
+    };
+    const HttpServer pieces([&](const HttpRequest &) { return text("piece"); });
+    const HttpServer site(
+        [&](const HttpRequest &) { return text("#EXTM3U\n" + pieces.url(u"/a.bin"_s).toEncoded() + '\n'); });
+    repo_.surroundings().storage.working_folder = path("work");
+    Tvideo_downloader *item = nullptr;
+    RadarFinds finds(
+        repo_, [&](const TFullRequest &request) { return item = repo_.create_downloader(request).item; });
+    launch();
+    QObject::connect(&*radar_, &TRadarMediaClient::DoNewItemToParse, &finds, &RadarFinds::take);
+    ASSERT_TRUE(reaches(radar_active));
+    token_ = "Bearer 1";
+    ask(site.url(u"/master.m3u8"_s));
+    ask(pieces.url(u"/a.bin"_s));
+    EXPECT_TRUE(wait_for([&] {
+        return item &&
+               item->request().headers_for(pieces.url(u"/b.bin"_s).toString()).contains("Bearer 1"_L1);
+    }));
 }
 
 // Else the parts of one that the browser has kept would each pass for a film.
