@@ -5,9 +5,11 @@
 #include "core/paths/file_system.h"
 #include "core/paths/path_join.h"
 #include "engine/diagnosis/stop_reason.h"
+#include "engine/item/item_names.h"
 #include "engine/item/title_records.h"
 #include "engine/model/secret_address.h"
 
+#include <QFileInfo>
 #include <QTimer>
 
 #include <algorithm>
@@ -132,9 +134,12 @@ void ItemRunner::take_end(EngineRunEnd end)
 bool ItemRunner::try_again()
 {
     const int run_count = run_->run_count();
-    const QString host = QUrl(context_.record.progress.request.url).host();
-    const bool has_rival = context_.surroundings.sites.has_others(host, {});
-    const Retry retry = choose_retry({.runs = run_count, .has_rival = has_rival});
+    const QUrl address(context_.record.progress.request.url);
+    const QString host = address.host();
+    const QString ending = QFileInfo(address.path()).suffix();
+    const Retry retry = choose_retry({.runs = run_count,
+                                      .has_rival = context_.surroundings.sites.has_others(host, {}),
+                                      .asks_for_file = media_extension(ending) == ending});
     if (retry.action == RetryAction::give_up)
         return false;
     if (retry.action == RetryAction::refresh_information) {

@@ -4,7 +4,8 @@
 // their place in the playlist, and another visit may find something else there. With the plugin that number
 // is made of what the piece is, so a run finds the kept ones that it still needs, wherever they stand now.
 // And it fetches one of them again, best one that had come by half, as a site may show another film under the
-// same names.
+// same names. Those that the playlist doesn't name stay: once a session has run out, it may be that of a
+// preview.
 inline constexpr char pieces_plugin[] = R"(import collections
 import glob
 import hashlib
