@@ -202,6 +202,10 @@ TEST_F(WindowTest, ANameThatIsTypedOverwritesNoFileUnasked)
         press({u"ctrl+a"_s});
         ASSERT_TRUE(run(u"xdotool"_s, {u"type"_s, name}));
         press({u"Return"_s});
+        // As it goes it gives the focus away, from whichever window has it by then.
+        ASSERT_TRUE(wait_for([] {
+            return !run(u"xdotool"_s, {u"search"_s, u"--onlyvisible"_s, u"--name"_s, u"^Let.me.choose"_s});
+        }));
     };
     type_name(u"my.video"_s);
     ASSERT_TRUE(logs(u"my.video.mp4\" can't be written"_s));

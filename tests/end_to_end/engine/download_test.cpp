@@ -90,7 +90,7 @@ TEST_F(EngineTest, EveryKindOfPageEndsAsItShould)
         {u"clip.m3u8"_s, tgc_mkv, {}, u"clip.mkv"_s, u"video:h264 audio:aac"_s},
         {u"clip.mp4"_s, tgc_mp3, {}, u"clip.mp3"_s, u"audio:mp3"_s},
         {u"subtitles.html"_s, tgc_mp4, u"fr en"_s, u"Two languages.mp4"_s,
-         u"video:h264 audio:aac subtitle:mov_text:eng subtitle:mov_text:fra video:png"_s},
+         u"video:h264 audio:aac subtitle:mov_text:eng subtitle:mov_text:fra video:mjpeg"_s},
         {u"hostile.html"_s,
          tgc_mov,
          {},
@@ -261,7 +261,7 @@ TEST_F(EngineTest, APageHasAPicture)
     ASSERT_TRUE(reaches(item, yst_info_avail));
     EXPECT_TRUE(item.start_get_thumbnail(-1));
     ASSERT_TRUE(eventually([&] { return !item.busy(); }));
-    EXPECT_TRUE(content(item.thumbnail_path()).startsWith("\x89PNG"));
+    EXPECT_TRUE(content(item.thumbnail_path()).startsWith("\xFF\xD8"));
 }
 
 TEST_F(EngineTest, APageWithoutMediaSaysSo)
