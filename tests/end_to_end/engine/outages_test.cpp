@@ -273,8 +273,10 @@ TEST_F(Broadcast, GetsTheCookiesThatItsPageSetsAndRenews)
 
 TEST_F(Broadcast, OneThatLosesTheHeadOfItsPiecesHasBrokenOff)
 {
-    server.special["/air.m3u8"] = [this](const HttpRequest &) {
-        on_air = was_asked_for("/chunk-stream0-00002.m4s") ? 3 : 2;
+    int later_lists = 0; // than the second piece, which needs time to come
+    server.special["/air.m3u8"] = [&](const HttpRequest &) {
+        later_lists += was_asked_for("/chunk-stream0-00002.m4s");
+        on_air = later_lists > 1 ? 3 : 2;
         QByteArray list = "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXT-X-MAP:URI=\"init-stream0.m4s\"\n";
         for (int piece = 1; piece <= on_air; ++piece)
             list += "#EXTINF:1,\nchunk-stream0-0000" + QByteArray::number(piece) + ".m4s\n";
