@@ -69,8 +69,11 @@ bool is_interrupted(const Tvideo_downloader &item)
            item.wish() == Wish::held;
 }
 
+// Nor ever had: a film whose page has gone may be there by half.
 bool has_found_nothing(const Tvideo_downloader &item)
 {
+    if (item.metainfo().creation_timestamp > 0)
+        return false;
     const eydl_download_stop_reason reason = item.download_stop_reason();
     return item.state() == yst_info_none || (item.state() == yst_info_failed &&
                                              (reason == ydsr_removed_content || reason == ydsr_unsupported));

@@ -52,6 +52,33 @@ TEST_F(MainWindowTest, WhoeverClosesThatQuestionDoesNotWantTheDownload)
     EXPECT_TRUE(wait_for([&] { return repo_.getlist().isEmpty(); }));
 }
 
+TEST_F(MainWindowTest, AnAddressThatOnceHadAFilmKeepsItsRow)
+{
+    const Home home(folder_.path());
+    install_engines();
+    write(u".Fetchora6/engine/yt-dlp"_s, "#!/bin/sh\n"
+                                         "[ $# = 1 ] && echo 2025.01.01 && exit\n"
+                                         "echo 'ERROR: HTTP Error 404: Not Found' >&2; exit 1\n");
+    bool has_engines = false;
+    engines_.find_engines(false, [&](bool found) { has_engines = found; });
+    ASSERT_TRUE(wait_for([&] { return has_engines; }));
+    ItemRecord stored;
+    stored.progress.request.url = u"https://x.org/film!"_s;
+    stored.id = stored.progress.request.build_url_hash();
+    stored.information.creation_timestamp = 1;
+    const ItemStorage &storage = repo_.surroundings().storage;
+    ASSERT_TRUE(QDir().mkpath(storage.working_folder) && storage.save_progress(stored) &&
+                storage.save_document(stored, {{u"id"_s, u"film"_s}, {u"title"_s, u"Film"_s}}));
+    window_.downloads().analyse_url(stored.progress.request.url);
+    Tvideo_downloader &item = *repo_.getlist().value(0);
+    EXPECT_EQ(item.title(), "Film"_L1);
+    item.start_get_infos(true);
+    ASSERT_TRUE(wait_for([&] { return item.state() == yst_info_failed; }));
+    EXPECT_EQ(item.download_stop_reason(), ydsr_removed_content);
+    QApplication::processEvents();
+    EXPECT_EQ(addresses(), QStringList{stored.progress.request.url});
+}
+
 TEST_F(MainWindowTest, ResumeAllUndoesStopAll)
 {
     const auto add_to_list = [this](const ItemRecord &record) -> const Tvideo_downloader & {
