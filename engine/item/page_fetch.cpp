@@ -295,7 +295,7 @@ void PageFetch::take_page(const std::shared_ptr<PageDocument> &page)
     if (context_.surroundings.automatic_subtitles && page->information.extractor == "youtube"_L1 &&
         page->information.automatic_captions.isEmpty()) {
         log.AddLog(LK_VERBOSE, u"Asking for automatic subtitles info"_s);
-        return start(metainfo_autosub_infos);
+        return run(metainfo_autosub_infos);
     }
     succeed();
 }
