@@ -65,7 +65,9 @@ EngineRun::Launch YdlFetch::launch()
                               .goes_on = !progress_.live_stream && !list_temp_file(progress_).isEmpty()};
     const QStringList arguments = download_arguments(request->ydl, options, context_.record.information,
                                                      progress_, engines.abilities());
-    has_document_ = document && arguments.contains(document->path());
+    const bool was_received =
+        std::ranges::count(context_.options.received, progress_.request.url, &ReceivedText::address) > 0;
+    has_document_ = was_received || (document && arguments.contains(document->path()));
     QMap<QString, QString> environment = request->environment;
     environment[u"FFREPORT"_s] = u"level=16:file="_s + ffmpeg_errors_->path();
     return {.command = QStringList{engines.download_engine().fq_path()} + arguments,

@@ -23,7 +23,7 @@ private:
 
     const Handover handover_;
     const Origin origin_;
-    bool has_document_ = false;
+    bool has_document_ = false; // or what the browser has received, so the site isn't asked for the page
     std::shared_ptr<PrivateFile> name_file_;     // where yt-dlp names the file that it made
     std::shared_ptr<PrivateFile> ffmpeg_errors_; // which yt-dlp keeps to itself
 };

@@ -41,9 +41,9 @@ protected:
     }
 
     // With all of its titles chosen and analysed.
-    Tvideo_downloader &analysed(const ListKind &kind)
+    Tvideo_downloader &analysed(const ListKind &kind) { return analysed(add(kind.name)); }
+    static Tvideo_downloader &analysed(Tvideo_downloader &list)
     {
-        Tvideo_downloader &list = add(kind.name);
         list.start_get_infos();
         reaches(list, yst_info_avail);
         for (Tvideo_downloader *title : list.list_children())
@@ -83,6 +83,25 @@ TEST_F(ChangingLists, AnEpisodeWhoseAddressHasRunOutIsFoundAgainInItsFeed)
     EXPECT_TRUE(is_same(list.list_children()[0]->final_path(), u"small.mp4"_s));
     EXPECT_TRUE(is_same(list.list_children()[1]->final_path(), u"clip.mp4"_s));
     EXPECT_EQ(times_read(feed), 2 * reads);
+}
+
+// A page that the browser has just received spares the site a request only while its addresses work.
+TEST_F(ChangingLists, WhereAReceivedPageIsOutOfDateTheSiteIsAsked)
+{
+    for (const QStringList &films :
+         {QStringList{u"small.mp4"_s}, QStringList{u"small.mp4"_s, u"clip.mp4"_s}}) {
+        const ListKind kind{u"%1.html"_s.arg(films.size()), page.text, page.film};
+        show(kind, films);
+        const QByteArray answer = server.special['/' + kind.name.toUtf8()]({}).bytes;
+        Tvideo_downloader &item =
+            *repo.create_downloader({.url = address(kind.name), .origin = request_origin_radar}).item;
+        item.set_received({{item.url(), u"text/html"_s, answer.mid(answer.indexOf("\r\n\r\n"))}});
+        analysed(item);
+        EXPECT_EQ(times_read(kind), 0);
+        show(kind, films);
+        item.set_autostart(true);
+        EXPECT_TRUE(reaches(item, yst_done)) << story(item);
+    }
 }
 
 } // namespace
