@@ -1,5 +1,6 @@
 #include "engine/item/placement.h"
 
+#include "core/crypto/sha1.h"
 #include "core/files/file_content.h"
 #include "core/files/file_operations.h"
 #include "core/files/open.h"
@@ -7,6 +8,7 @@
 #include "core/paths/file_system.h"
 #include "core/paths/native_path.h"
 #include "core/paths/new_names.h"
+#include "core/paths/path_join.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -92,15 +94,21 @@ bool remove_copy(const QString &folder)
 }
 
 // The disk may go during the copy, and the download from the list before it is back. So a note in the working
-// folder tells what is left there, and is locked as long as the copy grows.
+// folder tells what is left there, and is locked as long as the copy grows. Each place has one note, or that
+// of an earlier try would have this one cleared away.
 int copy_file(const Placement &placement, const TCopyProgressCallback &progress)
 {
     const QString folder = copy_folder(placement);
-    if (!TPath::ForceDirectories(folder))
-        return errno;
-    const QString note = TPath::GetTempFileName(note_prefix, QFileInfo(placement.source).path());
-    const Descriptor lock =
-        TFile::Open(note, {.access = EFileAccess::write_access, .share = EFileShareMode::share_deny});
+    const QString note =
+        TPath::Combine(QFileInfo(placement.source).path(), note_prefix + sha1_text_hex(folder));
+    const Descriptor lock = TFile::Open(note, {.access = EFileAccess::write_access,
+                                               .share = EFileShareMode::share_deny,
+                                               .mode = EFileOpenMode::fom_open_always});
+    if (!TPath::ForceDirectories(folder)) {
+        const int error = errno;
+        TFile::Delete(note, 0);
+        return error;
+    }
     const QByteArray place = TPath::native_path_or_none(folder);
     if (lock && ::write(lock.get(), place, size_t(place.size())) != place.size())
         TFile::Delete(note, 0);

@@ -77,6 +77,24 @@ TEST_P(Placing, LeavesNothingOnADiskThatComesBack)
     EXPECT_EQ(QDir(work.path()).entryList(QDir::Files), QStringList{u"new"_s});
 }
 
+// The next try may be under way when the rest of the last one is looked for.
+TEST_P(Placing, TriesAgainWhereACopyWasCutOff)
+{
+    const QString disk = folder.filePath(u"videos"_s);
+    const QString unplugged = folder.filePath(u"unplugged"_s);
+    const auto unplug = [&](qint64, qint64) { return !QFile::rename(disk, unplugged); };
+    if (place_file(placement, unplug) == 0)
+        GTEST_SKIP() << "nothing was copied";
+    ASSERT_TRUE(QFile::rename(unplugged, disk));
+    const auto clear = [&](qint64, qint64) {
+        clear_cut_copies(work.path());
+        return true;
+    };
+    EXPECT_EQ(place_file(placement, clear), 0);
+    EXPECT_EQ(read(placement.target), "new");
+    EXPECT_EQ(QDir(work.path()).entryList(QDir::Files), QStringList());
+}
+
 INSTANTIATE_TEST_SUITE_P(Disks, Placing, testing::Values("", "/dev/shm"));
 
 } // namespace
