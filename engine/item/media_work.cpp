@@ -168,6 +168,8 @@ void MediaWork::try_again(const Retry &retry)
         return;
     case RetryAction::ask_sources:
         context_.log().AddLog(LK_INFO, u"yt-dlp is asked for the addresses of the stream."_s);
+        if (progress_.live_stream) // those that the browser has received are refused by now
+            context_.options.received.clear();
         return query_sources(kept);
     case RetryAction::refresh_information:
         return runner_.refresh_information();

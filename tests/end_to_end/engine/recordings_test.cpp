@@ -114,6 +114,29 @@ TEST_F(Recordings, ABarePlaylistIsRecordedWithTheCookiesThatItWasFoundWith)
     expect_recording(item.final_path(), 8);
 }
 
+TEST_F(Recordings, WhereAReceivedPageIsOutOfDateTheSiteIsAsked)
+{
+    const auto on_air = [answer = server.special["/air.m3u8"]](HttpRequest request) {
+        request.path = "/air.m3u8";
+        return answer(request);
+    };
+    const QByteArray page = "<title>Air</title><video src='/air.m3u8?s=1'></video>";
+    server.special["/air.html"] = [page](const HttpRequest &) {
+        return http_ok(QByteArray(page).replace("=1", "=2"));
+    };
+    server.special["/air.m3u8?s=1"] = server.special["/air.m3u8?s=2"] = on_air;
+    Tvideo_downloader &item =
+        *repo.create_downloader({.url = address(u"air.html"_s), .origin = request_origin_radar}).item;
+    item.set_received({{item.url(), u"text/html"_s, page}});
+    item.start_get_infos();
+    ASSERT_TRUE(reaches(item, yst_info_avail));
+    server.special["/air.m3u8?s=1"] = [](const HttpRequest &) { return refusal("403 Forbidden"); };
+    item.set_autostart(true);
+    ASSERT_TRUE(records_a_while()) << story(item);
+    item.set_autostart(false);
+    EXPECT_TRUE(reaches(item, yst_done));
+}
+
 TEST_F(Recordings, AStationThatNobodyCallsLiveIsRecordedWhenItIsStopped)
 {
     run_ffmpeg(media(), u"-stream_loop 19 -i clip.mp4 -vn song.mp3 -vn -write_xing 0 radio.mp3 "
