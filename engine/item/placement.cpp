@@ -19,6 +19,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <climits>
 #include <cstdio>
 
 using namespace Qt::StringLiterals;
@@ -168,7 +169,9 @@ void clear_cut_copies(const QString &working_folder)
         const Descriptor lock = TFile::Open(
             note,
             {.access = EFileAccess::write_access, .share = EFileShareMode::share_deny, .timeout_ms = 0});
-        const QString folder = TPath::path_text(TFile::ReadRawByteStringFile(note).value_or(QByteArray()));
+        // The folder may have films of the user's own that are called so.
+        const QString folder =
+            TPath::path_text(TFile::ReadRawByteStringFile(note, PATH_MAX).value_or(QByteArray()));
         if (lock && QFileInfo(folder).fileName().startsWith(copy_prefix) && remove_copy(folder))
             TFile::Delete(note, 0);
     }
