@@ -29,7 +29,15 @@ protected:
             .entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
     }
 
+    // The disk is pulled out during the copy.
+    bool is_cut_off() const
+    {
+        return place_file(placement, [this](qint64, qint64) { return !QFile::rename(disk, unplugged); }) != 0;
+    }
+
     const QTemporaryDir folder;
+    const QString disk = folder.filePath(u"videos"_s);
+    const QString unplugged = folder.filePath(u"unplugged"_s);
     const QTemporaryDir work{(*GetParam() ? QString::fromLatin1(GetParam()) : QDir::tempPath()) +
                              "/work-XXXXXX"_L1};
     Placement placement{work.filePath(u"new"_s), folder.filePath(u"videos/clip.mkv"_s), u"id"_s};
@@ -62,10 +70,7 @@ TEST_P(Placing, MakesTheFolderOrLeavesEverythingAsItWas)
 
 TEST_P(Placing, LeavesNothingOnADiskThatComesBack)
 {
-    const QString disk = folder.filePath(u"videos"_s);
-    const QString unplugged = folder.filePath(u"unplugged"_s);
-    const auto unplug = [&](qint64, qint64) { return !QFile::rename(disk, unplugged); };
-    if (place_file(placement, unplug) == 0)
+    if (!is_cut_off())
         GTEST_SKIP() << "nothing was copied";
     EXPECT_EQ(read(placement.source), "new");
     clear_cut_copies(work.path());
@@ -80,10 +85,7 @@ TEST_P(Placing, LeavesNothingOnADiskThatComesBack)
 // The next try may be under way when the rest of the last one is looked for.
 TEST_P(Placing, TriesAgainWhereACopyWasCutOff)
 {
-    const QString disk = folder.filePath(u"videos"_s);
-    const QString unplugged = folder.filePath(u"unplugged"_s);
-    const auto unplug = [&](qint64, qint64) { return !QFile::rename(disk, unplugged); };
-    if (place_file(placement, unplug) == 0)
+    if (!is_cut_off())
         GTEST_SKIP() << "nothing was copied";
     ASSERT_TRUE(QFile::rename(unplugged, disk));
     const auto clear = [&](qint64, qint64) {
