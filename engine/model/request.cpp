@@ -6,7 +6,6 @@
 #include "core/types/enum_set.h"
 #include "engine/model/credential.h"
 #include "engine/model/credential_handler.h"
-#include "engine/model/secret_address.h"
 
 #include <QRegularExpression>
 #include <QUrl>
@@ -101,6 +100,20 @@ TCredential TFullRequest::credential_for(const QString &address) const
     constexpr EnumSet logins{ct_username_password, ct_twofactor, ct_client_certificate};
     const bool is_meant = !logins.contains(credential.credential_type) || is_own_site(address);
     return is_meant ? credential : TCredential();
+}
+
+bool has_secret_address(const TFullRequest &request)
+{
+    return request.has_login() || request.origin == request_origin_radar;
+}
+
+QString headers_for_others(const QString &headers, const TFullRequest &request)
+{
+    static const QRegularExpression page(uR"(^(Referer:\s*\w+://[^/?#\r\n]+/?)[^\r\n]*)"_s,
+                                         QRegularExpression::CaseInsensitiveOption |
+                                             QRegularExpression::MultilineOption);
+    const QString harmless = harmless_headers(headers);
+    return has_secret_address(request) ? QString(harmless).replace(page, u"\\1"_s) : harmless;
 }
 
 bool is_same_site(const QUrl &address, const QUrl &known)

@@ -42,6 +42,14 @@ struct TFullRequest {
     TCredential credential_for(const QString &address) const; // a login only to its own sites
 };
 
+// Such an address reaches no command line, and no file in the clear. One that radar has overheard may hold a
+// token anywhere.
+bool has_secret_address(const TFullRequest &request);
+
+// Of the headers for one server, those that any other may get. Like from a browser, it learns of a secret
+// address no more than the host.
+QString headers_for_others(const QString &headers, const TFullRequest &request);
+
 // What is meant for a site may go to all its hosts, and what is meant for a server to the safe side of its
 // host. Another port may be someone else's.
 bool is_same_site(const QUrl &address, const QUrl &known);

@@ -45,15 +45,6 @@ bool is_made_of_query(const QString &id, const TFullRequest &request)
            !decoded(path).contains(id);
 }
 
-QString headers_for_others(const QString &headers, const TFullRequest &request)
-{
-    static const QRegularExpression page(uR"(^(Referer:\s*\w+://[^/?#\r\n]+/?)[^\r\n]*)"_s,
-                                         QRegularExpression::CaseInsensitiveOption |
-                                             QRegularExpression::MultilineOption);
-    const QString harmless = harmless_headers(headers);
-    return has_secret_address(request) ? QString(harmless).replace(page, u"\\1"_s) : harmless;
-}
-
 QString without_overheard(QString text, const TFullRequest &request)
 {
     if (request.origin != request_origin_radar)
