@@ -23,9 +23,10 @@ QString deciphered(const QString &text, const TextCipher &decrypt, const TCreden
 QStringList SiteSecrets::headers_for(const QUrl &address) const
 {
     QStringList lines = secret_headers(request.headers_for(address.toString()));
-    if (!is_same_server(address, QUrl(request.url)))
-        return lines;
-    if (const TCredential login = asks_for_basic ? credential_for(address.toString()) : TCredential();
+    // What a page was asked with safely is shown to nobody in the clear.
+    const bool is_safe = address.scheme() == "https"_L1 || QUrl(request.url).scheme() != "https"_L1;
+    if (const TCredential login =
+            asks_for_basic && is_safe ? credential_for(address.toString()) : TCredential();
         login.credential_type == ECredentialType::ct_username_password) {
         const QByteArray text = (login.username + u':' + login.password).toUtf8().toBase64();
         lines += u"Authorization:Basic "_s + QLatin1StringView(text);

@@ -11,7 +11,7 @@ class QUrl;
 // themselves.
 struct SiteSecrets {
     TFullRequest request = {};   // with the credential that its page is asked with
-    bool asks_for_basic = false; // the site wants that login as HTTP itself has it
+    bool asks_for_basic = false; // sites want a login as HTTP itself has it
     std::function<TCredential(const QString &address)> find_credential = {}; // what the settings have
     TextCipher decrypt = {};
 

@@ -228,4 +228,29 @@ TEST(SiteSecrets, LoginsAreForTheSitesThatTheyAreMeantFor)
     }
 }
 
+TEST(SiteSecrets, ALoginByHttpReachesItsOwnSiteAndNobodyInTheClear)
+{
+    const auto login = [](const QString &name) {
+        return TCredential{.friendly_name = name,
+                           .credential_type = ECredentialType::ct_username_password,
+                           .username = name};
+    };
+    SiteSecrets secrets{.request = {.url = u"https://site.com/"_s, .credential = login(u"site"_s)},
+                        .asks_for_basic = true,
+                        .find_credential =
+                            [&](const QString &address) {
+                                return address.contains("player.org"_L1) ? login(u"player"_s) : TCredential();
+                            },
+                        .decrypt = [](const QString &text) { return text; }};
+    const auto name = [&](const QString &address) {
+        const QString line = secrets.headers_for(QUrl(address)).value(0);
+        return QByteArray::fromBase64(line.section(u' ', 1).toLatin1());
+    };
+    EXPECT_EQ(name(u"https://site.com/a"_s), "site:");
+    EXPECT_EQ(name(u"https://player.org/"_s), "player:");
+    EXPECT_EQ(name(u"https://other.org/"_s), "");
+    EXPECT_EQ(name(u"http://site.com/a"_s), "");
+    EXPECT_EQ(name(u"http://player.org/"_s), "");
+}
+
 } // namespace
