@@ -160,6 +160,16 @@ bool can_use_document(const TFullRequest &request, const Tydl_meta_information &
            (!information.is_live && std::ranges::all_of(streams, is_plain_file));
 }
 
+// In yt-dlp's order of preference. Streams that don't fit into the first need mkv; but of an HLS sound that
+// is apart yt-dlp never knows whether it fits, and MP4 holds all that comes in such pieces.
+QString containers(const QString &wanted, const QList<Tydl_stream_spec> &streams)
+{
+    const bool fits = std::ranges::all_of(streams, [](const Tydl_stream_spec &stream) {
+        return stream.ext == "mp4"_L1 && stream.protocol.startsWith("m3u8"_L1);
+    });
+    return wanted == "mkv"_L1 || (wanted == "mp4"_L1 && fits) ? wanted : wanted + "/mkv"_L1;
+}
+
 } // namespace
 
 QList<Tydl_stream_spec> wanted_streams(const Tydl_meta_information &information,
@@ -243,9 +253,8 @@ QStringList download_arguments(const YdlRequest &ydl, const YdlDownload &downloa
               << workfile.chopped(extension.size()).replace(u'%', u"%%"_s) + ".%(ext)s"_L1;
     if (!download.ffmpeg.isEmpty())
         arguments << u"--ffmpeg-location"_s << download.ffmpeg;
-    if (streams.size() > 1) // whatever else the streams need goes into mkv
-        arguments << u"--merge-output-format"_s
-                  << (extension == ".mkv"_L1 ? u"mkv"_s : extension.mid(1) + "/mkv"_L1);
+    if (streams.size() > 1)
+        arguments << u"--merge-output-format"_s << containers(extension.mid(1), streams);
     if (!download.limit_rate.isEmpty())
         arguments << u"--limit-rate"_s << download.limit_rate;
     if (extension == ".unknown_video"_L1) // a current yt-dlp refuses to write what ends like "get.php"

@@ -128,6 +128,16 @@ TEST(DownloadArguments, MakeTheWorkingFile)
                 HasSubstr("-o /my 100%% folder/id.%(ext)s --merge-output-format mkv "));
     EXPECT_THAT(download("dash.json", u"0+2"_s), HasSubstr("--merge-output-format mp4/mkv "));
     EXPECT_THAT(download("dash.json", u"0"_s), Not(HasSubstr("--merge-output-format")));
+
+    Tydl_meta_information pieces = recorded_information("dash.json");
+    for (Tydl_stream_spec &stream : pieces.streams) {
+        stream.ext = u"mp4"_s;
+        stream.protocol = u"m3u8_native"_s;
+    }
+    progress.workfile_path = u"/temp/id.mp4"_s;
+    progress.user_format = u"0+2"_s;
+    EXPECT_THAT(download_arguments({}, {}, pieces, progress, abilities).join(u' ').toStdString(),
+                HasSubstr("--merge-output-format mp4 "));
 }
 
 TEST(DownloadArguments, ReuseTheDocumentInPlaceOfTheAddress)
