@@ -83,8 +83,11 @@ QStringList extract_urls(const QString &text)
         )"_s,
                                                QRegularExpression::CaseInsensitiveOption |
                                                    QRegularExpression::ExtendedPatternSyntaxOption);
+    // In italics or struck out; these signs may also belong to an address.
+    static const QRegularExpression marked(uR"((?<![\w~])(_|~~)(https?://\S+?)\1(?=[\s.,;:!?)]|$))"_s,
+                                           QRegularExpression::CaseInsensitiveOption);
     QStringList urls;
-    for (const QString &part : QString(text).remove(invisible).split(separators))
+    for (const QString &part : QString(text).remove(invisible).replace(marked, u"\\2"_s).split(separators))
         if (const QString trimmed = part.trimmed(); is_address(trimmed))
             urls += trimmed;
         else
