@@ -45,7 +45,7 @@ void ListEditor::add_remove_button(const std::function<void()> &remove)
 void ListEditor::append(QListWidgetItem *item)
 {
     list_->addItem(item);
-    list_->setCurrentItem(item);
+    list_->setCurrentItem(item, QItemSelectionModel::ClearAndSelect); // else what was chosen stays so
     list_->setFocus();
 }
 

@@ -122,6 +122,7 @@ TEST(CredentialListEditor, EditsTheCredentialThatItShows)
     EXPECT_EQ(names(), u"a c+ "_s);
     click(editor, u"Add"_s);
     EXPECT_EQ(names(), u"a c+ + "_s);
+    EXPECT_EQ(list->selectedItems().size(), 1) << "what \"Remove\" takes";
     click(editor, u"Add"_s);
     EXPECT_EQ(names(), u"a c+ + "_s) << "a name that is taken is replaced";
     EXPECT_EQ(list->count(), 3);
