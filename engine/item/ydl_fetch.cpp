@@ -9,6 +9,7 @@
 #include "engine/item/media_check.h"
 #include "engine/item/picture_plugin.h"
 #include "engine/item/pieces_plugin.h"
+#include "engine/item/private_json.h"
 #include "engine/item/same_film_plugin.h"
 #include "engine/item/stream_pieces.h"
 #include "engine/item/work_state.h"
@@ -29,12 +30,16 @@ std::shared_ptr<PrivateFile> page_document(const ItemContext &context, Origin or
 {
     const ItemRecord &record = context.record;
     QByteArray document;
+    const QString path = context.storage.info_path(record.id);
     if (record.is_on_page_of_list()) // of which yt-dlp would take any medium
         document = QJsonDocument(record.entry->document).toJson(QJsonDocument::Compact);
-    // A secret address has an enciphered document, which yt-dlp can't read.
-    else if (origin == Origin::document && !has_secret_address(record.progress.request) &&
-             !record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch()))
-        document = TFile::ReadRawByteStringFile(context.storage.info_path(record.id)).value_or(QByteArray());
+    else if (origin == Origin::site || record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch()))
+        return nullptr;
+    else if (has_secret_address(record.progress.request)) // so the file is enciphered
+        document =
+            QJsonDocument(read_private_json(path, context.storage.decrypt)).toJson(QJsonDocument::Compact);
+    else
+        document = TFile::ReadRawByteStringFile(path).value_or(QByteArray());
     if (document.isEmpty())
         return nullptr;
     // With the page's address yt-dlp asks it by itself after a failure, and goes on with whatever it gets.
