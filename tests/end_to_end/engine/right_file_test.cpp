@@ -251,9 +251,11 @@ TEST_F(RightFile, ASubtitleIsWaitedForOrMissedAloud)
            {u"subtitles"_s, QJsonObject{{u"en"_s, file(u"en.vtt"_s)}, {u"fr"_s, file(u"gone.vtt"_s)}}}});
     Tvideo_downloader &item =
         *repo.create_downloader({.url = address(u"pages/Talk"_s), .headers = u"X-Key: 1\r\n"_s}).item;
-    // It comes late, and only with the request's headers.
+    // It comes late, and only with the request's headers. Nobody asks for it for ever.
+    int refusals = 0;
     server.special["/en.vtt"] = [&](const HttpRequest &request) {
-        const bool is_served = item.in_postprocess_queue() && request.headers.contains("x-key");
+        const bool is_served =
+            (item.in_postprocess_queue() || refusals++ > 0) && request.headers.contains("x-key");
         return is_served ? server.file(request) : http_answer("403 Forbidden", "Content-Length: 0\r\n", {});
     };
     item.set_subtitle_languages(u"en fr"_s);
