@@ -59,6 +59,22 @@ TEST_F(EngineTest, WhatABrowserHasJustReceivedIsAskedForOnlyByWhoeverWantsNews)
     EXPECT_TRUE(eventually(has_asked));
 }
 
+TEST_F(EngineTest, AFileThatRadarHasFoundNeedsItsPageNoMore)
+{
+    Tvideo_downloader &item =
+        *repo.create_downloader({.url = address(u"film?buy=1"_s), .origin = request_origin_radar}).item;
+    item.set_received(
+        {{item.url(), u"text/html; charset=utf-8"_s, "<title>Tide</title><video src=clip.mp4></video>"}});
+    item.start_get_infos();
+    ASSERT_TRUE(reaches(item, yst_info_avail));
+    item.set_received({}); // as after the next start
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_TRUE(content(item.final_path()) == content(media() + "/clip.mp4"_L1));
+    EXPECT_TRUE(std::ranges::none_of(
+        server.requests, [](const HttpRequest &request) { return request.path.startsWith("/film"); }));
+}
+
 TEST_F(EngineTest, APlaylistWithoutAnAddressComesFromItsRecord)
 {
     const QString playlist =
