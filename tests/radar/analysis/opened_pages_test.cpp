@@ -169,6 +169,25 @@ TEST_F(Browsing, AScriptMayOpenAPageAnew)
     EXPECT_GT(opened("https://app.org/1"), first);
 }
 
+TEST_F(Browsing, APageStaysOpenWhileRadarIsOff)
+{
+    open("https://blog.org/trip");
+    open("https://embed.org/e/7", "https://blog.org/", OpenedPage::in_frame);
+    const FindOrigin before = meet("https://embed.org/", "https://cdn.org/get?_=1", {1});
+    EXPECT_EQ(before.title, u"/trip"_s);
+
+    pages_.count_anew();
+    id_ = 0;
+    const FindOrigin after = meet("https://embed.org/", "https://cdn.org/get?_=2", {1});
+    EXPECT_EQ(after.visit, before.visit) << "the viewer has jumped ahead";
+    EXPECT_EQ(after.title, u"/trip"_s);
+    EXPECT_EQ(play("https://embed.org/e/7"), u"/trip"_s);
+    EXPECT_EQ(play("https://embed.org/"), u""_s) << "it may be a page that was opened meanwhile";
+    EXPECT_FALSE(pages_.has_received(u"https://blog.org/trip"_s)) << "no text comes any more";
+    open("https://blog.org/next", "https://blog.org/trip");
+    EXPECT_EQ(play("https://blog.org/"), u"/next"_s);
+}
+
 TEST_F(Browsing, TheTextsOfOldPagesAreForgotten)
 {
     for (const char *address : {"https://a.org/1", "https://a.org/2", "https://a.org/3"}) {

@@ -52,15 +52,14 @@ protected:
     }
 
     // As a browser does.
-    void ask(const QUrl &url, const QByteArray &method = "GET", const QByteArray &known_tag = {})
+    void ask(const QUrl &url, const QByteArray &method = "GET",
+             const QMap<QByteArray, QByteArray> &headers = {})
     {
         network_.setProxy(
             {QNetworkProxy::HttpProxy, radar_->proxy_address().addr, quint16(radar_->proxy_address().port)});
         QNetworkRequest request(url);
-        if (!known_tag.isEmpty())
-            request.setRawHeader("If-None-Match", known_tag);
-        if (!token_.isEmpty())
-            request.setRawHeader("Authorization", token_);
+        for (const auto &[name, value] : headers.asKeyValueRange())
+            request.setRawHeader(name, value);
         const QNetworkReply *reply = network_.sendCustomRequest(request, method);
         ASSERT_TRUE(wait_for([&] { return reply->isFinished(); }));
     }
@@ -77,7 +76,6 @@ protected:
                           return nullptr;
                       }};
     QNetworkAccessManager network_;
-    QByteArray token_; // goes along with all that is asked for
 };
 
 TEST_F(RadarClient, AStreamIsFoundOnceAndNoneOfItsParts)
@@ -176,13 +174,45 @@ TEST_F(RadarClient, ADownloadMayShowItsTokenToWhoeverGotThatFromTheBrowser)
     launch();
     QObject::connect(&*radar_, &TRadarMediaClient::DoNewItemToParse, &finds, &RadarFinds::take);
     ASSERT_TRUE(reaches(radar_active));
-    token_ = "Bearer 1";
-    ask(site.url(u"/master.m3u8"_s));
-    ask(pieces.url(u"/a.bin"_s));
+    ask(site.url(u"/master.m3u8"_s), "GET", {{"Authorization", "Bearer 1"}});
+    ask(pieces.url(u"/a.bin"_s), "GET", {{"Authorization", "Bearer 1"}});
     EXPECT_TRUE(wait_for([&] {
         return item &&
                item->request().headers_for(pieces.url(u"/b.bin"_s).toString()).contains("Bearer 1"_L1);
     }));
+}
+
+// Else a row that was removed would come back when the viewer jumps ahead.
+TEST_F(RadarClient, APageIsStillKnownAfterRadarWasOff)
+{
+    const HttpServer site([](const HttpRequest &request) {
+        const bool is_page = request.path == "/page";
+        const QByteArray body = is_page ? "<title>Waves</title>" : "film";
+        return http_answer("200 OK",
+                           QByteArray("Content-Type: ") + (is_page ? "text/html" : "video/mp4") +
+                               "\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n",
+                           body);
+    });
+    const auto play = [&] {
+        last_ = {};
+        ask(site.url(u"/get"_s), "GET", {{"Referer", site.url(u"/page"_s).toEncoded()}});
+        EXPECT_TRUE(wait_for([&] { return !last_.url.isEmpty(); }));
+        return last_.origin;
+    };
+    settings_.commit_value(setting::radar_minimum_size_mb, 0);
+    launch();
+    ASSERT_TRUE(reaches(radar_active));
+    ask(site.url(u"/page"_s), "GET", {{"Upgrade-Insecure-Requests", "1"}});
+    const FindOrigin before = play();
+    EXPECT_EQ(before.title, u"Waves"_s);
+
+    radar_->shutdown_proxy();
+    ASSERT_TRUE(reaches(radar_ready));
+    radar_->launch_proxy();
+    ASSERT_TRUE(reaches(radar_active));
+    const FindOrigin after = play();
+    EXPECT_EQ(after.title, before.title);
+    EXPECT_EQ(after.visit, before.visit);
 }
 
 // Else the parts of one that the browser has kept would each pass for a film.
@@ -198,7 +228,7 @@ TEST_F(RadarClient, APlaylistThatTheBrowserHasKeptIsFoundBeforeItsParts)
     });
     launch();
     ASSERT_TRUE(reaches(radar_active));
-    ask(site.url(u"/master.m3u8"_s), "GET", "\"1\"");
+    ask(site.url(u"/master.m3u8"_s), "GET", {{"If-None-Match", "\"1\""}});
     ask(site.url(u"/low.m3u8"_s));
     ASSERT_TRUE(wait_for([&] { return !found_.isEmpty(); }));
     wait_for([] { return false; }, 2s);
