@@ -115,13 +115,17 @@ MediumMarks marks_of_file(const QString &address, qint64 size, const QString &va
     return {qHash(u"%1 %2"_s.arg(size).arg(who))};
 }
 
-// Names are addresses in full, so only the playlist's own query is of no account.
+// Names are addresses in full, so all pieces together tell a film, wherever its playlist is. But the patterns
+// of a manifest may serve several films, and two live channels show the same advertisement.
 MediumMarks marks_of_playlist(const QString &address, const QStringList &media, bool is_live)
 {
     constexpr qsizetype longest_window = 20;
     const QString place = strip_url_query(address_key(address)) + u'\n';
+    const QString names = media.join(u'\n');
+    if (names.isEmpty())
+        return {};
     if (!is_live)
-        return media.isEmpty() ? MediumMarks() : MediumMarks{qHash(QString(place + media.join(u'\n')))};
+        return {qHash(names.contains(u'$') ? QString(place + names) : names)};
     MediumMarks marks;
     for (const QString &piece : media.last(std::min(longest_window, media.size())))
         marks += qHash(QString(place + piece));
