@@ -263,6 +263,8 @@ TEST(TrafficAnalysis, APlayerMayGetItsPlaylistWithinAnAnswer)
     EXPECT_EQ(found[0].parts, (QStringList{u"https://b.org/s.m3u8"_s, u"https://b.org/v.m3u8?a=1&b"_s}));
     EXPECT_EQ(found[0].text.section(u'\n', 2, 2), u"#EXT-X-STREAM-INF:A=1"_s);
     EXPECT_EQ(playlists(R"({"title": "Waves"})").size(), 0);
+    const QByteArray many = QByteArray(R"(v.m3u8\n)").repeated(101);
+    EXPECT_EQ(playlists(R"({"list": "#EXTM3U\n#EXT-X-STREAM-INF:A=1\n)" + many + "\"}").size(), 0);
 }
 
 TEST(TrafficAnalysis, BadEntriesInTheSettingsSpoilNothing)
