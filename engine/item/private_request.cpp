@@ -6,6 +6,7 @@
 #include "engine/cookies/browsers.h"
 #include "engine/cookies/netscape_cookies.h"
 #include "engine/cookies/request_cookies.h"
+#include "engine/item/encoding_plugin.h"
 #include "engine/item/received_plugin.h"
 #include "engine/item/secrets_plugin.h"
 #include "engine/model/credential.h"
@@ -150,7 +151,8 @@ std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &
     const auto answer_with_secrets = [secrets](const QByteArray &address) {
         return answer(secrets, QString::fromUtf8(address));
     };
-    if (!add_plugin(result, u"site_secrets"_s, secrets_plugin, abilities) ||
+    if (!add_plugin(result, u"encoding"_s, encoding_plugin, abilities) ||
+        !add_plugin(result, u"site_secrets"_s, secrets_plugin, abilities) ||
         !answer_plugin(result, u"FETCHORA_SECRETS"_s, answer_with_secrets))
         return std::nullopt;
 

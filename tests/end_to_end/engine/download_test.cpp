@@ -133,6 +133,26 @@ TEST_F(EngineTest, EveryKindOfPageEndsAsItShould)
     }
 }
 
+TEST_F(EngineTest, APageNamesItsEncodingWithOrWithoutQuotes)
+{
+    const std::pair<QByteArray, QByteArray> pages[] = {
+        {"<meta charset=utf-8>", "Caf\xC3\xA9"},
+        {"<meta charset=iso-8859-1 />", "Caf\xE9"},
+        {"<meta http-equiv=Content-Type content='text/html; charset=iso-8859-1'>", "Caf\xE9"},
+    };
+    int count = 0;
+    for (const auto &[encoding, title] : pages) {
+        SCOPED_TRACE(encoding.toStdString());
+        const QString name = u"page%1"_s.arg(++count);
+        const QByteArray text = encoding + "<title>" + title + "</title><video src='clip.mp4'></video>";
+        server.special['/' + name.toUtf8()] = [text](const HttpRequest &) { return http_ok(text); };
+        Tvideo_downloader &item = add(name);
+        item.start_get_infos();
+        EXPECT_TRUE(reaches(item, yst_info_avail));
+        EXPECT_EQ(item.metainfo().title, u"Café"_s);
+    }
+}
+
 TEST_F(EngineTest, WhatTheFileIsDecidesHowItIsConverted)
 {
     const QString film =
