@@ -123,7 +123,10 @@ ErrorText error_text(const RowFacts &facts)
             return {translatable(u"RADAR: Nothing found to download here.")};
         if ((facts.stop_reason == ydsr_auth_error || facts.stop_reason == ydsr_private_content) &&
             have_auth(facts.progress.request.credential))
-            return {translatable(u"The site didn't accept this login."), {credentials, retry}};
+            return {facts.progress.login_pages.isEmpty()
+                        ? translatable(u"The site didn't accept this login.")
+                        : translatable(u"The page leads to %s, which wants a login of its own."),
+                    {credentials, retry}};
         const auto found = std::ranges::find(reason_texts, facts.stop_reason, &ReasonText::reason);
         return found == std::end(reason_texts) ? reason_texts[0].error : found->error;
     }
@@ -391,7 +394,9 @@ RowView row_view(const RowFacts &facts)
     if (in_error_state(facts.state)) {
         const ErrorText error = error_text(facts);
         const QString when = announcement(facts);
-        view.status = when.isEmpty() ? translate(error.text.toString()) : when;
+        const QStringList &sites = facts.progress.login_pages;
+        const QString refusing_site = QUrl(sites.value(sites.size() - 1)).host();
+        view.status = when.isEmpty() ? translate_fmt(error.text.toString(), {refusing_site}) : when;
         view.is_error = true;
         view.help = error.help;
         // It may be one piece that the site has lost; the download goes on from what it has.

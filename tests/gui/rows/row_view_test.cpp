@@ -152,6 +152,8 @@ TEST(RowView, ALoginThatWasRefusedSaysSo)
     item.progress.request.credential.credential_type = ECredentialType::ct_username_password;
     EXPECT_EQ(row_view(item).status, "The site didn't accept this login."_L1);
     EXPECT_TRUE(row_view(item).help.contains(credentials));
+    item.progress.login_pages = {u"https://player.org:443"_s};
+    EXPECT_EQ(row_view(item).status, "The page leads to player.org, which wants a login of its own."_L1);
 }
 
 TEST(RowView, ShowsNoPasswordAndNothingThatWouldGarbleItsLine)
