@@ -83,8 +83,8 @@ bool may_serve_rival_alone(const FailedRun &run, eydl_download_stop_reason reaso
 {
     constexpr int most_waits = 3; // where it may refuse for another reason
     const bool is_busy = reason == ydsr_too_busy || has_error(run, "http error 503"_L1);
-    const bool refuses =
-        reason == ydsr_server_error || reason == ydsr_net_error || has_error(run, "http error 403"_L1);
+    const bool refuses = reason == ydsr_server_error || reason == ydsr_net_error ||
+                         (!run.may_have_moved && has_error(run, "http error 403"_L1));
     const bool asks_for_media = run.fetches_media || run.asks_for_file; // a page may just be out of order
     return run.has_rival && (is_busy || (refuses && asks_for_media && run.waits < most_waits));
 }

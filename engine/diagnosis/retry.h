@@ -15,10 +15,11 @@ struct FailedRun {
     int idle_runs = 0; // the last ones, with this, which brought nothing new
     int restarts = 0;  // the jobs that the user or we began anew
     bool information_is_obsolete = false;
-    bool had_document = false;  // so it has not asked the page
-    bool has_rival = false;     // another of our downloads is fetching from that site
-    int waits = 0;              // for such ones
-    bool asks_for_file = false; // its address is that of a film, and no page
+    bool had_document = false;   // so it has not asked the page
+    bool has_rival = false;      // another of our downloads is fetching from that site
+    int waits = 0;               // for such ones
+    bool asks_for_file = false;  // its address is that of a film, and no page
+    bool may_have_moved = false; // somebody can be asked for a newer address
 
     bool fetches_media = false; // the rest is for such runs
     bool can_go_on = true;      // another run takes up what this one has

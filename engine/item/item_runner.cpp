@@ -138,8 +138,9 @@ bool ItemRunner::try_again()
     const QString host = address.host();
     const QString ending = QFileInfo(address.path()).suffix();
     const Retry retry = choose_retry({.runs = run_count,
-                                      .has_rival = context_.surroundings.sites.has_others(host, {}),
-                                      .asks_for_file = media_extension(ending) == ending});
+                                      .has_rival = has_rival(host),
+                                      .asks_for_file = media_extension(ending) == ending,
+                                      .may_have_moved = order_.may_have_moved});
     if (retry.action == RetryAction::give_up)
         return false;
     if (retry.action == RetryAction::refresh_information) {
@@ -171,6 +172,13 @@ Retry ItemRunner::choose_retry(FailedRun run) const
     return ::choose_retry(run);
 }
 
+void ItemRunner::leave_site(bool was_served)
+{
+    if (place_)
+        place_->was_served = was_served;
+    place_.reset();
+}
+
 void ItemRunner::await_rival(const QString &host, std::chrono::milliseconds delay,
                              const std::function<void()> &go_on)
 {
@@ -178,13 +186,16 @@ void ItemRunner::await_rival(const QString &host, std::chrono::milliseconds dela
     ++wait_count_;
     context_.record.progress.ydl_progress.status = u"waiting"_s;
     emit progressed();
-    context_.surroundings.sites.await_end(
-        host, [this, delay, ticket = std::weak_ptr(ticket_), go_on = unless_stopped(go_on)] {
-            const bool is_wanted = !ticket.expired();
-            if (is_wanted)
-                QTimer::singleShot(delay, this, go_on);
-            return is_wanted;
-        });
+    leave_site();
+    const auto take_place = [this, delay, ticket = std::weak_ptr(ticket_),
+                             go_on = unless_stopped(go_on)](const SitesInUse::Place &place) {
+        if (ticket.expired())
+            return false;
+        place_ = place;
+        QTimer::singleShot(delay, this, go_on);
+        return true;
+    };
+    context_.surroundings.sites.await_end(host, take_place);
 }
 
 void ItemRunner::log_retry(int run_count) const
@@ -285,4 +296,5 @@ void ItemRunner::drop()
 {
     run_.reset();
     ticket_ = std::make_shared<bool>();
+    place_.reset();
 }

@@ -21,6 +21,7 @@ public:
         TRunQueue *queue = nullptr;
         EngineRun::Job job = {};
         std::function<bool()> may_try_again = {};
+        bool may_have_moved = false; // the list of the title is asked for a newer address
         std::function<void(EngineRunEnd end)> ended = {}; // unless it is `interrupted`
     };
     void start(Order order);
@@ -36,6 +37,10 @@ public:
     void log_retry(int run_count) const;
     // Gives the job up for new information, with which the download goes on.
     void refresh_information();
+    // The server that this download uses: others may have to wait there until it is left.
+    void use_site(const QString &host) { place_ = context_.surroundings.sites.use(host); }
+    void leave_site(bool was_served = false);
+    bool has_rival(const QString &host) const { return context_.surroundings.sites.has_others(host, place_); }
     // When another download from that server has ended, and a little later.
     void await_rival(const QString &host, std::chrono::milliseconds delay,
                      const std::function<void()> &go_on);
@@ -78,6 +83,7 @@ private:
     Order order_;
     std::unique_ptr<EngineRun> run_;
     std::shared_ptr<bool> ticket_ = std::make_shared<bool>();
+    SitesInUse::Place place_;
     QList<TrawLogEntry> raw_log_; // of the last run, and its command
     QStringList command_;
     int retry_count_ = 0;

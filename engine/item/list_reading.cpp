@@ -119,6 +119,7 @@ void ListReading::take_end(const StepResult &failure)
 void ListReading::end(std::chrono::seconds lasting)
 {
     is_running_ = false;
+    runner_.leave_site();
     new_until_.setRemainingTime(lasting);
     answer();
 }

@@ -116,8 +116,10 @@ void MediaWork::fetch(std::unique_ptr<MediaFetch> way, Turn turn)
 {
     way_ = std::move(way);
     const auto launch = [this] {
-        if (!progress_.live_stream) // nobody waits for a recording, which may never end
-            place_ = context_.surroundings.sites.use(host());
+        if (progress_.live_stream) // nobody waits for a recording, which may never end
+            runner_.leave_site();
+        else
+            runner_.use_site(host());
         return way_->launch();
     };
     run({.launch = launch,
@@ -130,9 +132,7 @@ void MediaWork::take_end(EngineRunEnd end)
 {
     const std::unique_ptr<MediaFetch> way = std::move(way_);
     const Retry retry = end == EngineRunEnd::failed ? choose_retry(way->failed_run()) : Retry();
-    if (place_)
-        *place_ = end != EngineRunEnd::failed || tries_.idle_runs == 0;
-    place_.reset();
+    runner_.leave_site(end != EngineRunEnd::failed || tries_.idle_runs == 0);
     if (retry.action != RetryAction::give_up)
         return try_again(retry);
     FetchEnd fetched = way->judge(end);
@@ -155,7 +155,7 @@ Retry MediaWork::choose_retry(FailedRun run)
     tries_.largest_size = qMax(size, tries_.largest_size);
     run.idle_runs = tries_.idle_runs;
     run.runs = tries_.runs++;
-    run.has_rival = context_.surroundings.sites.has_others(host(), place_);
+    run.has_rival = runner_.has_rival(host());
     return runner_.choose_retry(run);
 }
 

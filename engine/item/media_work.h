@@ -66,5 +66,4 @@ private:
     TProgressBloc &progress_;
     Tries tries_;
     std::unique_ptr<MediaFetch> way_; // the present one
-    SitesInUse::Place place_;         // of it, at the server
 };

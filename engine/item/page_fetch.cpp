@@ -132,6 +132,7 @@ void PageFetch::run(eMetainfoType type)
                            .memory = context_.surroundings.analysis_memory,
                            .take_line = std::bind_front(&PageFetch::take_line, this)},
                    .may_try_again = [this] { return document_.isEmpty(); },
+                   .may_have_moved = has_address_of_list(context_.record) && !has_new_address_,
                    .ended = std::bind_front(&PageFetch::take_end, this)});
 }
 
@@ -343,7 +344,8 @@ void PageFetch::take_answer(const ListAnswer &answer, const StepResult &refusal)
         return read_document(QJsonDocument(answer.entry.document).toJson(QJsonDocument::Compact));
     }
     TFullRequest &request = record.progress.request;
-    if (request.url == answer.entry.url)
+    // Where it is the same, the site may only have refused one connection more.
+    if (request.url == answer.entry.url && !runner_.has_rival(QUrl(request.url).host()))
         return refuse_page(refusal);
     request.move_to(answer.entry.url);
     request.headers = context_.playlist_request()->headers_for(request.url);

@@ -2,35 +2,43 @@
 
 #include <QTimer>
 
-SitesInUse::Place SitesInUse::use(const QString &host)
+SitesInUse::Place SitesInUse::make_place(const std::shared_ptr<Users> &users, const QString &host)
 {
-    ++users_->count[host];
-    return {new bool(true), [users = std::weak_ptr(users_), host](const bool *place) {
-                const std::unique_ptr<const bool> was_served(place);
+    ++users->count[host];
+    return {new Use{host}, [users = std::weak_ptr(users)](const Use *use) {
+                const std::unique_ptr<const Use> ended(use);
                 const std::shared_ptr<Users> left = users.lock();
                 if (!left)
                     return;
-                if (--left->count[host] == 0)
-                    left->count.remove(host);
-                if (*was_served)
-                    wake_one(*left, host);
+                const bool was_last = --left->count[use->host] == 0;
+                if (was_last)
+                    left->count.remove(use->host);
+                if (was_last || use->was_served)
+                    wake_one(left, use->host);
             }};
 }
 
-void SitesInUse::await_end(const QString &host, const std::function<bool()> &go_on)
+void SitesInUse::await_end(const QString &host, const GoOn &go_on)
 {
     users_->waiting[host] += go_on;
-    wake_later(users_, host, patience_);
+    if (users_->count.contains(host))
+        wake_later(users_, host, patience_);
+    else
+        wake_one(users_, host);
 }
 
-void SitesInUse::wake_one(Users &users, const QString &host)
+void SitesInUse::wake_one(const std::shared_ptr<Users> &users, const QString &host)
 {
-    while (users.waiting.contains(host)) {
-        QList<std::function<bool()>> &waiting = users.waiting[host];
-        const std::function<bool()> go_on = waiting.takeFirst();
+    if (!users->waiting.contains(host))
+        return;
+    const Place place = make_place(users, host);
+    place->was_served = false;
+    while (users->waiting.contains(host)) {
+        QList<GoOn> &waiting = users->waiting[host];
+        const GoOn go_on = waiting.takeFirst();
         if (waiting.isEmpty())
-            users.waiting.remove(host);
-        if (go_on())
+            users->waiting.remove(host);
+        if (go_on(place))
             return;
     }
 }
@@ -46,7 +54,7 @@ void SitesInUse::wake_later(const std::shared_ptr<Users> &users, const QString &
         if (!left)
             return;
         left->with_timer -= host;
-        wake_one(*left, host);
+        wake_one(left, host);
         wake_later(left, host, patience);
     });
 }

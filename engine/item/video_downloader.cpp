@@ -345,11 +345,13 @@ void Tvideo_downloader::take_result(const StepResult &result)
     now.failure = result.reason;
     happen(result.event, now);
     save();
-    if (!is_success || context_.is_removed)
-        return;
-    if (was_analysis)
-        side_files_->fetch_missing();
-    happen(ItemEvent::everyone_told);
+    if (is_success && !context_.is_removed) {
+        if (was_analysis)
+            side_files_->fetch_missing();
+        happen(ItemEvent::everyone_told);
+    }
+    if (in_stable_state(state()))
+        runner_->leave_site();
 }
 
 void Tvideo_downloader::take_page(const PageDocument &page)

@@ -23,9 +23,8 @@ protected:
         ++signature_;
         QString text;
         for (const QString &film : films) {
-            const QString address = u"/%1?s=%2"_s.arg(film).arg(signature_);
-            text += list.film.arg(film, server.url(address).toString());
-            signed_ += address.toUtf8();
+            signed_ += newest_address(film);
+            text += list.film.arg(film, server.url(QString::fromUtf8(signed_.last())).toString());
             server.special[signed_.last()] = [this, film](HttpRequest request) {
                 request.path = '/' + film.toUtf8();
                 return server.file(request);
@@ -50,6 +49,11 @@ protected:
             title->set_user_wanted(true);
         EXPECT_TRUE(eventually([&] { return list.list_children(true).size() == list.entry_count(); }));
         return list;
+    }
+
+    QByteArray newest_address(const QString &film) const
+    {
+        return u"/%1?s=%2"_s.arg(film).arg(signature_).toUtf8();
     }
 
 private:
@@ -83,6 +87,26 @@ TEST_F(ChangingLists, AnEpisodeWhoseAddressHasRunOutIsFoundAgainInItsFeed)
     EXPECT_TRUE(is_same(list.list_children()[0]->final_path(), u"small.mp4"_s));
     EXPECT_TRUE(is_same(list.list_children()[1]->final_path(), u"clip.mp4"_s));
     EXPECT_EQ(times_read(feed), 2 * reads);
+}
+
+TEST_F(ChangingLists, AnEpisodeDoesNotWaitForAnotherToAskForItsNewAddress)
+{
+    show(feed, {u"clip.mp4"_s, u"small.mp4"_s});
+    Tvideo_downloader &list = analysed(feed);
+    show(feed, {u"clip.mp4"_s, u"small.mp4"_s});
+    repo.surroundings().download_queue.set_running_max(0);
+    const auto [slow, other] = std::pair(list.list_children()[0], list.list_children()[1]);
+    MediaServer::Answer &answer = server.special[newest_address(u"clip.mp4"_s)];
+    answer = [whole = answer](const HttpRequest &request) {
+        const HttpAnswer film = whole(request);
+        return request.method == "HEAD" ? film : HttpAnswer{film.bytes.chopped(1000), false};
+    };
+    slow->set_autostart(true);
+    ASSERT_TRUE(eventually([&] { return slow->percent() > 0; })) << story(*slow);
+    other->set_autostart(true);
+    ASSERT_TRUE(reaches(*other, yst_done)) << story(*other);
+    EXPECT_TRUE(is_same(other->final_path(), u"small.mp4"_s));
+    EXPECT_EQ(slow->state(), yst_downloading);
 }
 
 // A page that the browser has just received spares the site a request only while its addresses work.

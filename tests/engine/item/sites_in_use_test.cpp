@@ -14,26 +14,26 @@ namespace {
 class Server {
 public:
     Server(int allowed, int films, std::chrono::milliseconds patience)
-        : sites(patience), free_connections(allowed)
+        : free_connections(allowed), sites(patience)
     {
         for (int film = 0; film < films; ++film)
-            fetch(film);
+            fetch(film, sites.use(u"host"_s));
     }
 
-    void fetch(int film)
+    void fetch(int film, const SitesInUse::Place &place)
     {
-        const SitesInUse::Place place = sites.use(u"host"_s);
         ++requests;
         if (free_connections > 0) {
             --free_connections;
             served[film] = place;
+            place->was_served = true;
             return;
         }
-        *place = false;
-        sites.await_end(u"host"_s, [this, film] {
+        place->was_served = false;
+        sites.await_end(u"host"_s, [this, film](const SitesInUse::Place &next) {
             const bool is_wanted = film != stopped;
             if (is_wanted)
-                fetch(film);
+                fetch(film, next);
             return is_wanted;
         });
     }
@@ -44,11 +44,11 @@ public:
         const SitesInUse::Place place = served.take(film); // whose end changes the map
     }
 
-    SitesInUse sites;
     QMap<int, SitesInUse::Place> served;
     int free_connections;
     int requests = 0;
     int stopped = -1;
+    SitesInUse sites; // goes first, and wakes nobody then
 };
 
 TEST(SitesInUse, EachEndLetsOneIn)
@@ -64,6 +64,31 @@ TEST(SitesInUse, EachEndLetsOneIn)
     EXPECT_EQ(server.served.keys(), QList<int>{5});
     EXPECT_FALSE(server.sites.has_others(u"host"_s, server.served[5]));
     EXPECT_EQ(server.requests, 6 + 3) << "nobody was woken in vain";
+}
+
+TEST(SitesInUse, NobodyWaitsForOneThatHasGoneWithoutBeingServed)
+{
+    SitesInUse sites(1h);
+    QList<SitesInUse::Place> woken;
+    const auto take = [&](const SitesInUse::Place &place) {
+        woken += place;
+        return true;
+    };
+    SitesInUse::Place refused = sites.use(u"host"_s);
+    refused->was_served = false;
+    for (int waiting = 0; waiting < 3; ++waiting)
+        sites.await_end(u"host"_s, take);
+    EXPECT_EQ(woken.size(), 0);
+    refused.reset();
+    EXPECT_EQ(woken.size(), 1) << "one at a time";
+    EXPECT_FALSE(sites.has_others(u"host"_s, woken[0]));
+    EXPECT_TRUE(sites.has_others(u"host"_s, sites.use(u"elsewhere"_s)));
+    woken[0].reset();
+    woken[1].reset();
+    EXPECT_EQ(woken.size(), 3);
+    woken[2].reset();
+    sites.await_end(u"host"_s, take);
+    EXPECT_EQ(woken.size(), 4) << "there is nobody to wait for";
 }
 
 TEST(SitesInUse, OneAtATimeTriesWithoutAnEnd)
