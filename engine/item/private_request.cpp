@@ -128,10 +128,13 @@ bool add_received(PrivateRequest &request, const ReceivedTexts &received, const 
 {
     if (received.isEmpty())
         return true;
-    QJsonArray answers;
-    for (const auto &[address, content_type, text] : received)
-        answers += QJsonArray{address, content_type, QString::fromLatin1(text.toBase64())};
-    const auto file = PrivateFile::make(QJsonDocument(answers).toJson(QJsonDocument::Compact));
+    QJsonArray heads;
+    QByteArray texts; // they may be long, so they follow as they are
+    for (const auto &[address, content_type, text] : received) {
+        heads += QJsonArray{address, content_type, text.size()};
+        texts += text;
+    }
+    const auto file = PrivateFile::make(QJsonDocument(heads).toJson(QJsonDocument::Compact) + '\n' + texts);
     if (!file)
         return false;
     request.files += file;

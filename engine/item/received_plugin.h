@@ -2,8 +2,7 @@
 
 // A plugin for yt-dlp, in Python. It lets yt-dlp read what a browser has received already: a site that is
 // asked again may do again what the user did.
-inline constexpr char received_plugin[] = R"(import base64
-import email.message
+inline constexpr char received_plugin[] = R"(import email.message
 import io
 import json
 import os
@@ -22,8 +21,10 @@ def plain(address):  # as yt-dlp asks for it
     return urllib.parse.quote(address.partition('#')[0], "%/;:@&=+$,!~*'()?#[]")
 
 
-with open(os.environ['FETCHORA_RECEIVED'], encoding='utf-8') as file:
-    received = {plain(address): answer for address, *answer in json.load(file)}
+received = {}
+with open(os.environ['FETCHORA_RECEIVED'], 'rb') as file:
+    for address, content_type, size in json.loads(file.readline()):
+        received[plain(address)] = content_type, file.read(size)
 ask_site = YoutubeDL.urlopen
 
 
@@ -32,7 +33,7 @@ def open_received(self, request):
     if getattr(request, 'data', None) is not None or plain(address) not in received:
         return ask_site(self, request)
     content_type, text = received[plain(address)]
-    body = io.BytesIO(base64.b64decode(text))
+    body = io.BytesIO(text)
     if Response:
         return Response(body, address, {'Content-Type': content_type})
     headers = email.message.Message()
