@@ -48,6 +48,7 @@ struct ItemSurroundings {
     ItemStorage::InUse is_in_use; // or was removed so lately that its files are still there
     // Whether another download of the list has, or will have, its final file there, or a playlist its folder.
     std::function<bool(const QString &path, const Tvideo_downloader &item)> is_taken;
+    std::function<void()> delivery_failed; // so a part of the file may be left on a disk that has gone
     // Where a page refuses the cookies that yt-dlp finds in a browser's files, this asks the browser itself,
     // and it the user. The answer is the text of a cookies file, or empty.
     std::function<void(const QString &browser, const QUrl &page,

@@ -161,8 +161,9 @@ void clear_placement(const Placement &placement)
     remove_copy(copy_folder(placement));
 }
 
-void clear_cut_copies(const QString &working_folder)
+bool clear_cut_copies(const QString &working_folder)
 {
+    bool are_left = false;
     const QDir notes(working_folder);
     for (const QString &name : notes.entryList({note_prefix + u'*'}, QDir::Files)) {
         const QString note = notes.filePath(name);
@@ -172,7 +173,12 @@ void clear_cut_copies(const QString &working_folder)
         // The folder may have films of the user's own that are called so.
         const QString folder =
             TPath::path_text(TFile::ReadRawByteStringFile(note, PATH_MAX).value_or(QByteArray()));
-        if (lock && QFileInfo(folder).fileName().startsWith(copy_prefix) && remove_copy(folder))
+        if (!lock || !QFileInfo(folder).fileName().startsWith(copy_prefix))
+            continue;
+        if (remove_copy(folder))
             TFile::Delete(note, 0);
+        else
+            are_left = true;
     }
+    return are_left;
 }

@@ -89,7 +89,9 @@ TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const 
     };
     surroundings_.ask_browser = std::bind_front(&TDownloadRepo::ask_browser, this);
     copy_watch_.callOnTimeout(this, &TDownloadRepo::clear_copies);
-    copy_watch_.start(1min);
+    copy_watch_.setSingleShot(true);
+    copy_watch_.setInterval(1min);
+    surroundings_.delivery_failed = [this] { copy_watch_.start(); };
     connect(&loader_, &QFutureWatcherBase::resultReadyAt, this, &TDownloadRepo::take_loaded);
     connect(&loader_, &QFutureWatcherBase::finished, this, &TDownloadRepo::take_loaded);
 }
@@ -247,17 +249,21 @@ bool TDownloadRepo::load_cache()
     return true;
 }
 
-// Their disks come back at any time. One that doesn't answer is waited for only once.
+// As long as some are left, since their disks come back at any time. One that doesn't answer is waited for
+// only once.
 void TDownloadRepo::clear_copies()
 {
     if (std::exchange(is_clearing_copies_, true))
-        return;
+        return copy_watch_.start();
     const auto clear = [folders = former_folders_ + QStringList{surroundings_.storage.working_folder}] {
-        std::ranges::for_each(folders, clear_cut_copies);
-        return false;
+        return std::ranges::count_if(folders, clear_cut_copies) > 0;
     };
-    run_on_worker(
-        this, clear, [this](bool goes_on) { is_clearing_copies_ = goes_on; }, &surroundings_.target_worker);
+    const auto end = [this](bool are_left) {
+        is_clearing_copies_ = false;
+        if (are_left)
+            copy_watch_.start();
+    };
+    run_on_worker(this, clear, end, &surroundings_.target_worker);
 }
 
 // In their order, as far as they are ready.

@@ -73,11 +73,11 @@ TEST_P(Placing, LeavesNothingOnADiskThatComesBack)
     if (!is_cut_off())
         GTEST_SKIP() << "nothing was copied";
     EXPECT_EQ(read(placement.source), "new");
-    clear_cut_copies(work.path());
+    EXPECT_TRUE(clear_cut_copies(work.path())) << "it may come back";
     ASSERT_TRUE(QFile::rename(unplugged, disk));
     EXPECT_EQ(arrived().size(), 1);
 
-    clear_cut_copies(work.path());
+    EXPECT_FALSE(clear_cut_copies(work.path()));
     EXPECT_EQ(arrived(), QStringList());
     EXPECT_EQ(QDir(work.path()).entryList(QDir::Files), QStringList{u"new"_s});
 }
