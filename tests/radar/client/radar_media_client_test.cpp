@@ -129,6 +129,27 @@ TEST_F(RadarClient, APageWithAFilmIsFoundWithItsTextAndAskedForByNobodyElse)
     EXPECT_EQ(site.requests.size(), 3);
 }
 
+TEST_F(RadarClient, AFilmInAFrameIsCalledAfterThePageAround)
+{
+    const HttpServer site([](const HttpRequest &request) {
+        const QByteArray body =
+            request.path == "/page" ? "<title>Waves</title>" : "<title>Player</title><audio src=a.mp3>";
+        return http_answer(
+            "200 OK",
+            "Content-Type: text/html\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n", body);
+    });
+    launch();
+    ASSERT_TRUE(reaches(radar_active));
+    ask(site.url(u"/page"_s), "GET", {{"Upgrade-Insecure-Requests", "1"}});
+    ask(site.url(u"/frame"_s), "GET",
+        {{"Upgrade-Insecure-Requests", "1"},
+         {"Sec-Fetch-Dest", "iframe"},
+         {"Referer", site.url(u"/page"_s).toEncoded()}});
+    ASSERT_TRUE(wait_for([&] { return !found_.isEmpty(); }));
+    EXPECT_EQ(found_, QStringList{u"/frame"_s});
+    EXPECT_EQ(last_.origin.title, u"Waves"_s);
+}
+
 // Else its picture and its sound would be two films.
 TEST_F(RadarClient, AFilmWhosePlaylistComesWithinAnAnswerIsWhole)
 {
