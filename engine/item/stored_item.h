@@ -65,7 +65,7 @@ public:
     bool omits_subtitles() const;    // that were chosen, and that its video can't hold
     double shortened_length() const; // see media_check.h
     bool is_unsaved() const { return context_.is_unsaved(); } // and gone after the next start
-    bool lacks_sound() const;        // its file, though nobody can have known that
+    bool lacks_sound() const;                                 // its file, though nobody can have known that
     QStringList rawlog_files() const;
 
     // Where an address names a playlist and one video of it.

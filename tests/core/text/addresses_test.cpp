@@ -47,17 +47,14 @@ TEST(ExtractUrls, TakesAnAddressThatStandsAloneAsItIs)
 TEST(ExtractUrls, KnowsWhatChatsAndMarkupPutAroundAnAddress)
 {
     const QStringList texts = // of Markdown, BBCode, a wiki, mails, a page; of sentences, notes and chats
-        (u"[%1](%1)   ![](%1)   [Film [2] at https://x.com/…](%1 'Film'), [a]   [![](https://x.com/…)](%1)   "
-         "**%1**   _%1_   see _%1_, now   ~~%1~~   - `%1`   > %1   [url]%1[/url]   %1[/url]   [URL=%1]a "
-         "film[/URL]   [%1 a film]   <%1>   "
-         "a film<%1>   %1<%1>   <a href=\"%1\">%1</a>   %1</a>   "
-         "%1.   %1!   %1)   %1*   %1:   %1?!   %1...   %1…   %1”   %1[1]   %1.[2][3]   a film: %1[4], and   "
-         "%1[note 5]   %1¹   %1😂   %1❤️👍🏽   %1👨‍👩‍👧!   %1\u00A0look   %1\u3000看   %1。  "
-         " "
-         "%1，看 "
-         " "
-         " "
-         "（%1）   "
+        (u"[%1](%1)   ![](%1)   [Film [2] at https://x.com/…](%1 'Film'), [a]   "
+         "[![](https://x.com/…)](%1)   **%1**   _%1_   see _%1_, now   ~~%1~~   "
+         "- `%1`   > %1   [url]%1[/url]   %1[/url]   [URL=%1]a film[/URL]   "
+         "[%1 a film]   <%1>   a film<%1>   %1<%1>   <a href=\"%1\">%1</a>   "
+         "%1</a>   %1.   %1!   %1)   %1*   %1:   %1?!   %1...   %1…   %1”   "
+         "%1[1]   %1.[2][3]   a film: %1[4], and   %1[note 5]   %1¹   %1😂   "
+         "%1❤️👍🏽   %1👨‍👩‍👧!   %1\u00A0look   "
+         "%1\u3000看   %1。   %1，看   （%1）   "
          "%1）   %1\u200B   \u2068%1\u2069"_s)
             .split("   "_L1);
     for (const QString &text : texts)
