@@ -56,6 +56,7 @@ TEST_F(MainWindowTest, OfALinkTheAddressIsTakenAndOfFilesOnlyThoseThatHoldOne)
     };
     EXPECT_FALSE(drop({QUrl::fromLocalFile(folder_.filePath(u"film.mp4"_s))}));
     EXPECT_TRUE(drop({QUrl(u"https://x.org/1?a=b%20c"_s)}));
+    ASSERT_TRUE(wait_for([&] { return !addresses().isEmpty(); })); // a worker reads them
     EXPECT_TRUE(drop({QUrl::fromLocalFile(folder_.filePath(u"film.url"_s)),
                       QUrl::fromLocalFile(folder_.filePath(u"film.desktop"_s))}));
     ASSERT_TRUE(wait_for([&] { return addresses().size() == 3; }));
