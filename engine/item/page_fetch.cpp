@@ -355,7 +355,7 @@ void PageFetch::take_answer(const ListAnswer &answer, const StepResult &refusal)
 
 void PageFetch::refuse_page(const StepResult &refusal)
 {
-    if (!ask_browser(refusal) && !try_basic(refusal))
+    if (!ask_browser(refusal))
         emit ended(refusal);
 }
 
@@ -375,22 +375,6 @@ bool PageFetch::ask_browser(const StepResult &refusal)
             context_.options.list_cookies.clear(); // they were refused
             emit ended(cookies.isEmpty() ? refusal : StepResult{ItemEvent::information_expired});
         }));
-    return true;
-}
-
-// yt-dlp uses a login only where it knows the site's own way to log in.
-bool PageFetch::try_basic(const StepResult &refusal)
-{
-    const auto asks_for_it = [](const TrawLogEntry &entry) {
-        return entry.txt.contains("[generic]"_L1) && entry.txt.contains("HTTP Error 401"_L1);
-    };
-    bool &asks_for_basic = context_.record.progress.asks_for_basic;
-    if (refusal.reason != ydsr_auth_error || asks_for_basic ||
-        context_.credential().credential_type != ECredentialType::ct_username_password ||
-        std::ranges::none_of(runner_.raw_log(), asks_for_it))
-        return false;
-    asks_for_basic = true;
-    emit ended({ItemEvent::information_expired});
     return true;
 }
 

@@ -39,7 +39,6 @@ private:
     void take_answer(const ListAnswer &answer, const StepResult &refusal);
     void refuse_page(const StepResult &refusal);
     bool ask_browser(const StepResult &refusal);
-    bool try_basic(const StepResult &refusal);
     void log_page(const PageDocument &page) const;
 
     ItemContext &context_;

@@ -23,10 +23,12 @@ QString deciphered(const QString &text, const TextCipher &decrypt, const TCreden
 QStringList SiteSecrets::headers_for(const QUrl &address) const
 {
     QStringList lines = secret_headers(request.headers_for(address.toString()));
-    // What a page was asked with safely is shown to nobody in the clear.
-    const bool is_safe = address.scheme() == "https"_L1 || QUrl(request.url).scheme() != "https"_L1;
-    if (const TCredential login =
-            asks_for_basic && is_safe ? credential_for(address.toString()) : TCredential();
+    // Another port of the page's host may be someone else's, and who asks safely shows no login in the clear.
+    const QUrl page(request.url);
+    const bool is_elsewhere =
+        address.host() != page.host() && (address.scheme() == "https"_L1 || page.scheme() != "https"_L1);
+    const bool is_meant = asks_for_basic && (is_elsewhere || is_same_server(address, page));
+    if (const TCredential login = is_meant ? credential_for(address.toString()) : TCredential();
         login.credential_type == ECredentialType::ct_username_password) {
         const QByteArray text = (login.username + u':' + login.password).toUtf8().toBase64();
         lines += u"Authorization:Basic "_s + QLatin1StringView(text);

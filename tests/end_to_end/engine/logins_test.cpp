@@ -224,6 +224,19 @@ TEST_F(ServerLogins, ReachAllThatTheServerHasAndNoOther)
     EXPECT_FALSE(elsewhere.requests.isEmpty());
 }
 
+TEST_F(ServerLogins, ReachTheServerOfAFilmThatAnOpenPageShows)
+{
+    set_login(u"jö"_s, password, u"localhost"_s);
+    QUrl film = closed.url(u"/clip.mp4"_s);
+    film.setHost(u"localhost"_s);
+    server.special["/open.html"] = [film](const HttpRequest &) {
+        return http_ok("<title>Open</title><video src='" + film.toEncoded() + "'></video>");
+    };
+    expect_delivery(start(address(u"open.html"_s)));
+    for (const HttpRequest &request : server.requests)
+        EXPECT_EQ(request.headers.value("authorization"), "") << request.path.data();
+}
+
 TEST_F(ServerLogins, ReachTheTitlesOfAPlaylist)
 {
     set_login(u"jö"_s, password);
