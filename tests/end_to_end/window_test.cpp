@@ -234,8 +234,15 @@ TEST_F(WindowTest, AfterTheNextStartADownloadGoesOn)
     QDir(home.filePath(u"XDG_STATE_HOME"_s)).removeRecursively();
     start();
     ASSERT_TRUE(logs(u"Conversion engine"_s));
-    static_cast<void>(wait_for([] { return false; }, std::chrono::seconds(3))); // the list comes meanwhile
-    press(QStringList(7, u"Tab"_s) + QStringList{u"space"_s});
+    // Its row comes soon after that, and nobody hears a click before.
+    const QString place = u"mousemove 1074 255 click 1"_s;
+    const auto has_arrived = [this] {
+        return QFile::exists(home.filePath(u"Documents/Fetchora/A clip.mp4"_s));
+    };
+    for (int clicks = 0; clicks < 6 && !has_arrived(); ++clicks) {
+        ASSERT_TRUE(run(u"xdotool"_s, place.split(u' ')));
+        static_cast<void>(wait_for(has_arrived, std::chrono::seconds(20)));
+    }
     EXPECT_TRUE(arrive({u"A clip.mp4"_s}));
 }
 
