@@ -274,6 +274,25 @@ StepResult ItemRunner::judge(EngineRunEnd end)
     return {ItemEvent::run_failed, reason, error};
 }
 
+bool ItemRunner::try_basic()
+{
+    const auto asks_for_it = [](QStringView message) {
+        return message.contains("HTTP Error 401"_L1) &&
+               (message.contains("[generic]"_L1) || message.contains("unable to download video data"_L1));
+    };
+    const auto is_login = [](const TCredential &credential) {
+        return credential.credential_type == ECredentialType::ct_username_password;
+    };
+    TProgressBloc &progress = context_.record.progress;
+    const auto &find = context_.surroundings.find_credential;
+    const bool has_login = is_login(context_.credential()) ||
+                           (find && std::ranges::any_of(progress.login_pages, is_login, std::cref(find)));
+    if (progress.asks_for_basic || !has_login || !has_said(asks_for_it))
+        return false;
+    progress.asks_for_basic = true;
+    return true;
+}
+
 bool ItemRunner::has_said(bool (*is_meant)(QStringView message)) const
 {
     return std::ranges::any_of(raw_log(), is_meant, &TrawLogEntry::txt);

@@ -32,6 +32,9 @@ public:
     // What the end of the last run means; a failure is logged.
     StepResult judge(EngineRunEnd end);
 
+    // yt-dlp uses a login only where it knows a site's own way to log in. True once, if one that has refused
+    // the last run wants it as HTTP itself has it, and there is one: the next run takes it along.
+    bool try_basic();
     // What follows the last run, which has failed.
     Retry choose_retry(FailedRun run) const; // where `has_rival` is told
     void log_retry(int run_count) const;

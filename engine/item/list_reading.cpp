@@ -110,7 +110,9 @@ void ListReading::take_list(const QByteArray &document, const QByteArray &cookie
 void ListReading::take_end(const StepResult &failure)
 {
     playlist_.options.browser_cookies = context_.options.browser_cookies; // it isn't asked for them again
-    if (failure.event == ItemEvent::information_expired || failure.reason == ydsr_retry_after_fix)
+    const bool may_log_in = failure.reason == ydsr_auth_error && runner_.try_basic();
+    if (may_log_in || failure.event == ItemEvent::information_expired ||
+        failure.reason == ydsr_retry_after_fix)
         return start(); // in another way
     rest_.result = failure;
     end(10s); // the user may try again, but not each title by itself

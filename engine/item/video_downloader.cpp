@@ -329,31 +329,13 @@ void Tvideo_downloader::carry_out(ItemAction action)
     }
 }
 
-// yt-dlp uses a login only where it knows a site's own way to log in. This one, or one that its page leads
-// to, may want it as HTTP itself has it.
-bool Tvideo_downloader::try_basic()
-{
-    const auto asks_for_it = [](QStringView message) {
-        return message.contains("HTTP Error 401"_L1) &&
-               (message.contains("[generic]"_L1) || message.contains("unable to download video data"_L1));
-    };
-    const auto is_login = [](const TCredential &credential) {
-        return credential.credential_type == ECredentialType::ct_username_password;
-    };
-    if (record_.progress.asks_for_basic || !runner_->has_said(asks_for_it) ||
-        std::ranges::none_of(credentials(), is_login))
-        return false;
-    record_.progress.asks_for_basic = true;
-    return true;
-}
-
 void Tvideo_downloader::take_result(const StepResult &told)
 {
     StepResult result = told;
     const bool is_refused = result.reason == ydsr_auth_error || result.reason == ydsr_private_content;
     const QStringList login_pages = context_.take_asked_elsewhere();
     record_.progress.login_pages = is_refused ? login_pages : QStringList();
-    if (is_refused && try_basic())
+    if (is_refused && runner_->try_basic())
         result = {ItemEvent::information_expired};
     const bool is_success = result.event == ItemEvent::run_succeeded;
     const bool was_analysis = in_info_queue();

@@ -158,7 +158,6 @@ private:
     void take_wish(Wish wish);
     void enter(eydl_state state);
     void carry_out(ItemAction action);
-    bool try_basic();
     void take_result(const StepResult &told);
     void take_page(const PageDocument &page);
     void convert();

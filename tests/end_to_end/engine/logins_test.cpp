@@ -250,6 +250,23 @@ TEST_F(ServerLogins, ReachTheTitlesOfAPlaylist)
     expect_delivery(title);
 }
 
+TEST_F(ServerLogins, ReachAListThatWantsOneOnlyLater)
+{
+    set_login(u"jö"_s, password);
+    bool is_open = true;
+    const HttpServer site(
+        [&](const HttpRequest &request) { return is_open ? server.file(request) : answer(request); });
+    Tvideo_downloader &playlist =
+        *repo.create_downloader({.url = site.url(u"/playlist.html"_s).toString()}).item;
+    playlist.start_get_infos();
+    ASSERT_TRUE(reaches(playlist, yst_info_avail));
+    is_open = false;
+    Tvideo_downloader &title = *playlist.list_children().first();
+    title.set_user_wanted(true);
+    title.set_autostart(true);
+    expect_delivery(title);
+}
+
 TEST_F(ServerLogins, MayBeTypedIntoTheAddress)
 {
     QUrl address = closed.url(u"/moved.html"_s);
