@@ -1,8 +1,8 @@
 #pragma once
 
 #include "engine/diagnosis/retry.h"
-#include "engine/item/engine_run.h"
 #include "engine/item/item_context.h"
+#include "engine/programs/engine_run.h"
 
 #include <QDeadlineTimer>
 

@@ -1,10 +1,10 @@
 #pragma once
 
 #include "core/os/process/run_queue.h"
-#include "engine/item/engines.h"
 #include "engine/item/item_storage.h"
 #include "engine/item/item_trash.h"
 #include "engine/item/sites_in_use.h"
+#include "engine/programs/engines.h"
 
 #include <QNetworkAccessManager>
 #include <QPointer>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/item/media_fetch.h"
-#include "engine/item/stream_relay.h"
+#include "engine/streams/stream_relay.h"
 
 // ffmpeg fetches streams through a relay.
 class RelayedFetch : public MediaFetch {

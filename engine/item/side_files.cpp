@@ -7,9 +7,9 @@
 #include "core/tasks/worker.h"
 #include "engine/commands/ffmpeg_command.h"
 #include "engine/cookies/request_cookies.h"
-#include "engine/item/stream_relay.h"
 #include "engine/model/first_bytes.h"
 #include "engine/model/item_files.h"
+#include "engine/streams/stream_relay.h"
 
 #include <QFileInfo>
 #include <QUrl>

@@ -10,7 +10,7 @@
 //
 // By then the site may show another film, or other advertisements between the same pieces. So a piece is
 // called after what it is, "id.mp4.part-Frag105783164972015637", and the next run looks whether the site
-// still has the same (pieces_plugin.h).
+// still has the same (stream_pieces.py).
 //
 // All take the item's working folder and id, may take long, and are not for recordings.
 

@@ -5,12 +5,8 @@
 #include "engine/diagnosis/stop_reason.h"
 #include "engine/item/item_choices.h"
 #include "engine/item/item_names.h"
-#include "engine/item/kept_files_plugin.h"
 #include "engine/item/media_check.h"
-#include "engine/item/picture_plugin.h"
-#include "engine/item/pieces_plugin.h"
 #include "engine/item/private_json.h"
-#include "engine/item/same_film_plugin.h"
 #include "engine/item/stream_pieces.h"
 #include "engine/item/work_state.h"
 #include "engine/model/format_selection.h"
@@ -101,11 +97,11 @@ bool YdlFetch::add_plugins(PrivateRequest &request) const
         !std::ranges::all_of(wanted_streams(context_.record.information, progress_), is_plain_file);
     // The list has told which one it is; and some pages look different each time, so the user's word counts.
     const bool is_known = context_.record.is_on_page_of_list() || runner_.restarts() > 1;
-    return (is_known || (add_plugin(request, u"same_film"_s, same_film_plugin, abilities) &&
+    return (is_known || (add_plugin(request, u"same_film"_s, abilities) &&
                          answer_plugin(request, u"FETCHORA_FILM"_s, compare))) &&
-           add_plugin(request, u"kept_files"_s, kept_files_plugin, abilities) &&
-           (!has_pieces || (add_plugin(request, u"stream_pieces"_s, pieces_plugin, abilities) &&
-                            add_plugin(request, u"pictures"_s, picture_plugin, abilities)));
+           add_plugin(request, u"kept_files"_s, abilities) &&
+           (!has_pieces || (add_plugin(request, u"stream_pieces"_s, abilities) &&
+                            add_plugin(request, u"pictures"_s, abilities)));
 }
 
 QString YdlFetch::named_file() const

@@ -3,7 +3,7 @@
 #include "core/locale/locale_item.h"
 #include "core/localisation/translation_files.h"
 #include "core/localisation/translation_parser.h"
-#include "engine/item/engines.h"
+#include "engine/programs/engines.h"
 #include "gui/questions/standard_actions.h"
 
 #include <QCoreApplication>

@@ -1,5 +1,5 @@
 #include "core/files/file_content.h"
-#include "engine/item/stream_relay.h"
+#include "engine/streams/stream_relay.h"
 #include "tests/end_to_end/engine/site_test.h"
 
 #include <QSslConfiguration>

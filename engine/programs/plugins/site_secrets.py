@@ -1,8 +1,7 @@
-#pragma once
+# By itself yt-dlp has one login and one set of headers for all sites that a page leads to. So it is given
+# none, and asks us for each site what is meant for that.
 
-// A plugin for yt-dlp, in Python. By itself yt-dlp has one login and one set of headers for all sites that a
-// page leads to. So it is given none, and asks us for each site what is meant for that.
-inline constexpr char secrets_plugin[] = R"(import functools
+import functools
 import http.client
 import json
 import os
@@ -111,4 +110,3 @@ if hasattr(YoutubeDL, '_calc_cookies'):
     YoutubeDL._calc_headers = calc_headers_without_cookies
 # By this name an old one shows that it has loaded us.
 yt_dlp.postprocessor.SiteSecretsPP = yt_dlp.postprocessor.PostProcessor
-)";

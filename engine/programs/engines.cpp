@@ -1,4 +1,4 @@
-#include "engine/item/engines.h"
+#include "engine/programs/engines.h"
 
 #include "core/log/log.h"
 #include "core/paths/path_search.h"

@@ -1,8 +1,7 @@
-#pragma once
+# It lets yt-dlp read what a browser has received already: a site that is asked again may do again what the
+# user did.
 
-// A plugin for yt-dlp, in Python. It lets yt-dlp read what a browser has received already: a site that is
-// asked again may do again what the user did.
-inline constexpr char received_plugin[] = R"(import email.message
+import email.message
 import io
 import json
 import os
@@ -42,4 +41,3 @@ def open_received(self, request):
 
 
 YoutubeDL.urlopen = open_received
-)";

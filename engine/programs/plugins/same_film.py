@@ -1,8 +1,7 @@
-#pragma once
+# Where a run reads the page anew, that may show another film by then. So we are asked before anything is
+# fetched, and before what is there is spoilt.
 
-// A plugin for yt-dlp, in Python. Where a run reads the page anew, that may show another film by then. So we
-// are asked before anything is fetched, and before what is there is spoilt.
-inline constexpr char same_film_plugin[] = R"(import json
+import json
 import os
 import socket
 
@@ -28,4 +27,3 @@ def process_same(self, info_dict):
 
 
 YoutubeDL.process_info = process_same
-)";

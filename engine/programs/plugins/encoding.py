@@ -1,8 +1,7 @@
-#pragma once
+# By itself yt-dlp takes all up to the next quote for the name of a page's encoding, and pages that were made
+# small have no quotes there.
 
-// A plugin for yt-dlp, in Python. By itself yt-dlp takes all up to the next quote for the name of a page's
-// encoding, and pages that were made small have no quotes there.
-inline constexpr char encoding_plugin[] = R"(import re
+import re
 
 from yt_dlp.extractor.common import InfoExtractor
 
@@ -15,4 +14,3 @@ def guess_encoding_without_quotes(content_type, page):
 
 
 InfoExtractor._guess_encoding_from_content = staticmethod(guess_encoding_without_quotes)
-)";

@@ -1,4 +1,4 @@
-#include "engine/item/private_request.h"
+#include "engine/programs/private_request.h"
 
 #include "core/files/file_content.h"
 #include "core/log/log.h"
@@ -6,9 +6,6 @@
 #include "engine/cookies/browsers.h"
 #include "engine/cookies/netscape_cookies.h"
 #include "engine/cookies/request_cookies.h"
-#include "engine/item/encoding_plugin.h"
-#include "engine/item/received_plugin.h"
-#include "engine/item/secrets_plugin.h"
 #include "engine/model/credential.h"
 #include "engine/model/secret_address.h"
 
@@ -102,14 +99,15 @@ QByteArray PrivateFile::content() const
     return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-bool add_plugin(PrivateRequest &request, const QString &name, const char *code,
-                const EngineAbilities &abilities)
+bool add_plugin(PrivateRequest &request, const QString &name, const EngineAbilities &abilities)
 {
     const bool is_first = !request.plugins;
     if (is_first)
         request.plugins = std::make_shared<QTemporaryDir>(runtime_path(u"fetchora-XXXXXX"_s));
     const QString folder = request.plugins->filePath(u"fetchora"_s);
-    if (!TFile::WriteBytes(folder + "/yt_dlp_plugins/extractor/"_L1 + name + ".py"_L1, code))
+    QFile code(u":/yt_dlp/%1.py"_s.arg(name));
+    if (!code.open(QIODevice::ReadOnly) ||
+        !TFile::WriteBytes(folder + "/yt_dlp_plugins/extractor/"_L1 + name + ".py"_L1, code.readAll()))
         return false;
     if (!is_first)
         return true;
@@ -139,7 +137,7 @@ bool add_received(PrivateRequest &request, const ReceivedTexts &received, const 
         return false;
     request.files += file;
     request.environment[u"FETCHORA_RECEIVED"_s] = file->path();
-    return add_plugin(request, u"received"_s, received_plugin, abilities);
+    return add_plugin(request, u"received"_s, abilities);
 }
 
 bool tells_of_missing_plugin(QStringView message)
@@ -154,8 +152,7 @@ std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &
     const auto answer_with_secrets = [secrets](const QByteArray &address) {
         return answer(secrets, QString::fromUtf8(address));
     };
-    if (!add_plugin(result, u"encoding"_s, encoding_plugin, abilities) ||
-        !add_plugin(result, u"site_secrets"_s, secrets_plugin, abilities) ||
+    if (!add_plugin(result, u"encoding"_s, abilities) || !add_plugin(result, u"site_secrets"_s, abilities) ||
         !answer_plugin(result, u"FETCHORA_SECRETS"_s, answer_with_secrets))
         return std::nullopt;
 

@@ -2,7 +2,7 @@
 
 #include "core/os/process/run_queue.h"
 #include "engine/diagnosis/raw_log.h"
-#include "engine/item/private_request.h"
+#include "engine/programs/private_request.h"
 
 enum class EngineRunEnd : quint8 {
     succeeded,

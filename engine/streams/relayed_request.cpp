@@ -1,10 +1,10 @@
-#include "engine/item/relayed_request.h"
+#include "engine/streams/relayed_request.h"
 
 #include "core/tasks/worker.h"
-#include "engine/item/dash_track.h"
-#include "engine/item/relayed_stream.h"
 #include "engine/model/first_bytes.h"
 #include "engine/model/subtitle_text.h"
+#include "engine/streams/dash_track.h"
+#include "engine/streams/relayed_stream.h"
 
 #include <QBuffer>
 #include <QNetworkAccessManager>

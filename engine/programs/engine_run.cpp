@@ -1,4 +1,4 @@
-#include "engine/item/engine_run.h"
+#include "engine/programs/engine_run.h"
 
 #include "core/log/log.h"
 #include "core/time/time_stamp.h"

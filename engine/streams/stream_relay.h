@@ -1,8 +1,8 @@
 #pragma once
 
-#include "engine/item/dash_track.h"
-#include "engine/item/relayed_stream.h"
 #include "engine/model/site_secrets.h"
+#include "engine/streams/dash_track.h"
+#include "engine/streams/relayed_stream.h"
 
 #include <QNetworkAccessManager>
 #include <QTcpServer>

@@ -1,12 +1,10 @@
-#pragma once
+# By itself yt-dlp goes on with any file that is there, and the site may show another film under the same
+# names by now. So before a plain file is used again, a few of its bytes are fetched once more. While the site
+# answers nothing they prove nothing: then the run fails, and the next one asks again.
+#
+# FETCHORA_LENGTHS has the whole length of each format's file, as far as the site has told it.
 
-// A plugin for yt-dlp, in Python. By itself yt-dlp goes on with any file that is there, and the site may show
-// another film under the same names by now. So before a plain file is used again, a few of its bytes are
-// fetched once more. While the site answers nothing they prove nothing: then the run fails, and the next one
-// asks again.
-//
-// FETCHORA_LENGTHS has the whole length of each format's file, as far as the site has told it.
-inline constexpr char kept_files_plugin[] = R"(import contextlib
+import contextlib
 import json
 import os
 import time
@@ -101,4 +99,3 @@ def fetch_same(self, filename, info_dict, *args, **kwargs):
 
 
 HttpFD.download = fetch_same
-)";

@@ -1,8 +1,7 @@
-#pragma once
+# Some sites keep the pieces of a stream on hosts for pictures, and put a small one before each. ffmpeg would
+# take the whole film for that picture.
 
-// A plugin for yt-dlp, in Python. Some sites keep the pieces of a stream on hosts for pictures, and put a
-// small one before each. ffmpeg would take the whole film for that picture.
-inline constexpr char picture_plugin[] = R"(import os
+import os
 import re
 
 from yt_dlp.downloader.hls import HlsFD
@@ -29,4 +28,3 @@ def read_without_picture(self, ctx):
 
 
 HlsFD._read_fragment = read_without_picture
-)";

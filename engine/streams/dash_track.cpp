@@ -1,4 +1,4 @@
-#include "engine/item/dash_track.h"
+#include "engine/streams/dash_track.h"
 
 #include "engine/model/live_manifest.h"
 

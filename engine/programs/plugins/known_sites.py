@@ -1,8 +1,6 @@
-#pragma once
+# At the end of its run it prints the addresses that it has extractors for, as `KnownSites` reads them.
 
-// A plugin for yt-dlp, in Python. At the end of its run it prints the addresses that it has extractors for,
-// as `KnownSites` reads them.
-inline constexpr char known_sites_plugin[] = R"(import atexit
+import atexit
 import collections
 import itertools
 import json
@@ -51,4 +49,3 @@ def tell():
 
 frequency = collections.Counter()
 atexit.register(tell)
-)";

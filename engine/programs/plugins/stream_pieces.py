@@ -1,12 +1,10 @@
-#pragma once
+# By itself yt-dlp calls the pieces of a stream "id.mp4.part-Frag7", after their place in the playlist, and
+# another visit may find something else there. With the plugin that number is made of what the piece is, so a
+# run finds the kept ones that it still needs, wherever they stand now. And it fetches one of them again, best
+# one that had come by half, as a site may show another film under the same names. Those that the playlist
+# doesn't name stay: once a session has run out, it may be that of a preview.
 
-// A plugin for yt-dlp, in Python. By itself yt-dlp calls the pieces of a stream "id.mp4.part-Frag7", after
-// their place in the playlist, and another visit may find something else there. With the plugin that number
-// is made of what the piece is, so a run finds the kept ones that it still needs, wherever they stand now.
-// And it fetches one of them again, best one that had come by half, as a site may show another film under the
-// same names. Those that the playlist doesn't name stay: once a session has run out, it may be that of a
-// preview.
-inline constexpr char pieces_plugin[] = R"(import collections
+import collections
 import glob
 import hashlib
 import itertools
@@ -146,4 +144,3 @@ def fetch_by_name(self, ctx, url, info_dict, *args):
 
 FragmentFD.download_and_append_fragments = join_by_name
 FragmentFD._download_fragment = fetch_by_name
-)";

@@ -1,11 +1,11 @@
-#include "engine/item/stream_relay.h"
+#include "engine/streams/stream_relay.h"
 
 #include "core/net/keep_accepting.h"
 #include "core/net/sent_cookies.h"
 #include "core/os/ipc/peer_user.h"
 #include "engine/cookies/netscape_cookies.h"
-#include "engine/item/relayed_request.h"
 #include "engine/model/secret_address.h"
+#include "engine/streams/relayed_request.h"
 
 #include <QNetworkCookie>
 #include <QNetworkCookieJar>

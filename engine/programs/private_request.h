@@ -31,10 +31,9 @@ struct PrivateRequest {
     std::shared_ptr<QTemporaryDir> plugins = {}; // where there are any
 };
 
-// Has yt-dlp load a plugin of ours, in Python, from a folder that nobody else can write into. False where it
-// can't be written. What the plugin is to know comes to it by a private file, named in the environment.
-bool add_plugin(PrivateRequest &request, const QString &name, const char *code,
-                const EngineAbilities &abilities);
+// Has yt-dlp load one of `plugins`, from a folder that nobody else can write into. False where it can't be
+// written. What the plugin is to know comes to it by a private file, named in the environment.
+bool add_plugin(PrivateRequest &request, const QString &name, const EngineAbilities &abilities);
 
 // Answers the questions of a plugin, each a line, at the socket that the environment has under this name.
 bool answer_plugin(PrivateRequest &request, const QString &name,

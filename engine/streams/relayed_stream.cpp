@@ -1,4 +1,4 @@
-#include "engine/item/relayed_stream.h"
+#include "engine/streams/relayed_stream.h"
 
 #include <QRegularExpression>
 
