@@ -58,10 +58,19 @@ TCredential ItemContext::credential() const
     return request.has_own_credential() ? request.credential : shared_credential();
 }
 
+// Empty where nobody has: radar finds what a page shows.
+QString ItemContext::typed_address() const
+{
+    const TFullRequest *playlist = playlist_request ? playlist_request() : nullptr;
+    const TFullRequest &request = playlist ? *playlist : record.progress.request;
+    return request.origin == request_origin_radar ? QString() : request.url;
+}
+
 TCredential ItemContext::shared_credential() const
 {
     const auto find = [this](const QString &address) {
-        return surroundings.find_credential ? surroundings.find_credential(address) : TCredential();
+        return surroundings.find_credential ? surroundings.find_credential(address, typed_address())
+                                            : TCredential();
     };
     const QString &address = record.progress.request.url;
     const TFullRequest *playlist = playlist_request ? playlist_request() : nullptr;
@@ -79,7 +88,7 @@ TCredential ItemContext::shared_credential() const
 SiteSecrets ItemContext::secrets() const
 {
     const TProgressBloc &progress = record.progress;
-    const auto find = [find = surroundings.find_credential,
+    const auto find = [find = surroundings.find_credential, typed = typed_address(),
                        asked = asked_elsewhere_](const QString &address) {
         constexpr qsizetype most = 100;
         constexpr qsizetype longest = 2000;
@@ -87,7 +96,7 @@ SiteSecrets ItemContext::secrets() const
             QUrl(address).toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery | QUrl::RemoveFragment);
         if (asked->size() < most && place.size() <= longest && !asked->contains(place))
             *asked += place;
-        return find ? find(address) : TCredential();
+        return find ? find(address, typed) : TCredential();
     };
     SiteSecrets secrets{progress.request, progress.asks_for_basic, find, storage.decrypt};
     secrets.request.credential = credential();

@@ -75,6 +75,7 @@ public:
     void set_log(const ObjectLog &log) const;
 
 private:
+    QString typed_address() const;
     void save_in(std::chrono::milliseconds interval);
 
     QObject &item_;

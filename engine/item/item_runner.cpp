@@ -285,8 +285,9 @@ bool ItemRunner::try_basic()
     };
     TProgressBloc &progress = context_.record.progress;
     const auto &find = context_.surroundings.find_credential;
+    const auto find_login = [&](const QString &page) { return find(page, {}); };
     const bool has_login = is_login(context_.credential()) ||
-                           (find && std::ranges::any_of(progress.login_pages, is_login, std::cref(find)));
+                           (find && std::ranges::any_of(progress.login_pages, is_login, find_login));
     if (progress.asks_for_basic || !has_login || !has_said(asks_for_it))
         return false;
     progress.asks_for_basic = true;

@@ -3,6 +3,7 @@
 #include "core/crypto/cipher.h"
 #include "core/files/file_operations.h"
 #include "core/log/log.h"
+#include "core/net/origin.h"
 #include "core/paths/path_join.h"
 #include "core/paths/path_parts.h"
 #include "core/text/addresses.h"
@@ -267,7 +268,7 @@ void settle(const ItemStorage &storage, ItemRecord &record, const QString &playl
 // Older versions gave them to titles on other servers too.
 void remove_secrets_of(const TFullRequest &playlist, TFullRequest &title)
 {
-    if (is_same_server(QUrl(title.url), QUrl(playlist.url)))
+    if (is_same_server(origin_of(title.url), origin_of(playlist.url)))
         return;
     const QStringList meant_there = header_lines(playlist.headers_for(title.url));
     for (const QString &line : header_lines(playlist.headers))

@@ -42,8 +42,8 @@ struct ItemSurroundings {
     // Who waits for the disk of the target folder holds up only others that do.
     QThreadPool target_worker;
 
-    // What the settings have for an address at this moment.
-    std::function<TCredential(const QString &address)> find_credential;
+    // What the settings have for an address at this moment. The user has typed the other one.
+    std::function<TCredential(const QString &address, const QString &typed)> find_credential;
     std::function<bool(const QString &download_id)> is_listed;
     ItemStorage::InUse is_in_use; // or was removed so lately that its files are still there
     // Whether another download of the list has, or will have, its final file there, or a playlist its folder.

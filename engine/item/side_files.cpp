@@ -29,8 +29,8 @@ const auto no_picture = u"nothumb"_s;
 QString side_headers(const ItemContext &context, const QString &address)
 {
     const TFullRequest &request = context.record.progress.request;
-    QStringList lines = header_lines(harmless_headers(request.headers_for(address))) +
-                        context.secrets().headers_for(QUrl(address));
+    QStringList lines =
+        header_lines(harmless_headers(request.headers_for(address))) + context.secrets().headers_for(address);
     QStringList cookies;
     for (const TcookieRec &cookie : cookies_of_headers(request))
         if (is_matching(cookie, QUrl(address)))

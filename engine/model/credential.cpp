@@ -3,6 +3,7 @@
 #include "core/crypto/cipher.h"
 #include "core/crypto/sha1.h"
 #include "core/locale/translation.h"
+#include "core/types/enum_set.h"
 #include "core/types/plain_json.h"
 
 #include <QDir>
@@ -98,6 +99,13 @@ ECredentialType credential_type_from_text(const QString &text)
 {
     const auto *found = std::ranges::find(types, text.trimmed().toLower(), &CredentialType::text);
     return found == std::end(types) ? ECredentialType::ct_noauth : ECredentialType(found - types);
+}
+
+bool is_for_any_host(const TCredential &credential)
+{
+    using enum ECredentialType;
+    constexpr EnumSet logins{ct_username_password, ct_twofactor, ct_client_certificate};
+    return logins.contains(credential.credential_type);
 }
 
 qsizetype credential_index(const QList<TCredential> &list, const QString &name)

@@ -18,4 +18,7 @@ struct TCredentialHandler {
     bool update_regex(const QString &pattern);
     bool regex_is_valid() const { return error_text.isEmpty(); }
     bool matches(const QString &address) const; // only where the pattern fits the host itself
+    // Also where a page has led us there, and not the user. A login follows only over https and to the usual
+    // port, unless the pattern names another scheme or port.
+    bool may_follow(const QString &address) const;
 };

@@ -2,8 +2,7 @@
 
 #include "core/crypto/sha1.h"
 #include "core/log/secrets.h"
-#include "core/net/site.h"
-#include "core/types/enum_set.h"
+#include "core/net/origin.h"
 #include "engine/model/credential.h"
 #include "engine/model/credential_handler.h"
 
@@ -13,18 +12,6 @@
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
-
-namespace {
-
-constexpr int plain_port = 80;
-constexpr int safe_port = 443;
-
-int port_of(const QUrl &url)
-{
-    return url.port(url.scheme() == "https"_L1 ? safe_port : plain_port);
-}
-
-} // namespace
 
 QString request_origin_text(erequest_origin origin)
 {
@@ -67,26 +54,27 @@ bool TFullRequest::has_login() const
 
 bool TFullRequest::is_own_site(const QString &address) const
 {
-    const QUrl own(login_url.isEmpty() ? url : login_url);
-    QUrl other(address);
-    if (credential.credential_type == ECredentialType::ct_client_certificate) // TLS asks by the host alone
-        other.setPort(own.port());
-    // One of the settings says itself for what it is.
-    const bool is_typed_here = credential.match_string.isEmpty();
-    return (is_typed_here ? is_same_site(other, own) : is_same_server(other, own)) ||
-           TCredentialHandler(credential).matches(address);
+    std::optional<Origin> own = origin_of(login_url.isEmpty() ? url : login_url);
+    std::optional<Origin> asking = origin_of(address);
+    for (std::optional<Origin> *server : {&own, &asking}) {
+        if (*server && (*server)->host.startsWith("www."_L1))
+            (*server)->host.remove(0, 4);
+        if (*server && credential.credential_type == ECredentialType::ct_client_certificate)
+            (*server)->port = 0; // TLS asks by the host alone
+    }
+    return is_same_server(asking, own) || TCredentialHandler(credential).may_follow(address);
 }
 
 QString TFullRequest::headers_for(const QString &address) const
 {
-    const QUrl server(address);
-    if (is_same_server(server, QUrl(url)))
+    const std::optional<Origin> server = origin_of(address);
+    if (is_same_server(server, origin_of(url)))
         return headers;
     QString lines = headers_for_others(headers, *this);
     for (const QString &line : secret_headers(headers)) {
         const QString name = line.section(u':', 0, 0) + u' ';
         if (std::ranges::any_of(sent_elsewhere, [&](const QString &sent) {
-                return sent.startsWith(name) && is_same_server(server, QUrl(sent.sliced(name.size())));
+                return sent.startsWith(name) && is_same_server(server, origin_of(sent.sliced(name.size())));
             }))
             lines += line + "\r\n"_L1;
     }
@@ -95,11 +83,7 @@ QString TFullRequest::headers_for(const QString &address) const
 
 TCredential TFullRequest::credential_for(const QString &address) const
 {
-    using enum ECredentialType;
-    // The others name their hosts themselves, or are for the medium, wherever it is.
-    constexpr EnumSet logins{ct_username_password, ct_twofactor, ct_client_certificate};
-    const bool is_meant = !logins.contains(credential.credential_type) || is_own_site(address);
-    return is_meant ? credential : TCredential();
+    return !is_for_any_host(credential) || is_own_site(address) ? credential : TCredential();
 }
 
 bool has_secret_address(const TFullRequest &request)
@@ -114,25 +98,6 @@ QString headers_for_others(const QString &headers, const TFullRequest &request)
                                              QRegularExpression::MultilineOption);
     const QString harmless = harmless_headers(headers);
     return has_secret_address(request) ? QString(harmless).replace(page, u"\\1"_s) : harmless;
-}
-
-bool is_same_site(const QUrl &address, const QUrl &known)
-{
-    const auto own_port = [](const QUrl &url) {
-        const int port = port_of(url);
-        return port == plain_port ? safe_port : port;
-    };
-    return !address.host().isEmpty() && site_of(address) == site_of(known) &&
-           own_port(address) == own_port(known);
-}
-
-bool is_same_server(const QUrl &address, const QUrl &known)
-{
-    if (address.host() != known.host())
-        return false;
-    if (address.scheme() == known.scheme())
-        return port_of(address) == port_of(known);
-    return known.scheme() == "http"_L1 && port_of(known) == plain_port && port_of(address) == safe_port;
 }
 
 QString header_text(const QList<std::pair<QString, QString>> &headers)

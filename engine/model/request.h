@@ -5,8 +5,6 @@
 #include <QList>
 #include <QStringList>
 
-class QUrl;
-
 // Where an address came from. The names stand in stored files.
 enum class erequest_origin : quint8 { request_origin_user, request_origin_radar, request_origin_clipboard };
 BOOST_DESCRIBE_ENUM(erequest_origin, request_origin_user, request_origin_radar, request_origin_clipboard)
@@ -49,11 +47,6 @@ bool has_secret_address(const TFullRequest &request);
 // Of the headers for one server, those that any other may get. Like from a browser, it learns of a secret
 // address no more than the host.
 QString headers_for_others(const QString &headers, const TFullRequest &request);
-
-// What is meant for a site may go to all its hosts, and what is meant for a server to the safe side of its
-// host. Another port may be someone else's.
-bool is_same_site(const QUrl &address, const QUrl &known);
-bool is_same_server(const QUrl &address, const QUrl &known);
 
 QString header_text(const QList<std::pair<QString, QString>> &headers);
 QStringList header_lines(const QString &headers);

@@ -3,8 +3,6 @@
 #include "core/log/log.h"
 #include "engine/model/credential.h"
 
-#include <QUrl>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -20,15 +18,10 @@ QString deciphered(const QString &text, const TextCipher &decrypt, const TCreden
 
 } // namespace
 
-QStringList SiteSecrets::headers_for(const QUrl &address) const
+QStringList SiteSecrets::headers_for(const QString &address) const
 {
-    QStringList lines = secret_headers(request.headers_for(address.toString()));
-    // Another port of the page's host may be someone else's, and who asks safely shows no login in the clear.
-    const QUrl page(request.url);
-    const bool is_elsewhere =
-        address.host() != page.host() && (address.scheme() == "https"_L1 || page.scheme() != "https"_L1);
-    const bool is_meant = asks_for_basic && (is_elsewhere || is_same_server(address, page));
-    if (const TCredential login = is_meant ? credential_for(address.toString()) : TCredential();
+    QStringList lines = secret_headers(request.headers_for(address));
+    if (const TCredential login = asks_for_basic ? credential_for(address) : TCredential();
         login.credential_type == ECredentialType::ct_username_password) {
         const QByteArray text = (login.username + u':' + login.password).toUtf8().toBase64();
         lines += u"Authorization:Basic "_s + QLatin1StringView(text);

@@ -4,8 +4,6 @@
 
 #include <functional>
 
-class QUrl;
-
 // What a download knows that not everybody may learn. Whoever fetches something for it asks here, because a
 // secret goes where the browser sent it or the user meant it, and nowhere else. Cookies name their hosts
 // themselves.
@@ -16,7 +14,7 @@ struct SiteSecrets {
     TextCipher decrypt = {};
 
     // Lines for that server alone, beside the harmless ones that everybody gets.
-    QStringList headers_for(const QUrl &address) const;
+    QStringList headers_for(const QString &address) const;
     // With what to log in to a page there, deciphered. It may be that of a player which another site embeds.
     TCredential credential_for(const QString &address) const;
 };

@@ -41,11 +41,12 @@ QString add_file(PrivateFiles &files, const QByteArray &content)
     return file->path();
 }
 
-// What may go to an address, for the plugin.
-QByteArray answer(const SiteSecrets &secrets, const QString &address)
+// What may go to an address, for the plugin, which quotes it.
+QByteArray answer(const SiteSecrets &secrets, const QByteArray &question)
 {
+    const QString address = QJsonDocument::fromJson('[' + question + ']')[0].toString();
     QJsonObject headers;
-    for (const QString &line : secrets.headers_for(QUrl(address)))
+    for (const QString &line : secrets.headers_for(address))
         headers[line.section(u':', 0, 0)] = line.section(u':', 1).trimmed();
     const QJsonObject login = login_parameters(secrets.credential_for(address));
     const QJsonObject told{{u"headers"_s, headers},
@@ -149,11 +150,8 @@ std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &
                                               const SiteSecrets &secrets, const EngineAbilities &abilities)
 {
     PrivateRequest result{std::move(ydl)};
-    const auto answer_with_secrets = [secrets](const QByteArray &address) {
-        return answer(secrets, QString::fromUtf8(address));
-    };
     if (!add_plugin(result, u"encoding"_s, abilities) || !add_plugin(result, u"site_secrets"_s, abilities) ||
-        !answer_plugin(result, u"FETCHORA_SECRETS"_s, answer_with_secrets))
+        !answer_plugin(result, u"FETCHORA_SECRETS"_s, std::bind_front(answer, secrets)))
         return std::nullopt;
 
     TCredential &credential = result.ydl.request.credential;

@@ -1,13 +1,16 @@
 #include "engine/repository/credential_list.h"
 
+#include "core/net/origin.h"
+
 #include <algorithm>
 
-CredentialList::Match CredentialList::match_credential(const QString &address,
+CredentialList::Match CredentialList::match_credential(const QString &address, const QString &typed,
                                                        const TCredential &otherwise) const
 {
     using enum ECredentialType;
+    const bool is_meant = is_same_server(origin_of(address), origin_of(typed));
     for (const TCredentialHandler &handler : handlers_)
-        if (handler.matches(address))
+        if (is_meant ? handler.matches(address) : handler.may_follow(address))
             return {handler.credential, true};
 
     Match match{otherwise};

@@ -11,8 +11,10 @@ public:
         TCredential credential = {};
         bool is_users_own = false; // else the cookies of the default browser, if there is one
     };
-    // The first that fits. An address without one takes the given credential, mostly an empty one.
-    Match match_credential(const QString &address, const TCredential &otherwise = {}) const;
+    // The first that fits. An address without one takes the given credential, mostly an empty one. `typed` is
+    // the one that the user has given us: to whatever server that leads, it is meant.
+    Match match_credential(const QString &address, const QString &typed = {},
+                           const TCredential &otherwise = {}) const;
 
     const QList<TCredentialHandler> &credential_handlers() const { return handlers_; }
     // Credentials are known by their name. False where that name is there and stays as it is.

@@ -65,8 +65,8 @@ TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const 
     surroundings_.storage.working_folder = TPath::Combine(Tknown_folder::KF_USER_APPDATA, u"FETCHORA");
     surroundings_.storage.encrypt = encrypt;
     surroundings_.storage.decrypt = decrypt;
-    surroundings_.find_credential = [this](const QString &address) {
-        return credentials_.match_credential(address).credential;
+    surroundings_.find_credential = [this](const QString &address, const QString &typed) {
+        return credentials_.match_credential(address, typed).credential;
     };
     surroundings_.is_listed = [this](const QString &id) { return by_id_.contains(id); };
     surroundings_.is_in_use = [this](const QString &id) {

@@ -1,6 +1,7 @@
 #include "engine/streams/stream_relay.h"
 
 #include "core/net/keep_accepting.h"
+#include "core/net/origin.h"
 #include "core/net/sent_cookies.h"
 #include "core/os/ipc/peer_user.h"
 #include "engine/cookies/netscape_cookies.h"
@@ -176,14 +177,16 @@ void StreamRelay::answer(QTcpSocket &socket, const QByteArray &head)
 QNetworkRequest StreamRelay::request_for(const QUrl &url) const
 {
     // A playlist can name any address.
-    const auto own = std::ranges::find_if(
-        sources_, [&](const StreamSource &source) { return is_same_server(url, QUrl(source.url)); });
+    const auto own = std::ranges::find_if(sources_, [&](const StreamSource &source) {
+        return is_same_server(origin_of(url), origin_of(source.url));
+    });
     const QString headers =
         own != sources_.end() ? own->headers : headers_for_others(sources_.first().headers, secrets_.request);
     const QByteArrayList left_to_qt{"cookie", "accept-encoding", "connection", "host", "range"};
 
     QNetworkRequest request(url);
-    for (const QString &line : secrets_.headers_for(url) + header_lines(headers))
+    for (const QString &line : secrets_.headers_for(url.toString(QUrl::FullyEncoded | QUrl::RemoveUserInfo)) +
+                                   header_lines(headers))
         if (const QByteArray name = line.section(u':', 0, 0).toUtf8(); !left_to_qt.contains(name.toLower()))
             request.setRawHeader(name, line.section(u':', 1).trimmed().toUtf8());
     return request;

@@ -219,7 +219,7 @@ void TFormAdvancedAdd::match_credential()
 {
     const QString address = extract_first_url(source_->text());
     if (!credential_->verdict().is_changed)
-        credential_->start_item_editor(repo_.credentials().match_credential(address).credential);
+        credential_->start_item_editor(repo_.credentials().match_credential(address, address).credential);
 }
 
 // On a worker, because it asks the disk.

@@ -99,17 +99,17 @@ NewDownloads::NewDownloads(TAppSettings &settings, TDownloadRepo &repo, Tnotific
 
 TDownloadRepo::Added NewDownloads::create(const TFullRequest &request)
 {
-    const CredentialList::Match match = repo_.credentials().match_credential(request.url);
     const TDownloadRepo::Added added = repo_.create_downloader(request);
     if (!added.is_new)
         return added;
     apply_defaults(*added.item);
+    const QString credential = added.item->credential().friendly_name;
     name_log(*added.item,
              request.origin == request_origin_radar
                  ? translate_fmt(u"Autodetected download #%d"_s, {++added_count_})
                  : translate_fmt(u"Added download #%d"_s, {++added_count_}),
-             match.is_users_own ? translate_fmt(u"User credential \"%s\""_s, {match.credential.friendly_name})
-                                : translate(u"Default credential"_s));
+             credential.isEmpty() ? translate(u"Default credential"_s)
+                                  : translate_fmt(u"User credential \"%s\""_s, {credential}));
     added.item->set_prefer_playlist(settings_.value(setting::prefer_playlist) ==
                                     EPlaylistPolicy::prefer_playlist);
     return added;

@@ -3,6 +3,7 @@
 
 import functools
 import http.client
+import http.cookiejar
 import json
 import os
 import re
@@ -11,8 +12,10 @@ import ssl
 
 import yt_dlp.postprocessor
 from yt_dlp.extractor.common import InfoExtractor
+from yt_dlp.utils import ExtractorError
 from yt_dlp.YoutubeDL import YoutubeDL
 
+accepts_domain = http.cookiejar.DefaultCookiePolicy.return_ok_domain
 end_headers = http.client.HTTPConnection.endheaders
 wrap_socket = ssl.SSLContext.wrap_socket
 extract = InfoExtractor.extract
@@ -24,36 +27,40 @@ calc_headers = YoutubeDL._calc_headers
 def secrets_for(address):
     with socket.socket(socket.AF_UNIX) as program:
         program.connect(os.environ['FETCHORA_SECRETS'])
-        program.sendall(address.encode() + b'\n')
+        program.sendall(json.dumps(address).encode() + b'\n')
         return json.loads(program.makefile('rb').read())
+
+
+def server(scheme, host, port=None):
+    host = f'[{host}]' if ':' in host else host
+    return f'{scheme}://{host}:{port}' if port else f'{scheme}://{host}'
 
 
 def server_of(connection):
     target = connection._buffer[0].split()[1].decode()
     if target.startswith('http://'):  # the connection leads to a proxy
         return '/'.join(target.split('/')[:3])
-    host, port = connection.host, connection.port
-    if connection._tunnel_host:
-        host, port = connection._tunnel_host, connection._tunnel_port
     scheme = 'https' if connection.default_port == 443 else 'http'
-    return f'{scheme}://[{host}]:{port}' if ':' in host else f'{scheme}://{host}:{port}'
+    if connection._tunnel_host:
+        return server(scheme, connection._tunnel_host, connection._tunnel_port)
+    return server(scheme, connection.host, connection.port)
 
 
-def without_page(line, server):
+def without_page(line, asked):
     """Of a page elsewhere a browser tells no more than the host."""
     page = re.match(rb'(?i)referer:\s*(https?)://(?:[^/?#]*@)?([^/?#]+)', line)
     if not page:
         return line
     origin = f'{page[1].decode()}://{page[2].decode()}'
     port = 443 if page[1] == b'https' else 80
-    return line if server in (origin, f'{origin}:{port}') else f'Referer: {origin}/'.encode()
+    return line if asked in (origin, f'{origin}:{port}') else f'Referer: {origin}/'.encode()
 
 
 def end_headers_with_secrets(self, *args, **kwargs):
-    server = server_of(self)
-    secrets = secrets_for(server)
+    asked = server_of(self)
+    secrets = secrets_for(asked)
     if secrets['hides_pages']:
-        self._buffer = [without_page(line, server) for line in self._buffer]
+        self._buffer = [without_page(line, asked) for line in self._buffer]
     given = {line.split(b':')[0].lower() for line in self._buffer}
     for name, value in secrets['headers'].items():
         if name.lower().encode() not in given:  # else the site's own extractor knows better
@@ -62,7 +69,7 @@ def end_headers_with_secrets(self, *args, **kwargs):
 
 
 def wrap_socket_with_certificate(self, *args, server_hostname=None, **kwargs):
-    login = secrets_for(f'https://{server_hostname}')['login']
+    login = secrets_for(server('https', server_hostname))['login']
     if 'client_certificate' in login:  # a context shows it to every server that asks
         self = ssl.create_default_context()
         self.set_alpn_protocols(['http/1.1'])
@@ -72,14 +79,29 @@ def wrap_socket_with_certificate(self, *args, server_hostname=None, **kwargs):
     return wrap_socket(self, *args, server_hostname=server_hostname, **kwargs)
 
 
+def clear_address(url):
+    """The page that an extractor is to read, with the host that will be asked; None for an id."""
+    page = re.match(r'(?i)(?:[^/?#]*:)?(https?://)([^/?#]*)', url)
+    if not page:
+        return None
+    try:
+        host = page[2].encode('idna').decode()
+    except UnicodeError:
+        host = ''
+    # What some readers skip or decode, and a login before the host, would have others see another host there.
+    if not re.fullmatch(r'(?ia)([\w.-]+|\[[\da-f:.]+\])(:\d*)?', host) or re.search(r'[\0-\x1f\x7f]', url):
+        raise ExtractorError('This address could be read in two ways, so nothing was asked for', expected=True)
+    return page[1] + host + url[page.end():]
+
+
 last_read = None, None  # the extractors' module, and the page
 
 
 def extract_with_login(self, url):
     global last_read
-    address = re.match(r'(?:\w+:)?(https?://.+)', url)
+    address = clear_address(url)
     if address:
-        last_read = self.__module__, address[1]
+        last_read = self.__module__, address
     elif last_read[0] != self.__module__:  # an id, to which a page of another site has led
         last_read = self.__module__, None
     login = secrets_for(last_read[1])['login'] if last_read[1] else {}
@@ -102,6 +124,13 @@ def calc_headers_without_cookies(self, info_dict, *args, **kwargs):
     return headers
 
 
+# By itself Python gives a host's own cookies to all hosts below it, too.
+def accepts_domain_as_browsers_do(self, cookie, request):
+    self.strict_ns_domain |= self.DomainStrictNonDomain
+    return accepts_domain(self, cookie, request)
+
+
+http.cookiejar.DefaultCookiePolicy.return_ok_domain = accepts_domain_as_browsers_do
 http.client.HTTPConnection.endheaders = end_headers_with_secrets
 ssl.SSLContext.wrap_socket = wrap_socket_with_certificate
 InfoExtractor.extract = extract_with_login

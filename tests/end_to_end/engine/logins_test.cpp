@@ -102,7 +102,24 @@ TEST_F(Logins, OfASiteReachNoPlayerThatItEmbedsAndThePlayerHasItsOwn)
     EXPECT_EQ(item.state(), yst_info_failed) << "it is for another";
     EXPECT_EQ(logins.size(), tries);
     set_login(u"al"_s, u"own"_s, u"localhost"_s);
+    EXPECT_EQ(logins.size(), tries) << "the page has led to an unsafe server";
+    set_login(u"al"_s, u"own"_s, player.section(u'/', 0, 2));
     EXPECT_TRUE(reaches(item, yst_info_avail)) << "by itself";
+}
+
+TEST_F(Logins, ReachNoServerThatOthersReadInTheirAddress)
+{
+    const QString server_itself = address({}).chopped(1);
+    const QString another = server_itself.chopped(1); // but for the last digit of its port
+    serve(u"player"_s, {{u"formats"_s, formats({u"small.mp4"_s})}});
+    serve(u"leading"_s,
+          {{u"_type"_s, u"url"_s}, {u"url"_s, another + u'\n' + server_itself.back() + "/pages/player"_L1}});
+    set_login(u"jo"_s, u"right"_s, another);
+    Tvideo_downloader &item = open(u"leading"_s);
+    item.start_get_infos();
+    EXPECT_TRUE(reaches(item, yst_info_failed));
+    for (const HttpRequest &request : server.requests)
+        EXPECT_EQ(request.headers.value("x-login"), "") << request.path.data();
 }
 
 TEST_F(Logins, ReachAPlayerThatIsNamedByAnIdFromTheSitesOwnPagesOnly)
@@ -226,9 +243,9 @@ TEST_F(ServerLogins, ReachAllThatTheServerHasAndNoOther)
 
 TEST_F(ServerLogins, ReachTheServerOfAFilmThatAnOpenPageShows)
 {
-    set_login(u"jö"_s, password, u"localhost"_s);
     QUrl film = closed.url(u"/clip.mp4"_s);
     film.setHost(u"localhost"_s);
+    set_login(u"jö"_s, password, film.adjusted(QUrl::RemovePath).toString());
     server.special["/open.html"] = [film](const HttpRequest &) {
         return http_ok("<title>Open</title><video src='" + film.toEncoded() + "'></video>");
     };

@@ -8,7 +8,7 @@ namespace {
 constexpr auto plugin = R"(from yt_dlp.extractor.common import InfoExtractor
 class TestSiteIE(InfoExtractor):
     _NETRC_MACHINE = 'test_site'
-    _VALID_URL = r'(?:test_site:|http://(?:127\.0\.0\.1|localhost):)(?P<port>\d+)/pages/(?P<id>\w+)'
+    _VALID_URL = r'(?:test_site:|http://(?:127\.0\.0\.1|localhost):)(?P<port>[^/]+)/pages/(?P<id>\w+)'
     def _real_extract(self, url):
         if url.startswith('test_site:'):
             url = url.replace('test_site:', 'http://127.0.0.1:')

@@ -44,7 +44,7 @@ TEST(Request, TellsItsSecretsToNoOtherHost)
     EXPECT_EQ(request.headers_for(u"https://y.com/clip"_s), u"Referer:http://a/\r\n"_s);
 }
 
-TEST(Request, ALoginThatWasTypedForItGoesToItsSite)
+TEST(Request, ALoginThatWasTypedForItGoesToItsServer)
 {
     using enum ECredentialType;
     const struct {
@@ -53,7 +53,8 @@ TEST(Request, ALoginThatWasTypedForItGoesToItsSite)
         bool is_for;
     } cases[] = {
         {ct_username_password, u"https://www.kino.co.uk/a"_s, true},
-        {ct_username_password, u"http://m.kino.co.uk/a"_s, true},
+        {ct_username_password, u"https://pages.kino.co.uk/a"_s, false},
+        {ct_username_password, u"http://kino.co.uk/a"_s, false},
         {ct_username_password, u"https://kino.co.uk:8443/a"_s, false},
         {ct_username_password, u"https://other.co.uk/a"_s, false},
         {ct_username_password, u"https://kino.co.uk.example/a"_s, false},
@@ -159,6 +160,38 @@ TEST(CredentialHandler, SaysWhatIsWrongWithAPattern)
     EXPECT_TRUE(handler.matches(u"a(b"_s));
 }
 
+TEST(CredentialHandler, ALoginFollowsAPageOnlyToSafetyOrWhereItsPatternNames)
+{
+    const struct {
+        QString pattern;
+        QString address;
+        bool may_follow;
+    } cases[] = {
+        {u"site.com"_s, u"https://site.com/a"_s, true},
+        {u"site.com"_s, u"https://site.com:443"_s, true},
+        {u"site.com"_s, u"http://site.com/a"_s, false},
+        {u"site.com"_s, u"https://site.com:8443/a"_s, false},
+        {u"site.com:8443"_s, u"https://site.com:8443/a"_s, true},
+        {u"site.com:8443"_s, u"http://site.com:8443/a"_s, false},
+        {u"site.com:844"_s, u"https://site.com:8443/a"_s, false},
+        {u"http://site.com"_s, u"http://site.com:80"_s, true},
+        {u"http://site.com"_s, u"http://site.com:8080/"_s, false},
+        {u"http://site.com:8080/"_s, u"http://site.com:8080"_s, true},
+        {u"https?://site.com"_s, u"http://site.com/a"_s, true},
+        {u".*"_s, u"http://site.com/a"_s, false},
+        {u"site.com"_s, u"https://site.com\n.evil.example/"_s, false},
+    };
+    for (const auto &[pattern, address, may_follow] : cases) {
+        using enum ECredentialType;
+        const TCredentialHandler login({.match_string = pattern, .credential_type = ct_username_password});
+        EXPECT_EQ(login.may_follow(address), may_follow)
+            << pattern.toStdString() << ' ' << address.toStdString();
+    }
+    const TCredentialHandler cookies(
+        {.match_string = u"site.com"_s, .credential_type = ECredentialType::ct_cookies_from_browser});
+    EXPECT_TRUE(cookies.may_follow(u"http://site.com:8080/"_s)) << "they name their hosts themselves";
+}
+
 TEST(SiteSecrets, HeadersAreForOneServerAndItsSafeSide)
 {
     const struct {
@@ -178,7 +211,7 @@ TEST(SiteSecrets, HeadersAreForOneServerAndItsSafeSide)
         const SiteSecrets secrets{
             .request = {.url = QString::fromLatin1(address),
                         .headers = u"Cookie:a=b\r\nDNT:1\r\nX-Own:1\r\n:method:GET\r\n"_s}};
-        EXPECT_EQ(secrets.headers_for(QUrl(QString::fromLatin1(other))),
+        EXPECT_EQ(secrets.headers_for(QString::fromLatin1(other)),
                   is_for ? QStringList{u"X-Own:1"_s} : QStringList())
             << address << ' ' << other;
     }
@@ -189,8 +222,8 @@ TEST(SiteSecrets, AHeaderIsAlsoForTheServersThatGotItFromTheBrowser)
     const SiteSecrets secrets{.request = {.url = u"https://a.org/b"_s,
                                           .headers = u"Authorization:1\r\nX-Own:2\r\n"_s,
                                           .sent_elsewhere = {u"Authorization https://cdn.org:444"_s}}};
-    EXPECT_EQ(secrets.headers_for(QUrl(u"https://cdn.org:444/piece"_s)), QStringList{u"Authorization:1"_s});
-    EXPECT_EQ(secrets.headers_for(QUrl(u"https://cdn.org/piece"_s)), QStringList());
+    EXPECT_EQ(secrets.headers_for(u"https://cdn.org:444/piece"_s), QStringList{u"Authorization:1"_s});
+    EXPECT_EQ(secrets.headers_for(u"https://cdn.org/piece"_s), QStringList());
 }
 
 TEST(SiteSecrets, LoginsAreForTheSitesThatTheyAreMeantFor)
@@ -228,7 +261,7 @@ TEST(SiteSecrets, LoginsAreForTheSitesThatTheyAreMeantFor)
     }
 }
 
-TEST(SiteSecrets, ALoginByHttpReachesItsOwnSiteAndNobodyInTheClear)
+TEST(SiteSecrets, ALoginByHttpReachesTheServerThatItIsFor)
 {
     const auto login = [](const QString &name) {
         return TCredential{.friendly_name = name,
@@ -243,14 +276,13 @@ TEST(SiteSecrets, ALoginByHttpReachesItsOwnSiteAndNobodyInTheClear)
                             },
                         .decrypt = [](const QString &text) { return text; }};
     const auto name = [&](const QString &address) {
-        const QString line = secrets.headers_for(QUrl(address)).value(0);
+        const QString line = secrets.headers_for(address).value(0);
         return QByteArray::fromBase64(line.section(u' ', 1).toLatin1());
     };
     EXPECT_EQ(name(u"https://site.com/a"_s), "site:");
     EXPECT_EQ(name(u"https://player.org/"_s), "player:");
     EXPECT_EQ(name(u"https://other.org/"_s), "");
     EXPECT_EQ(name(u"http://site.com/a"_s), "");
-    EXPECT_EQ(name(u"http://player.org/"_s), "");
 }
 
 } // namespace

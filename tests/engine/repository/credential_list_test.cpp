@@ -32,7 +32,20 @@ TEST(CredentialList, AnAddressGetsTheFirstThatFits)
     EXPECT_FALSE(other.is_users_own);
     EXPECT_EQ(other.credential.cookies_browser, u"firefox"_s);
     const TCredential own = credential(u"own"_s, {});
-    EXPECT_EQ(list.match_credential(u"https://elsewhere.org/"_s, own).credential.friendly_name, u"own"_s);
+    EXPECT_EQ(list.match_credential(u"https://elsewhere.org/"_s, {}, own).credential.friendly_name, u"own"_s);
+}
+
+TEST(CredentialList, WhatTheUserHasTypedNeedsNoSafeServer)
+{
+    CredentialList list;
+    list.add_credential(credential(u"home"_s, u"nas.local"_s), false);
+    const auto finds = [&](const QString &address, const QString &typed) {
+        return list.match_credential(address, typed).is_users_own;
+    };
+    const QString film = u"http://nas.local:8080/film"_s;
+    EXPECT_TRUE(finds(film, u"http://nas.local:8080/"_s));
+    EXPECT_FALSE(finds(film, u"http://nas.local/"_s));
+    EXPECT_FALSE(finds(film, {})) << "a page has led there";
 }
 
 TEST(CredentialList, ANameStandsForOneCredential)
