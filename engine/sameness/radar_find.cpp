@@ -13,7 +13,8 @@ using Finds = std::vector<RadarFind>;
 // Whether the browser has met the stream where `place` of its visits is that page.
 bool is_met_at(const RadarFind &page, const RadarFind &stream, QUrl RadarVisit::*place)
 {
-    return page.is_lead && !stream.is_lead && std::ranges::any_of(page.visits, [&](const RadarVisit &visit) {
+    return page.is_lead() && !stream.is_lead() &&
+           std::ranges::any_of(page.visits, [&](const RadarVisit &visit) {
                return !visit.document.isEmpty() &&
                       std::ranges::count(stream.visits, visit.document, place) > 0;
            });
@@ -56,7 +57,7 @@ int worth(const RadarFind &find)
 {
     if (find.stage == ready && find.is_kept)
         return 6;
-    return (find.stage == ready ? 4 : find.stage == pending ? 2 : 0) + !find.is_lead;
+    return (find.stage == ready ? 4 : find.stage == pending ? 2 : 0) + !find.is_lead();
 }
 
 // One order for all, or three that are the same could each give way to the next. Among equals it is the one
@@ -73,9 +74,9 @@ Judgement judge_next(const RadarFind &find, const Finds &all, const std::vector<
 {
     if (find.is_kept || find.was_there_before)
         return {Judgement::show};
-    if (find.stage == gone || (find.is_lead && find.stage == no_medium && !find.has_row))
+    if (find.stage == gone || (find.is_lead() && find.stage == no_medium && !find.has_row))
         return {Judgement::drop};
-    bool waits = find.is_lead && find.stage == pending;
+    bool waits = find.is_lead() && find.stage == pending;
     for (const RadarFind &other : all) {
         if (&other == &find || better_ones[std::size_t(&other - all.data())].verdict == Judgement::drop)
             continue;
@@ -85,7 +86,7 @@ Judgement judge_next(const RadarFind &find, const Finds &all, const std::vector<
         const bool may_take_over = other.stage == ready || other.stage == pending;
         if (may_take_over && is_preferred(&other, &find) && !(other.is_kept && find.has_row) &&
             is_same(find, other)) {
-            const bool is_led_there = find.is_lead && is_again(find, other);
+            const bool is_led_there = find.is_lead() && is_again(find, other);
             if (other.stage == ready && (find.stage != pending || other.is_kept || is_led_there))
                 return {Judgement::drop, &other};
             waits = true;

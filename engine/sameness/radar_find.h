@@ -7,6 +7,13 @@
 #include <chrono>
 #include <vector>
 
+// What the browser has met.
+enum class FindKind : quint8 {
+    medium,      // a file or a stream
+    redirection, // to one
+    page         // which may play one
+};
+
 // How far the analysis of a find is.
 enum class FindStage : quint8 {
     pending,
@@ -29,9 +36,9 @@ struct RadarVisit {
 struct RadarFind {
     quint64 address = 0;           // its mark
     QList<RadarVisit> visits = {}; // each may have had another page
-    bool is_lead = false;          // a page or a redirection, which only leads to a medium, if to any
-    MediumMarks marks = {};        // what the browser received; of a redirection, where it leads
-    int renewals = 0;              // how many addresses the browser had for it before
+    FindKind kind = FindKind::medium;
+    MediumMarks marks = {}; // what the browser received; of a redirection, where it leads
+    int renewals = 0;       // how many addresses the browser had for it before
 
     FindStage stage = FindStage::pending;
     QString medium = {};      // the `medium_id`, once it is analysed
@@ -39,6 +46,8 @@ struct RadarFind {
     bool is_kept = false;     // the user has asked for it, or it is being downloaded
     bool has_row = false;
     bool was_there_before = false; // and the browser hasn't met it since
+
+    bool is_lead() const { return kind != FindKind::medium; } // it only leads to one, if to any
 };
 
 // Whether the browser has only asked once more.

@@ -17,7 +17,7 @@ RadarFind page(const QString &address, FindStage stage = pending, const QStringL
 {
     RadarFind find{.address = address_mark(address),
                    .visits = {{QUrl(address), QUrl(address)}},
-                   .is_lead = true,
+                   .kind = FindKind::page,
                    .stage = stage,
                    .medium = medium.isEmpty() && stage == ready ? address : medium};
     for (const QString &stream : streams)
@@ -156,7 +156,7 @@ TEST(Judge, AFreshAddressTakesThePlaceOfAnOldOneOnceItWorks)
 TEST(Judge, ARedirectionGivesWayToWhereItLeads)
 {
     RadarFind redirection = stream(u"https://x.org/live.m3u8"_s, u"https://x.org/live"_s);
-    redirection.is_lead = true;
+    redirection.kind = FindKind::redirection;
     redirection.marks = {address_mark(u"https://edge.org/7.m3u8"_s)};
     const QString edge = u"https://edge.org/7.m3u8"_s;
     const QString site = u"https://x.org/live"_s;
@@ -174,7 +174,7 @@ TEST(Judge, OfSeveralThatAreTheSameOneStays)
     for (const FindStage stage : {pending, ready, failed, no_medium, gone})
         for (const int form : {0, 1, 2, 3, 4, 5, 6, 7})
             kinds.push_back({.visits = {{QUrl(u"https://x.org/"_s), {}}},
-                             .is_lead = (form & 1) != 0,
+                             .kind = form & 1 ? FindKind::page : FindKind::medium,
                              .marks = {1},
                              .renewals = form & 2,
                              .stage = stage,

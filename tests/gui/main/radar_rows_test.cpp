@@ -34,14 +34,14 @@ protected:
     }
 
     QString address(const QString &path) const { return site_.url(u'/' + path).toString(); }
-    void find(const QString &path, const QString &content_type, const QString &page)
+    void find(const QString &path, FindKind kind, const QString &page)
     {
         const QUrl place(address(page));
         window_.downloads().radar_finds().take(
-            {.url = address(path), .content_type = content_type, .origin = {.visit = {place, place}}});
+            {.url = address(path), .kind = kind, .origin = {.visit = {place, place}}});
     }
-    void find_page(const QString &page) { find(page, u"GenericYDL"_s, page); }
-    void find_stream(const QString &page) { find(u"clip.m3u8?t=1798335551"_s, u"mpegurl"_s, page); }
+    void find_page(const QString &page) { find(page, FindKind::page, page); }
+    void find_stream(const QString &page) { find(u"clip.m3u8?t=1798335551"_s, FindKind::medium, page); }
 
     qsizetype rows() const
     {

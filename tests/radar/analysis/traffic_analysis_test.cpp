@@ -11,54 +11,53 @@ TEST(TrafficAnalysis, TellsMediaFromTheRest)
     const struct {
         QByteArray line;
         QByteArray response;
-        const char *found_as; // null for nothing
+        bool is_medium;
         QByteArray status = "200 OK";
     } cases[] = {
-        {"GET https://a.org/v.mp4?x=1", big_video, "video/mp4"},
-        {"GET https://a.org:8443/v.mp4", big_video, "video/mp4"},
-        {"POST http://a.org/v.mp4", big_video, "video/mp4"},
-        {"GET https://a.org/v.mp4", "Content-Type: video/mp4|Content-Length: 1000", nullptr},
-        {"GET https://a.org/v.mp4", "Content-Type: video/mp4|Content-Length: many", nullptr},
-        {"GET https://a.org/v.mp4", big_video + "|Content-Range: bytes 4000-4999/5000", "video/mp4"},
-        {"GET https://a.org/v.mp4", big_video + "|Content-Range: bytes 0-1/5000000", nullptr},
-        {"GET https://a.org/v.mp4", big_video + "|Content-Range: bytes 0-4999/*", nullptr},
-        {"GET https://a.org/v.mp4", big_video, nullptr, "404 Not Found"},
-        {"GET https://a.org/v.mp4", big_video, nullptr, "503 Busy"},
-        {"GET https://a.org/v.mp4", "Content-Length: 5000", nullptr},
-        {"OPTIONS https://a.org/v.m3u8", "Content-Type: text/plain", nullptr},
-        {"HEAD https://a.org/live", "Content-Type: audio/mpeg", "live?", "404 Not Found"},
-        {"HEAD https://a.org/ping", "Server: x", nullptr},
-        {"HEAD https://a.org/v.mp4", big_video, nullptr},
-        {"GET https://a.org/radio", "Content-Type: application/ogg|icy-name: x", "application/ogg"},
-        {"GET https://a.org/radio", "Content-Type: Audio/MPEG", "audio/mpeg"},
-        {"GET https://a.org/events", "Content-Type: text/event-stream", nullptr},
-        {"GET https://a.org/m", "Content-Type: application/xml", "dash"},
-        {"GET https://a.org/m", "Content-Type: text/xml", nullptr},
-        {"GET https://a.org/m.mpd?x", "Content-Type: text/plain", "dash"},
-        {"GET https://a.org/m", "Content-Type: application/vnd.apple.mpegURL", "mpegurl"},
-        {"GET https://a.org/m.m3u8?x", "Content-Type: text/plain", "mpegurl"},
-        {"GET https://known.org/v.png", "Content-Type: image/png", nullptr},
-        {"GET https://a.org/seg-12.mp4", big_video, nullptr},
-        {"GET https://a.org/get", "Content-Type: application/x-zip-compressed|Content-Length: 5000", nullptr},
+        {"GET https://a.org/v.mp4?x=1", big_video, true},
+        {"GET https://a.org:8443/v.mp4", big_video, true},
+        {"POST http://a.org/v.mp4", big_video, true},
+        {"GET https://a.org/v.mp4", "Content-Type: video/mp4|Content-Length: 1000", false},
+        {"GET https://a.org/v.mp4", "Content-Type: video/mp4|Content-Length: many", false},
+        {"GET https://a.org/v.mp4", big_video + "|Content-Range: bytes 4000-4999/5000", true},
+        {"GET https://a.org/v.mp4", big_video + "|Content-Range: bytes 0-1/5000000", false},
+        {"GET https://a.org/v.mp4", big_video + "|Content-Range: bytes 0-4999/*", false},
+        {"GET https://a.org/v.mp4", big_video, false, "404 Not Found"},
+        {"GET https://a.org/v.mp4", big_video, false, "503 Busy"},
+        {"GET https://a.org/v.mp4", "Content-Length: 5000", false},
+        {"OPTIONS https://a.org/v.m3u8", "Content-Type: text/plain", false},
+        {"HEAD https://a.org/live", "Content-Type: audio/mpeg", true, "404 Not Found"},
+        {"HEAD https://a.org/ping", "Server: x", false},
+        {"HEAD https://a.org/v.mp4", big_video, false},
+        {"GET https://a.org/radio", "Content-Type: application/ogg|icy-name: x", true},
+        {"GET https://a.org/radio", "Content-Type: Audio/MPEG", true},
+        {"GET https://a.org/events", "Content-Type: text/event-stream", false},
+        {"GET https://a.org/m", "Content-Type: application/xml", true},
+        {"GET https://a.org/m", "Content-Type: text/xml", false},
+        {"GET https://a.org/m.mpd?x", "Content-Type: text/plain", true},
+        {"GET https://a.org/m", "Content-Type: application/vnd.apple.mpegURL", true},
+        {"GET https://a.org/m.m3u8?x", "Content-Type: text/plain", true},
+        {"GET https://known.org/v.png", "Content-Type: image/png", false},
+        {"GET https://a.org/seg-12.mp4", big_video, false},
+        {"GET https://a.org/get", "Content-Type: application/x-zip-compressed|Content-Length: 5000", false},
         {"GET https://a.org/get?7", any_file + "|Content-Disposition: attachment; filename=\"A b.ZIP\"",
-         nullptr},
-        {"GET https://a.org/get.php", any_file + "|Content-Disposition: attachment; filename=v.mkv",
-         "application/octet-stream"},
-        {"GET https://a.org/debian.iso?x=.mp4", any_file, nullptr},
-        {"GET https://a.org/v.mp4", any_file, "application/octet-stream"},
-        {"GET https://a.org/v.txt", big_video, "video/mp4"},
-        {"GET https://s0.2mdn.net/v.mp4", big_video, nullptr},
-        {"GET http://s0.2mdn.net/v.mp4", big_video, nullptr},
-        {"GET https://www.google.com/pagead/v.mp4", big_video, nullptr},
-        {"GET https://a.org/v.mp4?from=2mdn.net", big_video, "video/mp4"},
+         false},
+        {"GET https://a.org/get.php", any_file + "|Content-Disposition: attachment; filename=v.mkv", true},
+        {"GET https://a.org/debian.iso?x=.mp4", any_file, false},
+        {"GET https://a.org/v.mp4", any_file, true},
+        {"GET https://a.org/v.txt", big_video, true},
+        {"GET https://s0.2mdn.net/v.mp4", big_video, false},
+        {"GET http://s0.2mdn.net/v.mp4", big_video, false},
+        {"GET https://www.google.com/pagead/v.mp4", big_video, false},
+        {"GET https://a.org/v.mp4?from=2mdn.net", big_video, true},
     };
-    for (const auto &[line, response, found_as, status] : cases) {
+    for (const auto &[line, response, is_medium, status] : cases) {
         SCOPED_TRACE((line + ' ' + response + ' ' + status).constData());
         const auto found = analyse(recorded(line, response, {}, status)).candidates;
-        ASSERT_EQ(found.size(), found_as ? 1 : 0);
-        if (found_as) {
+        ASSERT_EQ(found.size(), is_medium ? 1 : 0);
+        if (is_medium) {
             EXPECT_EQ(found[0].url.toUtf8(), line.split(' ').last());
-            EXPECT_EQ(found[0].content_type.toUtf8(), found_as);
+            EXPECT_EQ(found[0].kind, FindKind::medium);
         }
     }
 }
@@ -286,7 +285,7 @@ TEST(TrafficAnalysis, ARedirectionOnlyLeadsToAPlaylist)
     const auto list =
         found("GET https://a.org/live.m3u8", "Location: /Edge/7.m3u8?T=X|Content-Type: text/html");
     ASSERT_EQ(list.size(), 1);
-    EXPECT_TRUE(is_page_type(list[0].content_type));
+    EXPECT_EQ(list[0].kind, FindKind::redirection);
     EXPECT_EQ(list[0].received, MediumMarks{address_mark(u"https://a.org/Edge/7.m3u8?T=X"_s)});
     EXPECT_TRUE(found("GET https://a.org/v.mp4", "Location: https://b.org/v.mp4|" + big_video).isEmpty());
 }

@@ -29,22 +29,19 @@ protected:
     void play_live(const QString &address, const QStringList &pieces)
     {
         finds_.take({.url = address,
-                     .content_type = u"mpegurl"_s,
                      .received = marks_of_playlist(address, pieces, true),
                      .origin = {.visit = {page_, page_}}});
     }
     void redirect(const QString &address, const QString &place)
     {
         finds_.take({.url = address,
-                     .content_type = u"redirection"_s,
+                     .kind = FindKind::redirection,
                      .received = {address_mark(place)},
                      .origin = {.visit = {page_, page_}}});
     }
     void play_file(const QString &address, const QString &validator)
     {
-        finds_.take({.url = address,
-                     .content_type = u"video/mp4"_s,
-                     .received = marks_of_file(address, 5000, validator)});
+        finds_.take({.url = address, .received = marks_of_file(address, 5000, validator)});
     }
 
     const QUrl page_{u"https://x.org/live"_s};
@@ -117,7 +114,6 @@ TEST_F(Finds, WhatTheUserRemovesComesBackWhenItsPageIsOpenedAnew)
     const auto play = [&](const QString &signature, std::chrono::seconds opened) {
         const QString address = u"https://x.org/get?sig="_s + signature;
         finds_.take({.url = address,
-                     .content_type = u"video/mp4"_s,
                      .received = marks_of_file(address, 5000, u"\"film 1\""_s),
                      .origin = {.visit = {page, page, std::chrono::steady_clock::time_point(opened)}}});
     };
@@ -131,7 +127,7 @@ TEST_F(Finds, WhatTheUserRemovesComesBackWhenItsPageIsOpenedAnew)
 
 TEST_F(Finds, WhatRadarHasDroppedWhenItWasLeftIsFoundAtTheNextVisit)
 {
-    const TDownloaditemToParse page{.url = u"https://x.org/film"_s, .content_type = u"text/html"_s};
+    const TDownloaditemToParse page{.url = u"https://x.org/film"_s, .kind = FindKind::page};
     finds_.take(page);
     ASSERT_EQ(repo_.getlist().size(), 1);
     finds_.drop_unshown();
@@ -154,7 +150,7 @@ TEST_F(Finds, ARedirectionGetsNoRowBesideWhereItLeads)
 
 TEST_F(Finds, OnlyWebAddressesAreDownloaded)
 {
-    finds_.take({.url = u"zem://dzr:42"_s, .content_type = u"GenericYDL"_s});
+    finds_.take({.url = u"zem://dzr:42"_s, .kind = FindKind::page});
     EXPECT_TRUE(repo_.getlist().isEmpty());
 }
 
