@@ -105,23 +105,29 @@ TEST(TrafficAnalysis, WhatTheBrowserSavesIsNoMediumUnlessItsTypeOrNameSaysSo)
             << response.constData() << ' ' << used_for.constData();
 }
 
-TEST(TrafficAnalysis, OnlyItsBodyTellsWhetherXmlIsAManifest)
+TEST(TrafficAnalysis, OnlyItsBodyTellsWhatAnAnswerIs)
 {
     const struct {
+        QByteArray path;
         QByteArray type;
-        QByteArray body;
+        std::optional<QByteArray> body; // none of a long one
         bool is_other;
     } cases[] = {
-        {"application/xml", "<?xml version='1.0'?><MPD>", false},
-        {"application/xml", "<rss>", true},
-        {"application/vnd.openxmlformats-officedocument.wordprocessingml.document", "", true}, // a long one
-        {"application/dash+xml", "", false},
+        {"m", "application/xml", "<?xml version='1.0'?><MPD>", false},
+        {"m", "application/xml", "<rss>", true},
+        {"m", "application/vnd.openxmlformats-officedocument.wordprocessingml.document", {}, true},
+        {"m", "application/dash+xml", {}, false},
+        {"act.php/x.mpd?do=delete", "text/plain", "Done.", true},
+        {"act.php/x.m3u8?do=delete", "text/plain", "Done.", true},
+        {"act.php/x.m3u8?do=delete", "text/plain", "", true},
+        {"x.m3u8", "text/plain", "#EXTM3U", false},
+        {"x.m3u8", "text/plain", {}, false},
     };
-    for (const auto &[type, body, is_other] : cases) {
+    for (const auto &[path, type, body, is_other] : cases) {
         const QList<TDigURLData> digs =
-            analyse(recorded("GET https://a.org/m", "Content-Type: " + type)).digs;
+            analyse(recorded("GET https://a.org/" + path, "Content-Type: " + type)).digs;
         ASSERT_EQ(digs.size(), 1);
-        EXPECT_EQ(analyse_peeked_data(digs[0], body).is_other, is_other) << type.constData();
+        EXPECT_EQ(analyse_peeked_data(digs[0], body).is_other, is_other) << (path + ' ' + type).constData();
     }
 }
 
@@ -244,7 +250,9 @@ TEST(TrafficAnalysis, WhatAPlaylistNamesIsBlacklisted)
               "https://a.org/three.ts https://b.org/four.ts https://c.org/five.ts"_s);
 
     const TDigURLData hostile{.url = u"https://a.org/"_s + QString(60000, u'x') + u"/m.m3u8"_s};
-    EXPECT_LT(analyse_peeked_data(hostile, QByteArray("a\n").repeated(2 << 20)).blacklist.size(), 1000);
+    EXPECT_LT(
+        analyse_peeked_data(hostile, "#EXTM3U\n" + QByteArray("a\n").repeated(2 << 20)).blacklist.size(),
+        1000);
 }
 
 TEST(TrafficAnalysis, APlayerMayGetItsPlaylistWithinAnAnswer)
@@ -279,8 +287,9 @@ TEST(TrafficAnalysis, BadEntriesInTheSettingsSpoilNothing)
 
 TEST(TrafficAnalysis, ARedirectionOnlyLeadsToAPlaylist)
 {
-    const auto found = [](const QByteArray &line, const QByteArray &response) {
-        return analyse(recorded(line, response, {}, "302 Found")).candidates;
+    const auto found = [](const QByteArray &line, const QByteArray &response,
+                          const QByteArray &request = {}) {
+        return analyse(recorded(line, response, request, "302 Found")).candidates;
     };
     const auto list =
         found("GET https://a.org/live.m3u8", "Location: /Edge/7.m3u8?T=X|Content-Type: text/html");
@@ -288,6 +297,8 @@ TEST(TrafficAnalysis, ARedirectionOnlyLeadsToAPlaylist)
     EXPECT_EQ(list[0].kind, FindKind::redirection);
     EXPECT_EQ(list[0].received, MediumMarks{address_mark(u"https://a.org/Edge/7.m3u8?T=X"_s)});
     EXPECT_TRUE(found("GET https://a.org/v.mp4", "Location: https://b.org/v.mp4|" + big_video).isEmpty());
+    EXPECT_TRUE(found("GET https://a.org/act.php/x.m3u8?do=delete", "Location: /", "Sec-Fetch-Dest: document")
+                    .isEmpty());
 }
 
 TEST(TrafficAnalysis, WhatTheBrowserHasKeptIsAskedForAgain)
@@ -325,8 +336,8 @@ TEST(TrafficAnalysis, AMediumHasTheSameMarksHoweverItIsAskedFor)
     const QByteArray window =
         "#EXTM3U\n#EXT-X-KEY:METHOD=AES-128,URI=\"/key\"\n#EXTINF:2,\n7.ts\n#EXTINF:2,\n";
     const MediumMarks live = list(u"https://a.org/1/m.m3u8?_=1"_s, DigType::HLS, window + "8.ts\n");
-    EXPECT_TRUE(share_a_mark(
-        live, list(u"https://a.org/1/m.m3u8?_=2"_s, DigType::HLS, "#EXTINF:2,\n8.ts\n#EXTINF:2,\n9.ts\n")));
+    EXPECT_TRUE(share_a_mark(live, list(u"https://a.org/1/m.m3u8?_=2"_s, DigType::HLS,
+                                        "#EXTM3U\n#EXTINF:2,\n8.ts\n#EXTINF:2,\n9.ts\n")));
     EXPECT_FALSE(share_a_mark(live, list(u"https://a.org/2/m.m3u8?_=1"_s, DigType::HLS, window + "8.ts\n")));
     const auto manifest = [](const QByteArray &segments) {
         return "<MPD type=\"dynamic\" publishTime=\"" + segments +
