@@ -8,6 +8,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+const auto set_cookie = u"Set-Cookie"_s;
+
 TcookieRec record_of(const QNetworkCookie &cookie)
 {
     return {.name = QString::fromUtf8(cookie.name()),
@@ -50,4 +52,33 @@ QList<TcookieRec> cookies_of_headers(const TFullRequest &request)
             for (const QNetworkCookie &cookie : sent_cookies(line.section(u':', 1).toUtf8(), url))
                 add_sent(cookies, record_of(cookie), url);
     return cookies;
+}
+
+void take_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl &url,
+                        const QByteArray &cookies_of_site, const QUrl &page)
+{
+    QList<QNetworkCookie> exchanged;
+    for (const auto &[name, value] : std::as_const(headers)) {
+        if (name.compare("Cookie"_L1, Qt::CaseInsensitive) == 0)
+            exchanged += sent_cookies(value.toUtf8(), url);
+        else if (name == set_cookie)
+            exchanged += QNetworkCookie::parseCookies(value.toUtf8());
+    }
+    headers.removeIf([](const auto &header) { return header.first == set_cookie; });
+
+    for (QNetworkCookie cookie : QNetworkCookie::parseCookies(cookies_of_site)) {
+        const bool is_for_url = is_matching(record_of(cookie), url);
+        const bool is_exchanged = std::ranges::any_of(exchanged, [&](const QNetworkCookie &other) {
+            return other.name() == cookie.name() && (is_for_url || other.value() == cookie.value());
+        });
+        if (is_for_url && !is_exchanged) {
+            // Without being told to, a script sends cookies only to the host of its page.
+            const QUrl own_host = page.resolved(QUrl(cookie.path()));
+            if (page.host() == url.host() || !is_matching(record_of(cookie), own_host))
+                continue;
+            cookie.setDomain(page.host());
+        }
+        if (is_exchanged || !page.isEmpty() || cookie.sameSitePolicy() == QNetworkCookie::SameSite::None)
+            headers.append({set_cookie, QString::fromUtf8(cookie.toRawForm())});
+    }
 }

@@ -2,6 +2,7 @@
 
 #include "core/locale/translation.h"
 #include "core/text/format.h"
+#include "core/types/enum_set.h"
 #include "engine/model/credential.h"
 
 #include <QUrl>
@@ -72,11 +73,18 @@ TCredential ItemContext::shared_credential() const
         return surroundings.find_credential ? surroundings.find_credential(address, typed_address())
                                             : TCredential();
     };
-    const QString &address = record.progress.request.url;
+    const TFullRequest &request = record.progress.request;
+    const QString &address = request.url;
     const TFullRequest *playlist = playlist_request ? playlist_request() : nullptr;
     if (playlist && playlist->has_own_credential())
         return playlist->credential_for(address);
     const TCredential found = find(address);
+    // Where radar has seen the browser ask, that has shown which cookies go along.
+    constexpr EnumSet cookies{ECredentialType::ct_cookies_from_browser,
+                              ECredentialType::ct_cookies_from_file};
+    if (!playlist && request.origin == request_origin_radar && !request.headers.isEmpty() &&
+        cookies.contains(found.credential_type))
+        return {};
     if (!playlist || !found.friendly_name.isEmpty())
         return found;
     TFullRequest list = *playlist; // whose cookies may be meant for its titles too

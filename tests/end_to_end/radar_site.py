@@ -1,9 +1,10 @@
 """Serves the present folder over HTTPS with the certificate NAME.pem, as a site that guards its stream does.
 
-Prints its port, then a line for each request.
+Prints its port, then a line for each request. Whatever asks for "act.php" gets what follows it, or "Done.".
 """
 
 import http.server
+import os
 import ssl
 import sys
 
@@ -11,11 +12,20 @@ import sys
 class Handler(http.server.SimpleHTTPRequestHandler):
     protocol_version = "HTTP/1.1"
 
+    def is_member(self):
+        return "ticket=sesame" in self.headers.get("Cookie", "")
+
     def do_GET(self):
-        is_from_page = "ticket=sesame" in self.headers.get("Cookie", "") and self.headers.get(
-            "Referer", ""
-        ).endswith(".html")
-        if self.path.endswith(".html") or is_from_page:
+        is_from_page = self.is_member() and self.headers.get("Referer", "").endswith(".html")
+        if self.path.startswith("/act.php/"):
+            name = self.path.split("?")[0].removeprefix("/act.php/")
+            text = open(name, "rb").read() if os.path.exists(name) else b"Done."
+            self.send_response(200)
+            self.send_header("Content-Type", "text/html")
+            self.send_header("Content-Length", str(len(text)))
+            self.end_headers()
+            self.wfile.write(text)
+        elif self.path.endswith(".html") or is_from_page:
             super().do_GET()
         else:
             self.send_error(403)
@@ -26,7 +36,7 @@ class Handler(http.server.SimpleHTTPRequestHandler):
         super().end_headers()
 
     def log_request(self, code="-", size="-"):
-        print(self.path, int(code), flush=True)
+        print(self.path, int(code), "member" if self.is_member() else "stranger", flush=True)
 
 
 server = http.server.ThreadingHTTPServer(("127.0.0.1", 0), Handler)

@@ -21,7 +21,7 @@ ffmpeg -nostdin -v error -f lavfi -i testsrc=d=2:s=160x120:r=10 -c:v libx264 -b:
     -pix_fmt yuv420p -g 10 -hls_time 1 -hls_playlist_type vod -hls_segment_type fmp4 -master_pl_name clip.m3u8 \
     variant.m3u8
 new="-x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -days 2"
-host="-subj /CN=site -addext basicConstraints=CA:FALSE -addext subjectAltName=IP:127.0.0.1"
+host="-subj /CN=site -addext basicConstraints=CA:FALSE -addext subjectAltName=IP:127.0.0.1,DNS:localhost"
 openssl req $new -subj /CN=authority -keyout authority.key -out authority.pem
 openssl req $new $host -CA authority.pem -CAkey authority.key -keyout trusted.key -out trusted.pem
 openssl req $new $host -keyout stranger.key -out stranger.pem
@@ -55,6 +55,19 @@ constexpr char restless_page[] = R"(<script>(async () => {
   }
   fetch('played');
 })();</script>)";
+
+// After a visit to the site, another one has the browser ask there for things that it has no business with.
+// Without being told to, the browser sends no cookies along.
+constexpr char hostile_page[] = R"(<script>
+const site = 'https://127.0.0.1:' + location.port;
+if (location.hostname == 'localhost') {
+  for (const name of ['variant.m3u8?do=delete', 'none.m3u8?do=delete'])
+    new Image().src = site + '/act.php/' + name;
+  setTimeout(() => fetch('played'), 1000);
+} else {
+  location = site.replace('127.0.0.1', 'localhost') + '/page.html';
+}
+</script>)";
 
 // Fetchora, tarnel and Chromium in a GNOME session of their own, whose user has a company's proxy.
 class RadarTest : public ScratchDesktop {
@@ -110,6 +123,15 @@ protected:
         settings.load();
         settings.commit_value(key, value);
         settings.save();
+    }
+
+    // It has to know the site's authority too. What the list of processes shows of it is written down.
+    void bring_yt_dlp() const
+    {
+        write(".Fetchora6/engine/yt-dlp", "#!/bin/sh\necho \"$@\" >>$HOME/.Fetchora6/arguments\n"
+                                          "SSL_CERT_FILE=$HOME/authority.pem exec /usr/bin/yt-dlp "
+                                          "--compat-options no-certifi \"$@\"\n");
+        shell("chmod +x .Fetchora6/engine/yt-dlp");
     }
 
     void start() { fetchora_.start(QStringLiteral(PROGRAM_DIR "/fetchora"), QStringList()); }
@@ -182,11 +204,7 @@ protected:
 
 TEST_F(RadarTest, WhatTheBrowserPlaysArrivesAsAFile)
 {
-    // yt-dlp has to know the site's authority too. What the list of processes shows of it is written down.
-    write(".Fetchora6/engine/yt-dlp", "#!/bin/sh\necho \"$@\" >>$HOME/.Fetchora6/arguments\n"
-                                      "SSL_CERT_FILE=$HOME/authority.pem exec /usr/bin/yt-dlp "
-                                      "--compat-options no-certifi \"$@\"\n");
-    shell("chmod +x .Fetchora6/engine/yt-dlp");
+    bring_yt_dlp();
     store(setting::autostart_download, true);
     start();
     press("Fetchora 6$", "shift+Tab space");
@@ -211,6 +229,25 @@ TEST_F(RadarTest, WhatTheBrowserPlaysArrivesAsAFile)
     EXPECT_EQ(fetchora_.exitCode(), 0);
     EXPECT_EQ(gnome_setting(), users_setting_);
     EXPECT_TRUE(setting_comes_back());
+}
+
+TEST_F(RadarTest, WhatTheBrowserAsksForWithoutCookiesIsAskedForWithoutThem)
+{
+    bring_yt_dlp();
+    write("page.html", hostile_page);
+    store(setting::autostart_download, true);
+    start_and_agree();
+    browse(u"trusted"_s);
+    QByteArray requests;
+    const auto times = [&](const QByteArray &name) {
+        requests += site_.readAll();
+        return requests.count("/act.php/" + name + "?do=delete 200");
+    };
+    EXPECT_TRUE(wait_for([&] { return times("variant.m3u8") > 1; })) << requests.data();
+    wait_for([] { return false; }, 3s);
+    EXPECT_EQ(times("none.m3u8"), 1) << "the browser has shown that it is no playlist";
+    for (const QByteArray &request : requests.split('\n'))
+        EXPECT_FALSE(request.startsWith("/act.php/") && request.endsWith("member")) << request.data();
 }
 
 TEST_F(RadarTest, AMediumHasOneRowHoweverOftenItIsAskedFor)

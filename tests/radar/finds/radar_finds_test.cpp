@@ -148,6 +148,20 @@ TEST_F(Finds, ARedirectionGetsNoRowBesideWhereItLeads)
     EXPECT_FALSE(repo_.url_is_blacklisted(u"https://x.org/live.m3u8"_s, false)) << "it leads on tomorrow";
 }
 
+// The browser may have held its cookies back.
+TEST_F(Finds, WhatTheBrowserHasAskedForNeedsNoCookiesFromTheSettings)
+{
+    repo_.surroundings().find_credential = [](const QString &) {
+        return TCredential{.credential_type = ECredentialType::ct_cookies_from_browser};
+    };
+    finds_.take({.url = u"https://x.org/get"_s, .headers = {{u"Accept"_s, u"*/*"_s}}});
+    finds_.take({.url = u"https://x.org/film"_s, .kind = FindKind::page, .is_named = true});
+    QList<ECredentialType> types;
+    for (const Tvideo_downloader *item : repo_.getlist())
+        types += item->credentials().value(0).credential_type;
+    EXPECT_EQ(types, (QList{ECredentialType::ct_noauth, ECredentialType::ct_cookies_from_browser}));
+}
+
 TEST_F(Finds, OnlyWebAddressesAreDownloaded)
 {
     finds_.take({.url = u"zem://dzr:42"_s, .kind = FindKind::page});
