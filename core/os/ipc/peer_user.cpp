@@ -6,6 +6,7 @@
 #include <linux/netlink.h>
 #include <linux/sock_diag.h>
 #include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <sys/socket.h>
 
 #include <cstring>
@@ -39,6 +40,14 @@ __u8 read_end(GetName get_name, int socket, __be16 &port, __be32 (&address)[4])
     return __u8(name.sin6_family);
 }
 
+bool is_open(int socket)
+{
+    tcp_info info = {};
+    socklen_t length = sizeof info;
+    return ::getsockopt(socket, IPPROTO_TCP, TCP_INFO, &info, &length) == 0 &&
+           info.tcpi_state == TCP_ESTABLISHED;
+}
+
 } // namespace
 
 // The question is for the connection as the other side sees it.
@@ -57,7 +66,11 @@ bool is_peer_another_user(int socket)
 
     const Descriptor system(::socket(AF_NETLINK, SOCK_RAW | SOCK_CLOEXEC, NETLINK_SOCK_DIAG));
     Answer answer = {};
-    return ::send(system.get(), &question, sizeof question, 0) == sizeof question &&
-           ::recv(system.get(), &answer, sizeof answer, 0) == sizeof answer &&
-           answer.head.nlmsg_type == SOCK_DIAG_BY_FAMILY && answer.connection.idiag_uid != ::getuid();
+    const bool is_told = ::send(system.get(), &question, sizeof question, 0) == sizeof question &&
+                         ::recv(system.get(), &answer, sizeof answer, 0) == sizeof answer &&
+                         answer.head.nlmsg_type == SOCK_DIAG_BY_FAMILY;
+    if (!is_told) // nothing is known of an end that is gone, and on some systems of none
+        return !is_open(socket);
+    const bool is_held = answer.connection.idiag_inode != 0; // else it seems to be root's
+    return !is_held || answer.connection.idiag_uid != ::getuid();
 }
