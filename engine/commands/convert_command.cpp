@@ -5,6 +5,7 @@
 #include "core/paths/path_parts.h"
 #include "engine/commands/ffmpeg_arguments.h"
 #include "engine/commands/sound_language.h"
+#include "engine/model/sent_file.h"
 
 #include <algorithm>
 #include <map>
@@ -14,11 +15,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr qsizetype longest_tag = 1000; // the system refuses to start a program with a huge argument
-
-QStringList file_input(const QString &path)
-{
-    return {u"-protocol_whitelist"_s, u"file"_s, u"-i"_s, path};
-}
 
 // Empty where the new file can't hold it.
 QString own_subtitle_codec(const QString &codec, const FileFormat &file)
@@ -127,21 +123,21 @@ void Conversion::add_media(const ConversionExtras &extras)
     for (const MediaStream &stream : reading_.streams)
         if (stream.lacks_times) // an older reading has no rate
             times = stream.rate.isEmpty() ? QStringList() : QStringList{u"-r"_s, stream.rate};
-    source_ = command_.add_input(times + file_input(progress_.workfile_path));
+    source_ = command_.add_input(times + sent_file_input(progress_.workfile_path));
     for (const MediaStream &stream : reading_.streams)
         if (stream.is_picture() && !progress_.conversion.drops_picture())
             add(source_, stream, progress_.conversion.ffmpeg_videoparams(stream, file_, encoders_));
     if (extras.sound.isEmpty())
         add_sounds(source_, reading_);
     else
-        add_sounds(command_.add_input(file_input(extras.sound)), extras.sound_reading);
+        add_sounds(command_.add_input(sent_file_input(extras.sound)), extras.sound_reading);
 }
 
 void Conversion::add_subtitles(const QList<TSubtitleFile> &subtitles)
 {
     for (const TSubtitleFile &subtitle : subtitles)
         if (can_embed(subtitle, progress_))
-            add(command_.add_input(file_input(subtitle.fq_path)), 0,
+            add(command_.add_input(sent_file_input(subtitle.fq_path)), 0,
                 QStringList{u"-c:s"_s, file_.subtitles.toString()} + subtitle_names(subtitle, file_));
 }
 
@@ -171,7 +167,7 @@ void Conversion::add_cover(const QString &path)
         if (path.isEmpty())
             add(source_, own->index, options);
         else
-            add(command_.add_input(file_input(path)), 0, options);
+            add(command_.add_input(sent_file_input(path)), 0, options);
     } else if (!path.isEmpty()) {
         const QString tag = u"-metadata:s:t:%1"_s.arg(counts_[u't']);
         const bool is_png = path.endsWith(".png"_L1);

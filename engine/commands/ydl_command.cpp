@@ -4,6 +4,7 @@
 #include "engine/commands/sound_language.h"
 #include "engine/model/format_selection.h"
 #include "engine/model/secret_address.h"
+#include "engine/model/sent_file.h"
 
 #include <QJsonObject>
 #include <QRegularExpression>
@@ -140,6 +141,16 @@ QStringList two_stream_recording_arguments()
     return {u"--downloader=ffmpeg"_s, u"--downloader-args=ffmpeg_o:-f matroska"_s};
 }
 
+// What yt-dlp has ffmpeg join or repair. Each of its steps has options of its own.
+QStringList input_arguments()
+{
+    QStringList arguments;
+    for (const auto &step : {u"Merger"_s, u"FixupStretched"_s, u"FixupM4a"_s, u"FixupM3u8"_s,
+                             u"FixupTimestamp"_s, u"FixupDuration"_s, u"FixupDuplicateMoov"_s})
+        arguments << u"--postprocessor-args"_s << step + "+ffmpeg_i:"_L1 + sent_file_options().join(u' ');
+    return arguments;
+}
+
 // Where yt-dlp has ffmpeg write the file.
 QStringList language_arguments(const QString &language)
 {
@@ -261,6 +272,7 @@ QStringList download_arguments(const YdlRequest &ydl, const YdlDownload &downloa
         arguments << u"--replace-in-metadata"_s << u"video:ext"_s << u".+"_s << extension.mid(1);
     // Unasked, yt-dlp doesn't repack what an earlier run has left unpacked.
     arguments << u"--fixup=force"_s;
+    arguments += input_arguments();
     arguments += language_arguments(chosen_language(information, progress));
     if (!download.name_file.isEmpty())
         arguments << u"--print-to-file"_s << u"after_move:filepath"_s << download.name_file;

@@ -128,6 +128,11 @@ bool tells_of_missing_media(QStringView message)
            message.contains("unable to download video data: HTTP Error 410"_L1);
 }
 
+bool tells_of_foreign_kind(QStringView message)
+{
+    return message.contains("Format not on whitelist"_L1);
+}
+
 bool tells_of_other_film(QStringView message)
 {
     return message.contains("The page shows something else now"_L1);

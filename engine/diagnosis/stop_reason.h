@@ -12,6 +12,7 @@ eydl_download_stop_reason reason_of_status(QStringView status); // of HTTP: "404
 bool tells_of_full_disk(QStringView message);
 bool tells_of_missing_media(QStringView message); // though the page is there
 bool tells_of_lost_piece(QStringView message);    // ffmpeg goes on without it, and claims success
+bool tells_of_foreign_kind(QStringView message);  // by ffmpeg, of a file that may lead it to others
 // What yt-dlp says through our plugins, before it would spoil what is there.
 bool tells_of_other_film(QStringView message);
 bool tells_of_web_page(QStringView message);

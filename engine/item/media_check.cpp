@@ -32,6 +32,11 @@ StepResult web_page_failure()
                                 "that it wants a login, or that a session has run out."_s));
 }
 
+StepResult no_media_failure()
+{
+    return failure(ydsr_no_av_content, translatable(u"What the site has sent is no video or audio."_s));
+}
+
 bool breaks_off(const std::optional<MediaReading> &reading, const QByteArray &start)
 {
     return reading ? reading->breaks_off : is_mp4(start);
@@ -45,7 +50,7 @@ StepResult judge_media(const std::optional<MediaReading> &reading, const QByteAr
     if (!progress.live_stream && breaks_off(reading, start)) // a live one can't be had again
         return failure(ydsr_incomplete, translatable(u"The file breaks off before its end."_s));
     if (!reading || (!reading->picture() && !reading->sound()))
-        return failure(ydsr_no_av_content, translatable(u"What the site has sent is no video or audio."_s));
+        return no_media_failure();
     if (progress.live_stream)
         return {};
     if (is_mere_image(*reading, progress))

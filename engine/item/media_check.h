@@ -18,3 +18,4 @@ double shortened_length(double length, double told);
 bool breaks_off(const std::optional<MediaReading> &reading, const QByteArray &start);
 
 StepResult web_page_failure();
+StepResult no_media_failure();

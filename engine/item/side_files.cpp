@@ -9,6 +9,7 @@
 #include "engine/cookies/request_cookies.h"
 #include "engine/model/first_bytes.h"
 #include "engine/model/item_files.h"
+#include "engine/model/sent_file.h"
 #include "engine/streams/stream_relay.h"
 
 #include <QFileInfo>
@@ -47,8 +48,8 @@ QString side_headers(const ItemContext &context, const QString &address)
 // A small file can unpack to gigabytes, so a huge picture is refused and a large one made smaller.
 QStringList picture_arguments(const QString &source, int stream, const QString &target)
 {
-    return u"-protocol_whitelist file -max_pixels 40000000 -i"_s.split(u' ')
-           << source << u"-map"_s << u"0:%1"_s.arg(stream)
+    return QStringList{u"-max_pixels"_s, u"40000000"_s} + sent_file_input(source)
+           << u"-map"_s << u"0:%1"_s.arg(stream)
            << u"-vf scale='min(1920,iw)':'min(1920,ih)':force_original_aspect_ratio=decrease -frames:v 1 "
               "-q:v 2 -f image2 -update 1"_s.split(u' ')
            << target;

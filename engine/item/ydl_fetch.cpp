@@ -109,9 +109,9 @@ QString YdlFetch::named_file() const
     return name_file_ ? own_file(progress_, QFile::decodeName(name_file_->content()).trimmed()) : QString();
 }
 
-bool YdlFetch::has_run_out_of_room() const
+bool YdlFetch::has_ffmpeg_said(bool (*is_meant)(QStringView message)) const
 {
-    return ffmpeg_errors_ && tells_of_full_disk(QString::fromUtf8(ffmpeg_errors_->content()));
+    return ffmpeg_errors_ && is_meant(QString::fromUtf8(ffmpeg_errors_->content()));
 }
 
 EngineRun::Launch PageDownload::launch()
@@ -129,7 +129,7 @@ FailedRun PageDownload::failed_run() const
     return {.had_document = has_document(),
             .fetches_media = true,
             .reconnects = reconnects(page, progress_),
-            .lacks_room = has_run_out_of_room(),
+            .lacks_room = has_ffmpeg_said(tells_of_full_disk),
             .has_part = !list_temp_file(progress_).isEmpty(),
             .has_twin = !twin_of_missing_format(context_.record).isEmpty(),
             .has_others = format_offers(page, progress_.conversion.target_container).size() > 1};
@@ -138,7 +138,7 @@ FailedRun PageDownload::failed_run() const
 FetchEnd PageDownload::judge(EngineRunEnd end)
 {
     const QString file = named_file();
-    if (has_run_out_of_room()) {
+    if (has_ffmpeg_said(tells_of_full_disk)) {
         // Where yt-dlp has noticed nothing, it has put the damaged file in place of the good ones.
         if (!file.isEmpty())
             discard_work_files(progress_);
@@ -152,6 +152,10 @@ FetchEnd PageDownload::judge(EngineRunEnd end)
     if (result.event == ItemEvent::run_succeeded)
         return file.isEmpty() ? miss_file() : FetchEnd{.file = file};
     forget_joined();
+    if (has_ffmpeg_said(tells_of_foreign_kind)) {
+        discard_work_files(progress_);
+        return {no_media_failure()};
+    }
     return {runner_.has_said(tells_of_web_page) ? web_page_failure() : result};
 }
 
@@ -171,5 +175,5 @@ FetchEnd PageDownload::miss_file() const
 
 FetchEnd PageRecording::judge(EngineRunEnd end)
 {
-    return judge_recording(end, named_file(), has_run_out_of_room());
+    return judge_recording(end, named_file(), has_ffmpeg_said(tells_of_full_disk));
 }

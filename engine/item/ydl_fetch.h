@@ -15,7 +15,7 @@ public:
 
 protected:
     QString named_file() const;
-    bool has_run_out_of_room() const;
+    bool has_ffmpeg_said(bool (*is_meant)(QStringView message)) const;
     bool has_document() const { return has_document_; }
 
 private:

@@ -1,5 +1,7 @@
 #include "engine/model/media_reading.h"
 
+#include "engine/model/sent_file.h"
+
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -135,7 +137,7 @@ QStringList probe_arguments(const QString &path, bool with_end)
     QStringList arguments = u"-v quiet -of json -show_format -show_streams"_s.split(u' ');
     if (with_end) // from the last place at which a player could begin
         arguments += u"-read_intervals 9999999 -show_entries packet=pts_time,duration_time"_s.split(u' ');
-    return arguments << u"file:"_s + path;
+    return arguments + sent_file_input(path);
 }
 
 std::optional<MediaReading> parse_probe(const QByteArray &output)

@@ -161,6 +161,35 @@ TEST_F(RightFile, AnImageIsTheDownloadOnlyWhereOneWasChosen)
     EXPECT_TRUE(is_same(image.final_path(), u"video.webp"_s));
 }
 
+// It names one on the user's disk, which ffmpeg would deliver.
+TEST_F(RightFile, APlaylistInPlaceOfMediaGivesNothing)
+{
+    const QByteArray playlist =
+        "#EXTM3U\n#EXT-X-TARGETDURATION:3\n#EXTINF:3,\n" + media().toUtf8() + "/small.mp4\n#EXT-X-ENDLIST\n";
+    for (const char *file : {"/clip.mp4", "/video.mp4", "/sound.m4a", "/piece.ts", "/cover.jpg"})
+        server.special[file] = [=](const HttpRequest &) { return http_ok(playlist); };
+    server.special["/clip.m3u8"] = [](const HttpRequest &) {
+        return http_ok("#EXTM3U\n#EXT-X-TARGETDURATION:3\n#EXTINF:3,\npiece.ts\n#EXT-X-ENDLIST\n");
+    };
+    const std::pair<QString, QStringList> cases[] = {{u"Plain"_s, {u"clip.mp4"_s}},
+                                                     {u"Merged"_s, {u"sound.m4a"_s, u"video.mp4"_s}},
+                                                     {u"Pieces"_s, {u"clip.m3u8"_s}}};
+    for (const auto &[name, files] : cases) {
+        serve(name, {{u"formats"_s, formats(files)}});
+        Tvideo_downloader &item = open(name);
+        item.set_autostart(true);
+        EXPECT_TRUE(reaches(item, yst_download_failed)) << qPrintable(name);
+        EXPECT_EQ(item.download_stop_reason(), ydsr_no_av_content) << story(item);
+    }
+    EXPECT_EQ(all_in(target()), QStringList());
+
+    serve(u"Cover"_s, {{u"formats"_s, formats({u"small.mp4"_s})}, {u"thumbnail"_s, address(u"cover.jpg"_s)}});
+    Tvideo_downloader &item = open(u"Cover"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(item.progress().thumbnail_fqpath, u"nothumb"_s);
+}
+
 TEST_F(RightFile, APageThatNamesItsFormatsAnewGivesTheSameChoice)
 {
     QJsonArray all = formats({u"sound.m4a"_s, u"small.mp4"_s, u"video.mp4"_s});

@@ -312,6 +312,28 @@ TEST_F(Conversions, AddSubtitlesWithTheirLanguagesAndACover)
     }
 }
 
+TEST_F(Conversions, TakeNoFileThatNamesOthers)
+{
+    make(sources[0]); // the user's own film, "plain.mp4"
+    const QByteArray texts[] = {
+        "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\nplain.mp4\n#EXT-X-ENDLIST\n",
+        "ffconcat version 1.0\nfile plain.mp4\n",
+        R"(<MPD profiles="urn:mpeg:dash:profile:isoff-main:2011" mediaPresentationDuration="PT1S"><Period>
+            <AdaptationSet><Representation mimeType="video/mp4"><BaseURL>plain.mp4</BaseURL></Representation>
+            </AdaptationSet></Period></MPD>)",
+    };
+    for (const QByteArray &text : texts) {
+        QFile sent(folder_.filePath(u"sent.mp4"_s));
+        ASSERT_TRUE(sent.open(QIODevice::WriteOnly));
+        sent.write(text);
+        sent.close();
+        const QStringList look = probe_arguments(sent.fileName(), false);
+        const QStringList careless = look.first(look.indexOf(u"-protocol_whitelist"_s)) << sent.fileName();
+        EXPECT_TRUE(parse_probe(run(u"ffprobe"_s, careless).text)) << text.data();
+        EXPECT_FALSE(parse_probe(run(u"ffprobe"_s, look).text)) << text.data();
+    }
+}
+
 TEST_F(Conversions, EvenLoudnessAndKeepTheRate)
 {
     const std::pair<QString, QString> cases[] = {
