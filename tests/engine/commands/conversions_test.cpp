@@ -318,9 +318,9 @@ TEST_F(Conversions, TakeNoFileThatNamesOthers)
     const QByteArray texts[] = {
         "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\nplain.mp4\n#EXT-X-ENDLIST\n",
         "ffconcat version 1.0\nfile plain.mp4\n",
-        R"(<MPD profiles="urn:mpeg:dash:profile:isoff-main:2011" mediaPresentationDuration="PT1S"><Period>
-            <AdaptationSet><Representation mimeType="video/mp4"><BaseURL>plain.mp4</BaseURL></Representation>
-            </AdaptationSet></Period></MPD>)",
+        R"(<MPD profiles="urn:mpeg:dash:profile:isoff-main:2011" type="static" mediaPresentationDuration="PT1S">
+            <Period><AdaptationSet contentType="video"><Representation id="0"><BaseURL>plain.mp4</BaseURL>
+            </Representation></AdaptationSet></Period></MPD>)",
     };
     for (const QByteArray &text : texts) {
         QFile sent(folder_.filePath(u"sent.mp4"_s));

@@ -151,7 +151,7 @@ TEST_F(Finds, ARedirectionGetsNoRowBesideWhereItLeads)
 // The browser may have held its cookies back.
 TEST_F(Finds, WhatTheBrowserHasAskedForNeedsNoCookiesFromTheSettings)
 {
-    repo_.surroundings().find_credential = [](const QString &) {
+    repo_.surroundings().find_credential = [](const QString &, const QString &) {
         return TCredential{.credential_type = ECredentialType::ct_cookies_from_browser};
     };
     finds_.take({.url = u"https://x.org/get"_s, .headers = {{u"Accept"_s, u"*/*"_s}}});
