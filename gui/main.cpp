@@ -31,6 +31,7 @@
 #include <QApplication>
 #include <QFileInfo>
 #include <QScreen>
+#include <QStandardPaths>
 
 #include <algorithm>
 #include <cstdio>
@@ -131,7 +132,8 @@ int main(int argc, char **argv)
     TTranslationEngine languages(settings, services, load_own_originals());
 
     const Secrets secrets = open_secrets(QFileInfo(settings_path()).path() + "/key"_L1);
-    Engines engines;
+    Engines engines(QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation) +
+                    "/ZEM/yt-dlp.json"_L1);
     TDownloadRepo repo(engines, secrets.encrypt, secrets.decrypt);
     follow_settings(settings, repo);
 

@@ -119,16 +119,15 @@ QStringList format_arguments(const QList<Tydl_stream_spec> &streams, bool only_t
 
 // A short outage is waited out. A piece that stays away ends the run, but no recording, which can't wait.
 QStringList outage_arguments(const YdlDownload &download, const Tydl_meta_information &information,
-                             const TProgressBloc &progress, const EngineAbilities &abilities)
+                             const TProgressBloc &progress)
 {
     if (information.is_live)
         return {};
     QStringList arguments{u"--no-skip-unavailable-fragments"_s, u"--keep-fragments"_s}; // see stream_pieces.h
     arguments << (reconnects(information, progress) ? u"--retries=4"_s : u"--retries=0"_s);
     // 15 seconds, and as many in the download's second run.
-    if (abilities.ydl_knows(u"--retry-sleep"_s))
-        arguments << u"--fragment-retries=4"_s << u"--retry-sleep=http:exp=1:8"_s
-                  << u"--retry-sleep=fragment:exp=1:8"_s;
+    arguments << u"--fragment-retries=4"_s << u"--retry-sleep=http:exp=1:8"_s
+              << u"--retry-sleep=fragment:exp=1:8"_s;
     if (download.limit_rate.isEmpty()) // each connection would get the whole rate
         arguments << u"--concurrent-fragments=4"_s;
     return arguments;
@@ -276,7 +275,7 @@ QStringList download_arguments(const YdlRequest &ydl, const YdlDownload &downloa
     arguments += language_arguments(chosen_language(information, progress));
     if (!download.name_file.isEmpty())
         arguments << u"--print-to-file"_s << u"after_move:filepath"_s << download.name_file;
-    arguments += outage_arguments(download, information, progress, abilities);
+    arguments += outage_arguments(download, information, progress);
     if (information.is_live && streams.size() > 1)
         arguments += two_stream_recording_arguments();
     arguments += ydl_progress_template(abilities.ydl_knows(u"--progress-delta"_s));

@@ -23,12 +23,9 @@ constexpr float smallest_told_progress = 0.1F; // percent
 ItemError error_lines(const QList<TrawLogEntry> &raw_log)
 {
     QStringList lines;
-    for (const TrawLogEntry &entry : raw_log) {
-        if (tells_of_missing_plugin(entry.txt))
-            return {translatable(u"This yt-dlp is too old to keep logins and cookies to their own sites."_s)};
+    for (const TrawLogEntry &entry : raw_log)
         if (entry.level > log_level_warning)
             lines += entry.txt;
-    }
     if (lines.isEmpty())
         return {translatable(u"Generic error"_s)};
     return {u"%s"_s, {lines.join(u'\n')}};
@@ -38,11 +35,7 @@ ItemError error_lines(const QList<TrawLogEntry> &raw_log)
 
 void ItemRunner::with_engines(const std::function<void()> &go_on)
 {
-    Engines &engines = context_.surroundings.engines;
-    if (engines.is_searching() && !engines.abilities().are_known())
-        engines.find_engines(false, unless_stopped([this, go_on](bool) { with_engines(go_on); }));
-    else
-        go_on();
+    context_.surroundings.engines.when_known(unless_stopped(go_on));
 }
 
 void ItemRunner::start(Order order)
@@ -50,7 +43,9 @@ void ItemRunner::start(Order order)
     const Engines &engines = context_.surroundings.engines;
     const QString &folder = context_.storage.working_folder;
     if (order.job.source == source_ydl && !engines.download_engine().available())
-        return refuse(ItemEvent::engine_missing, {u"engine error"_s});
+        return refuse(ItemEvent::engine_missing,
+                      {translatable(u"There is no yt-dlp that Fetchora can use. Version %s works."_s),
+                       {good_ydl_version}});
     if (order.job.source == source_ffmpeg && !engines.conversion_engine().available())
         return refuse(ItemEvent::engine_missing, {u"engine not available."_s});
     if (!TPath::ForceDirectories(folder)) {
@@ -94,9 +89,11 @@ std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
         !options.list_cookies.isEmpty() && !context_.record.progress.request.has_own_credential();
     const QByteArray cookies =
         takes_those_of_list ? options.list_cookies : options.browser_cookies.value_or(QByteArray());
-    const EngineAbilities &abilities = context_.surroundings.engines.abilities();
-    auto request = private_request(plain, cookies, secrets, abilities);
-    if (request && !add_received(*request, context_.received(), abilities))
+    const Engines &engines = context_.surroundings.engines;
+    if (!engines.are_known()) // see take_end()
+        return std::nullopt;
+    auto request = private_request(plain, cookies, secrets, engines.abilities());
+    if (request && !add_received(*request, context_.received()))
         request.reset();
     if (!request)
         context_.log().AddLog(LK_ERROR, u"There is no place for a private file."_s);
@@ -122,6 +119,10 @@ void ItemRunner::take_end(EngineRunEnd end)
     raw_log_ = run_->raw_log();
     command_ = run_->command();
     std::ranges::transform(command_, command_.begin(), order_.job.without_secrets);
+    if (end == EngineRunEnd::failed && !context_.surroundings.engines.are_known()) { // yt-dlp has changed
+        release_run();
+        return with_engines([this] { start(order_); });
+    }
     if (end == EngineRunEnd::failed && order_.may_try_again && order_.may_try_again() && try_again())
         return;
     release_run();

@@ -57,7 +57,7 @@ EngineRun::Launch YdlFetch::launch()
     if (!request || !name_file_ || !ffmpeg_errors_)
         return {};
     const auto document = page_document(context_, origin_);
-    if (!progress_.live_stream && !add_plugins(*request))
+    if (!progress_.live_stream && !guard_files(*request))
         return {};
     const YdlDownload options{.ffmpeg = engines.conversion_engine().fq_path(),
                               .limit_rate = context_.options.limit_rate,
@@ -77,7 +77,7 @@ EngineRun::Launch YdlFetch::launch()
 }
 
 // What is there, and what the row shows, may be of another film than the one that the site has now.
-bool YdlFetch::add_plugins(PrivateRequest &request) const
+bool YdlFetch::guard_files(PrivateRequest &request) const
 {
     const auto compare = [seen = context_.record.information,
                           asked = progress_.request](const QByteArray &told) {
@@ -92,16 +92,9 @@ bool YdlFetch::add_plugins(PrivateRequest &request) const
         lengths[stream.stream_id] = stream.served_size;
     request.environment[u"FETCHORA_LENGTHS"_s] =
         QString::fromUtf8(QJsonDocument(lengths).toJson(QJsonDocument::Compact));
-    const EngineAbilities &abilities = context_.surroundings.engines.abilities();
-    const bool has_pieces =
-        !std::ranges::all_of(wanted_streams(context_.record.information, progress_), is_plain_file);
     // The list has told which one it is; and some pages look different each time, so the user's word counts.
     const bool is_known = context_.record.is_on_page_of_list() || runner_.restarts() > 1;
-    return (is_known || (add_plugin(request, u"same_film"_s, abilities) &&
-                         answer_plugin(request, u"FETCHORA_FILM"_s, compare))) &&
-           add_plugin(request, u"kept_files"_s, abilities) &&
-           (!has_pieces || (add_plugin(request, u"stream_pieces"_s, abilities) &&
-                            add_plugin(request, u"pictures"_s, abilities)));
+    return is_known || answer_plugin(request, u"FETCHORA_FILM"_s, compare);
 }
 
 QString YdlFetch::named_file() const

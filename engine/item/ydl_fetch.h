@@ -19,7 +19,7 @@ protected:
     bool has_document() const { return has_document_; }
 
 private:
-    bool add_plugins(PrivateRequest &request) const;
+    bool guard_files(PrivateRequest &request) const;
 
     const Handover handover_;
     const Origin origin_;

@@ -2,6 +2,7 @@
 
 #include "core/log/log.h"
 #include "core/paths/path_search.h"
+#include "engine/model/conversion.h"
 
 #include <QStandardPaths>
 
@@ -25,9 +26,8 @@ void log_search(const TBinary &program, const QString &title)
     static const ObjectLog log(u"engine"_s, u"Engines"_s);
     for (const TBinaryEntry &entry : program.found_binaries()) {
         if (entry.check_result == EBinaryCheckResult::bcr_cant_run)
-            log.AddLog(LK_WARNING, u"%s can't be used: it doesn't run"_s, entry.fq_path);
-        else if (entry.check_result == EBinaryCheckResult::bcr_found_too_old)
-            log.AddLog(LK_WARNING, u"%s can't be used: version \"%s\""_s, entry.fq_path, entry.version);
+            log.AddLog(LK_WARNING, u"%s can't be used: %s"_s, entry.fq_path,
+                       entry.problem.isEmpty() ? u"it doesn't run"_s : entry.problem);
     }
     if (program.available())
         return log.AddLog(LK_INFO, u"%s engine %s: %s"_s, title, program.version(), program.fq_path());
@@ -39,15 +39,15 @@ void log_search(const TBinary &program, const QString &title)
 
 } // namespace
 
-Engines::Engines() = default;
+Engines::Engines(const QString &memory) : memory_(memory), found_(programs()) {}
 
-Engines::Programs Engines::programs()
+Engines::Programs Engines::programs() const
 {
-    Programs programs{std::make_shared<TBinary>(u"ydl"_s), std::make_shared<TBinary>(u"ffmpeg"_s)};
+    const Programs programs{std::make_shared<Handshake>(memory_), std::make_shared<TBinary>(u"ydl"_s),
+                            std::make_shared<TBinary>(u"ffmpeg"_s)};
     programs.download->add_alt_binary(u"yt-dlp"_s);
     programs.download->add_alt_binary(u"youtube-dl"_s);
-    programs.download->set_version_cmdline(u"--version"_s);
-    programs.download->set_version_bounds(u"2022.02.04"_s, {}); // older ones can't name the file they made
+    programs.download->set_question(std::bind_front(&Handshake::ask, programs.handshake.get()));
     programs.conversion->set_version_capture(uR"(^ffmpeg version ([a-zA-Z0-9\-\._~+]+)\s+)"_s, 1);
     add_places(*programs.download);
     add_places(*programs.conversion);
@@ -66,6 +66,19 @@ QString Engines::probe() const
     return beside.isEmpty() ? QStandardPaths::findExecutable(name) : beside;
 }
 
+bool Engines::are_known() const
+{
+    return download_engine().available() ? !found_.handshake->has_changed() : !is_searching_;
+}
+
+void Engines::when_known(const std::function<void()> &go_on)
+{
+    if (are_known())
+        go_on();
+    else
+        find_engines(true, [go_on](bool) { go_on(); });
+}
+
 void Engines::find_engines(bool log, const Found &done)
 {
     log_ |= log;
@@ -74,59 +87,36 @@ void Engines::find_engines(bool log, const Found &done)
         return;
     search_ = programs();
     open_questions_ = 2;
-    search_.download->which([this](bool) { take_program(); });
-    search_.conversion->which([this](bool) { take_program(); });
+    search_.download->which([this](bool) { take_answer(); });
+    search_.conversion->which([this](bool) { ask_for_encoders(); });
 }
 
-void Engines::take_program()
+void Engines::ask_for_encoders()
 {
-    if (--open_questions_ > 0)
-        return;
-    QList<Found> waiting;
-    if (!engines_available(true)) {
-        found_ = search_;
-        waiting = std::exchange(waiting_, {});
-    }
-    open_questions_ = 2;
-    ask(*search_.download, {u"--help"_s}, ydl_help_);
-    ask(*search_.conversion, {u"-hide_banner"_s, u"-encoders"_s}, ffmpeg_encoders_);
-    tell(waiting);
-}
-
-void Engines::ask(const TBinary &program, const QStringList &arguments, QString &answer)
-{
-    answer.clear();
-    if (!program.available())
+    if (!search_.conversion->available())
         return take_answer();
-    const auto run = new_runapp_from_args(QStringList{program.fq_path()} + arguments);
-    run->set_stderr_to_stdout(false);
-    connect(run.get(), &TRunApp::on_job_stopped, this, [this, &answer](TRunApp *ended) {
-        answer = QString::fromUtf8(ended->stdout_rec());
+    encoders_ = new_runapp_from_args({search_.conversion->fq_path(), u"-hide_banner"_s, u"-encoders"_s});
+    encoders_->set_stderr_to_stdout(false);
+    connect(encoders_.get(), &TRunApp::on_job_stopped, this, [this](const TRunApp *ended) {
+        search_.abilities.encoders = parse_encoders(QString::fromUtf8(ended->stdout_rec()));
         take_answer();
     });
-    run->run();
-    run->schedule_kill(longest_answer, {}, 1);
-    runs_.push_back(run);
+    encoders_->run();
+    encoders_->schedule_kill(longest_answer, {}, 1);
 }
 
 void Engines::take_answer()
 {
     if (--open_questions_ > 0)
         return;
+    search_.handshake->tell(search_.abilities);
     found_ = search_;
-    found_.abilities = parse_abilities(ydl_help_, ffmpeg_encoders_);
-    runs_.clear();
     if (std::exchange(log_, false)) {
         log_search(download_engine(), u"Download"_s);
         log_search(conversion_engine(), u"Conversion"_s);
     }
     is_searching_ = false;
-    tell(std::exchange(waiting_, {}));
-}
-
-void Engines::tell(const QList<Found> &waiting) const
-{
-    for (const Found &done : waiting)
+    for (const Found &done : std::exchange(waiting_, {}))
         if (done)
             done(engines_available(true));
 }

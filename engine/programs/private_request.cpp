@@ -1,6 +1,7 @@
 #include "engine/programs/private_request.h"
 
 #include "core/files/file_content.h"
+#include "core/files/replacement.h"
 #include "core/log/log.h"
 #include "core/os/ipc/runtime_path.h"
 #include "engine/cookies/browsers.h"
@@ -9,6 +10,7 @@
 #include "engine/model/credential.h"
 #include "engine/model/secret_address.h"
 
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QJsonArray>
@@ -100,20 +102,21 @@ QByteArray PrivateFile::content() const
     return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-bool add_plugin(PrivateRequest &request, const QString &name, const EngineAbilities &abilities)
+bool add_plugins(PrivateRequest &request, PluginWay way)
 {
-    const bool is_first = !request.plugins;
-    if (is_first)
-        request.plugins = std::make_shared<QTemporaryDir>(runtime_path(u"fetchora-XXXXXX"_s));
-    const QString folder = request.plugins->filePath(u"fetchora"_s);
-    QFile code(u":/yt_dlp/%1.py"_s.arg(name));
-    if (!code.open(QIODevice::ReadOnly) ||
-        !TFile::WriteBytes(folder + "/yt_dlp_plugins/extractor/"_L1 + name + ".py"_L1, code.readAll()))
-        return false;
-    if (!is_first)
-        return true;
+    request.plugins = std::make_shared<QTemporaryDir>(runtime_path(u"fetchora-XXXXXX"_s));
     request.files += request.plugins;
-    if (abilities.ydl_knows(u"--plugin-dirs"_s)) {
+    const QString folder = request.plugins->filePath(u"fetchora"_s);
+    for (const QString &name : QDir(u":/yt_dlp"_s).entryList()) {
+        QFile plugin(":/yt_dlp/"_L1 + name);
+        Replacement copy(folder + "/yt_dlp_plugins/extractor/fetchora/"_L1 + name);
+        if (!plugin.open(QIODevice::ReadOnly))
+            return false;
+        copy.write(plugin.readAll());
+        if (copy.commit(Replacement::Until::Renamed) != 0)
+            return false;
+    }
+    if (way == PluginWay::option) {
         request.ydl.extra_params << u"--plugin-dirs=default"_s
                                  << u"--plugin-dirs="_s + request.plugins->path();
     } else {
@@ -123,7 +126,7 @@ bool add_plugin(PrivateRequest &request, const QString &name, const EngineAbilit
     return true;
 }
 
-bool add_received(PrivateRequest &request, const ReceivedTexts &received, const EngineAbilities &abilities)
+bool add_received(PrivateRequest &request, const ReceivedTexts &received)
 {
     if (received.isEmpty())
         return true;
@@ -138,19 +141,14 @@ bool add_received(PrivateRequest &request, const ReceivedTexts &received, const 
         return false;
     request.files += file;
     request.environment[u"FETCHORA_RECEIVED"_s] = file->path();
-    return add_plugin(request, u"received"_s, abilities);
-}
-
-bool tells_of_missing_plugin(QStringView message)
-{
-    return message.contains("SiteSecretsPP"_L1);
+    return true;
 }
 
 std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &cookies,
                                               const SiteSecrets &secrets, const EngineAbilities &abilities)
 {
     PrivateRequest result{std::move(ydl)};
-    if (!add_plugin(result, u"encoding"_s, abilities) || !add_plugin(result, u"site_secrets"_s, abilities) ||
+    if (!add_plugins(result, abilities.plugin_way) ||
         !answer_plugin(result, u"FETCHORA_SECRETS"_s, std::bind_front(answer, secrets)))
         return std::nullopt;
 
@@ -168,12 +166,6 @@ std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &
     // yt-dlp would end for want of the browser, even where no cookies are needed.
     if (credential.browser_data_dir.isEmpty() && !browser_find(credential.cookies_browser))
         credential.cookies_browser.clear();
-
-    const bool has_secrets =
-        have_auth(credential) || !text.isEmpty() || !secret_headers(result.ydl.request.headers).isEmpty();
-    if (has_secrets && !abilities.ydl_knows(u"--plugin-dirs"_s) &&
-        abilities.ydl_knows(u"--use-postprocessor"_s)) // which only the plugin adds
-        result.ydl.extra_params << u"--use-postprocessor=SiteSecrets"_s;
 
     if (const QByteArray config = private_config(result.ydl, abilities); !config.isEmpty()) {
         result.ydl.private_config = add_file(result.files, config);

@@ -28,19 +28,19 @@ struct PrivateRequest {
     YdlRequest ydl = {};
     PrivateFiles files = {}; // keep them until yt-dlp has ended
     QMap<QString, QString> environment = {};
-    std::shared_ptr<QTemporaryDir> plugins = {}; // where there are any
+    std::shared_ptr<QTemporaryDir> plugins = {};
 };
 
-// Has yt-dlp load one of `plugins`, from a folder that nobody else can write into. False where it can't be
-// written. What the plugin is to know comes to it by a private file, named in the environment.
-bool add_plugin(PrivateRequest &request, const QString &name, const EngineAbilities &abilities);
+// Has yt-dlp load all `plugins`, from a folder that nobody else can write into. False where it can't be
+// written. What one is to do and to know comes to it by the environment, which may name a private file.
+bool add_plugins(PrivateRequest &request, PluginWay way);
 
 // Answers the questions of a plugin, each a line, at the socket that the environment has under this name.
 bool answer_plugin(PrivateRequest &request, const QString &name,
                    const std::function<QByteArray(const QByteArray &question)> &answer);
 
 // Has yt-dlp read these in place of what the sites would give now. False as above.
-bool add_received(PrivateRequest &request, const ReceivedTexts &received, const EngineAbilities &abilities);
+bool add_received(PrivateRequest &request, const ReceivedTexts &received);
 
 // Makes a request ready for yt-dlp, which gets no secret for all sites: a plugin asks us what is for the one
 // that it turns to. `cookies` is the text of a cookies file, or empty. Nothing where a file can't be written.
@@ -49,6 +49,3 @@ std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &
 
 // In place of the credential's cookies file. yt-dlp leaves all cookies there that it has at the end.
 std::shared_ptr<PrivateFile> make_cookie_jar(const PrivateRequest &request);
-
-// An old yt-dlp that takes no plugins has ended before it asked any site.
-bool tells_of_missing_plugin(QStringView message);

@@ -114,9 +114,11 @@ void StartUp::ask_about_engines(const std::function<void()> &go_on)
         .body = join_texts(
             {translate(u"<p>The download engine is not available. The software cannot continue.</p>"_s),
              u"<p>"_s, engine_lines, u"</p>"_s,
-             translate(
+             translate_fmt(
                  u"<p>Debian has both programs: <strong>sudo apt install yt-dlp ffmpeg</strong>. "
-                 "A newer yt-dlp goes into the folder <strong>.Fetchora6/engine</strong> in your home.</p>"_s)}),
+                 "A newer yt-dlp goes into the folder <strong>.Fetchora6/engine</strong> in your home. "
+                 "One that lacks what Fetchora needs is passed over; version %s works.</p>"_s,
+                 {good_ydl_version})}),
         .dialog_buttons = {standard_button(answer::Retry), standard_button(answer::Close),
                            standard_button(answer::OpenLog)},
         .completed =

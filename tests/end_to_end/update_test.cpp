@@ -99,8 +99,15 @@ protected:
 
     // The real one under a later version, which notes what it is asked.
     const QByteArray new_engine =
-        "#!/bin/sh\n[ $1 = --version ] && echo 2099.01.01 && exit\necho \"$@\" >> ~/runs\nexec " +
-        QStandardPaths::findExecutable(u"yt-dlp"_s).toUtf8() + " \"$@\"";
+        "#!/bin/sh\nengine=" + QStandardPaths::findExecutable(u"yt-dlp"_s).toUtf8() + R"(
+if [ "$FETCHORA_ANSWER" ]; then
+    $engine "$@"
+    answer=$(/usr/bin/sed 's/"version": "[^"]*/"version": "2099.01.01/' "$FETCHORA_ANSWER")
+    printf %s "$answer" >"$FETCHORA_ANSWER"
+    exit
+fi
+echo "$@" >> ~/runs
+exec $engine "$@")";
     UpdateService &service = UpdateService::fresh();
     const QTemporaryDir home;
     const QString engine = home.filePath(u".Fetchora6/engine/yt-dlp"_s);

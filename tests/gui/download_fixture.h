@@ -38,12 +38,15 @@ protected:
         return TFile::ReadRawByteStringFile(path).value_or("none");
     }
 
-    // Scripts that only know their versions. The folder has to be the home.
+    // Scripts that only tell who they are. The folder has to be the home.
+    const QByteArray ydl_answer =
+        R"([ -n "$FETCHORA_ANSWER" ] && echo '{"version": "2025.01.01"}' >"$FETCHORA_ANSWER" && exit
+)";
     void install_engines()
     {
         const QString folder = u".Fetchora6/engine/"_s;
         for (const QString &script :
-             {write(folder + u"yt-dlp"_s, "#!/bin/sh\necho 2025.01.01\n"),
+             {write(folder + u"yt-dlp"_s, "#!/bin/sh\n" + ydl_answer),
               write(folder + u"ffmpeg"_s, "#!/bin/sh\necho 'ffmpeg version 7.0 x'\n")})
             QFile::setPermissions(script, QFile::ReadOwner | QFile::ExeOwner);
     }

@@ -88,6 +88,11 @@ void TBinary::probe(qsizetype index)
     if (index == binaries_.size())
         return finish();
     const QString path = binaries_[index].fq_path;
+    if (question_)
+        return question_(path, [this, index](const QString &version, const QString &problem) {
+            binaries_[index].problem = problem;
+            judge(index, !version.isEmpty(), version);
+        });
     if (version_cmdline_.isEmpty())
         return judge(index, is_program(path), date_version(path));
 

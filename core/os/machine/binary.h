@@ -25,6 +25,7 @@ struct TBinaryEntry {
     QString fq_path;
     QString version;
     EBinaryCheckResult check_result = EBinaryCheckResult::bcr_untested;
+    QString problem = {}; // in the program's own words
 };
 
 // The time of a file as a version: "2024.03.09.615", with the minute of the day at the end.
@@ -51,6 +52,12 @@ public:
     void set_version_capture(const QString &pattern, int group);
     // Either may be empty. They hold for known versions.
     void set_version_bounds(const QString &minimum, const QString &maximum);
+    // In place of that option, for a program that has to show more than a version. `done` takes an empty one,
+    // and the problem, from a file that can't be used.
+    using Question =
+        std::function<void(const QString &path,
+                           const std::function<void(const QString &version, const QString &problem)> &done)>;
+    void set_question(const Question &question) { question_ = question; }
     // Asks the files behind the first that fits too, for found_binaries().
     void set_check_all(bool all) { check_all_ = all; }
 
@@ -79,6 +86,7 @@ private:
     QString name_;
     QStringList file_names_;
     QList<TKnownFolderWithSubPathes> search_pathes_;
+    Question question_;
     QString version_cmdline_ = QStringLiteral("-version");
     QRegularExpression version_capture_;
     int capture_group_ = 0;

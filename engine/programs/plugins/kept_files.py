@@ -2,7 +2,8 @@
 # names by now. So before a plain file is used again, a few of its bytes are fetched once more. While the site
 # answers nothing they prove nothing: then the run fails, and the next one asks again.
 #
-# FETCHORA_LENGTHS has the whole length of each format's file, as far as the site has told it.
+# In a run that downloads, FETCHORA_LENGTHS has the whole length of each format's file, as far as the site has
+# told it.
 
 import contextlib
 import json
@@ -11,18 +12,26 @@ import time
 
 from yt_dlp.downloader.http import HttpFD
 from yt_dlp.utils import int_or_none, parse_http_range
+from yt_dlp.YoutubeDL import YoutubeDL
 
 try:
-    from yt_dlp.networking import Request
-    from yt_dlp.networking.exceptions import HTTPError
+    import yt_dlp.networking
 except ImportError:  # an older one
     from urllib.error import HTTPError
 
     from yt_dlp.utils import sanitized_Request as Request
+else:
+    from yt_dlp.networking import Request
+    from yt_dlp.networking.exceptions import HTTPError
 
 telling_size = 10 << 10
-known_lengths = json.loads(os.environ['FETCHORA_LENGTHS'])
+known_lengths = json.loads(os.environ.get('FETCHORA_LENGTHS', '{}'))
 fetch = HttpFD.download
+temp_name = HttpFD.temp_name
+ask_site = YoutubeDL.urlopen
+report_error = YoutubeDL.report_error
+report_warning = YoutubeDL.report_warning
+impersonate_target = getattr(HttpFD, '_get_impersonate_target', None)  # an older one passes for no browser
 
 
 def ask(fd, info_dict, start=None):
@@ -31,10 +40,10 @@ def ask(fd, info_dict, start=None):
     if start is not None:
         headers['Range'] = f'bytes={start}-{start + telling_size - 1}'
     request = Request(info_dict['url'], info_dict.get('request_data'), headers)
-    browser = info_dict.get('impersonate') and fd._get_impersonate_target(info_dict)
+    browser = impersonate_target and impersonate_target(fd, info_dict)
     if browser:
         request.extensions['impersonate'] = browser
-    with contextlib.closing(fd.ydl.urlopen(request)) as answer:
+    with contextlib.closing(ask_site(fd.ydl, request)) as answer:
         place, _, length = parse_http_range(answer.headers.get('Content-Range'))
         if place is None:
             place, length = 0, int_or_none(answer.headers.get('Content-Length'))
@@ -76,7 +85,7 @@ def can_go_on(fd, info_dict, path, is_part):
     start = max(size - telling_size, 0)
     place, sample, length = look(fd, info_dict, start)
     if is_web_page(sample):
-        fd.report_error('The site has sent a web page in place of the media')
+        report_error(fd.ydl, 'The site has sent a web page in place of the media')
     known_length = known_lengths.get(info_dict['format_id']) if is_part else size
     if (is_part and place != start) or (known_length and length and length != known_length):
         return False
@@ -90,12 +99,13 @@ def can_go_on(fd, info_dict, path, is_part):
 
 
 def fetch_same(self, filename, info_dict, *args, **kwargs):
-    part = self.temp_name(filename)
+    part = temp_name(self, filename)
     path = filename if os.path.isfile(filename) else part
     if type(self) is HttpFD and os.path.isfile(path) and not can_go_on(self, info_dict, path, path == part):
-        self.report_warning('What is there of the file is of no use now, so it begins anew.')
+        report_warning(self.ydl, 'What is there of the file is of no use now, so it begins anew.')
         os.remove(path)
     return fetch(self, filename, info_dict, *args, **kwargs)
 
 
-HttpFD.download = fetch_same
+if 'FETCHORA_LENGTHS' in os.environ:
+    HttpFD.download = fetch_same

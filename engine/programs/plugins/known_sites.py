@@ -1,9 +1,9 @@
-# At the end of its run it prints the addresses that it has extractors for, as `KnownSites` reads them.
+# The addresses that yt-dlp has extractors for, as `KnownSites` reads them.
 
-import atexit
 import collections
 import itertools
-import json
+
+from yt_dlp.extractor import gen_extractor_classes
 
 try:
     from re import _parser as syntax
@@ -11,6 +11,7 @@ except ImportError:  # before Python 3.11
     import sre_parse as syntax
 
 CLUE_LENGTH = 4  # as in known_sites.cpp
+frequency = collections.Counter()
 
 
 def pieces(text):
@@ -36,16 +37,11 @@ def rarest_clues(sequence):
     return min(choices(sequence), key=lambda clues: sum(frequency[clue] + 1 for clue in clues), default=set())
 
 
-def tell():
-    from yt_dlp.extractor import gen_extractor_classes
+def known_sites():
     patterns = []
     for extractor in gen_extractor_classes():
         if extractor.ie_key() != 'Generic':  # which takes any address
             own = getattr(extractor, '_VALID_URL', None) or []
             patterns += [own] if isinstance(own, str) else own
     frequency.update(piece for pattern in patterns for piece in pieces(pattern.replace('\\', '')))
-    print(json.dumps([[pattern, sorted(rarest_clues(syntax.parse(pattern)))] for pattern in patterns]))
-
-
-frequency = collections.Counter()
-atexit.register(tell)
+    return [[pattern, sorted(rarest_clues(syntax.parse(pattern)))] for pattern in patterns]

@@ -11,9 +11,11 @@ import urllib.response
 from yt_dlp import YoutubeDL
 
 try:
-    from yt_dlp.networking import Response
+    import yt_dlp.networking
 except ImportError:  # an older one
     Response = None
+else:
+    from yt_dlp.networking import Response
 
 
 def plain(address):  # as yt-dlp asks for it
@@ -21,9 +23,10 @@ def plain(address):  # as yt-dlp asks for it
 
 
 received = {}
-with open(os.environ['FETCHORA_RECEIVED'], 'rb') as file:
-    for address, content_type, size in json.loads(file.readline()):
-        received[plain(address)] = content_type, file.read(size)
+if 'FETCHORA_RECEIVED' in os.environ:
+    with open(os.environ['FETCHORA_RECEIVED'], 'rb') as file:
+        for address, content_type, size in json.loads(file.readline()):
+            received[plain(address)] = content_type, file.read(size)
 ask_site = YoutubeDL.urlopen
 
 
@@ -40,4 +43,5 @@ def open_received(self, request):
     return urllib.response.addinfourl(body, headers, address, 200)
 
 
-YoutubeDL.urlopen = open_received
+if received:
+    YoutubeDL.urlopen = open_received

@@ -8,6 +8,7 @@ import socket
 from yt_dlp.YoutubeDL import YoutubeDL
 
 process_info = YoutubeDL.process_info
+report_error = YoutubeDL.report_error
 
 
 def is_same(info_dict):
@@ -23,7 +24,8 @@ def is_same(info_dict):
 def process_same(self, info_dict):
     if info_dict.get('playlist') or is_same(info_dict):  # the only title of a list has names of its own
         return process_info(self, info_dict)
-    self.report_error('The page shows something else now')
+    report_error(self, 'The page shows something else now')
 
 
-YoutubeDL.process_info = process_same
+if 'FETCHORA_FILM' in os.environ:
+    YoutubeDL.process_info = process_same

@@ -10,7 +10,6 @@ import re
 import socket
 import ssl
 
-import yt_dlp.postprocessor
 from yt_dlp.extractor.common import InfoExtractor
 from yt_dlp.utils import ExtractorError
 from yt_dlp.YoutubeDL import YoutubeDL
@@ -137,5 +136,3 @@ InfoExtractor.extract = extract_with_login
 InfoExtractor.get_param = get_param_of_site
 if hasattr(YoutubeDL, '_calc_cookies'):
     YoutubeDL._calc_headers = calc_headers_without_cookies
-# By this name an old one shows that it has loaded us.
-yt_dlp.postprocessor.SiteSecretsPP = yt_dlp.postprocessor.PostProcessor

@@ -5,6 +5,7 @@
 # doesn't name stay: once a session has run out, it may be that of a preview.
 
 import collections
+import functools
 import glob
 import hashlib
 import itertools
@@ -14,9 +15,13 @@ import urllib.parse
 from yt_dlp.downloader.fragment import FragmentFD
 from yt_dlp.downloader.ism import IsmFD
 from yt_dlp.utils import RetryManager, network_exceptions
+from yt_dlp.YoutubeDL import YoutubeDL
 
 join_pieces = FragmentFD.download_and_append_fragments
 fetch_piece = FragmentFD._download_fragment
+report_retry = FragmentFD.report_retry
+report_error = YoutubeDL.report_error
+report_warning = YoutubeDL.report_warning
 
 
 class Piece:
@@ -67,7 +72,8 @@ def fetch_again(fd, ctx, info_dict, piece):
     # With a downloader of its own, or it would count twice.
     apart = {**ctx, 'fragment_index': piece.name, 'dl': type(ctx['dl'])(fd.ydl, ctx['dl'].params)}
     headers = {**info_dict.get('http_headers', {}), **piece.headers}
-    for retry in RetryManager(fd.params.get('fragment_retries'), fd.report_retry, frag_index=piece.place):
+    tell = functools.partial(report_retry, fd)
+    for retry in RetryManager(fd.params.get('fragment_retries'), tell, frag_index=piece.place):
         try:
             fetch_piece(fd, apart, piece.url, info_dict, headers)
         except network_exceptions as error:
@@ -110,9 +116,9 @@ def check_kept(fd, ctx, info_dict, pieces):
     fetch_again(fd, ctx, info_dict, piece)
     if is_web_page(fetched):
         os.remove(fetched)
-        fd.report_error('The site has sent a web page in place of the media')
+        report_error(fd.ydl, 'The site has sent a web page in place of the media')
     if not begins_with(fetched, witness):
-        fd.report_warning('The site has something else now, so the download begins anew.')
+        report_warning(fd.ydl, 'The site has something else now, so the download begins anew.')
         for other in set(glob.glob(glob.escape(start) + '*')) - {fetched, witness}:
             os.remove(other)
     os.remove(witness)
@@ -142,5 +148,6 @@ def fetch_by_name(self, ctx, url, info_dict, *args):
     return is_fetched
 
 
-FragmentFD.download_and_append_fragments = join_by_name
-FragmentFD._download_fragment = fetch_by_name
+if 'FETCHORA_LENGTHS' in os.environ:  # the run downloads
+    FragmentFD.download_and_append_fragments = join_by_name
+    FragmentFD._download_fragment = fetch_by_name

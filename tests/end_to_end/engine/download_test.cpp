@@ -1,6 +1,8 @@
+#include "core/files/file_content.h"
 #include "tests/end_to_end/engine/engine_test.h"
 
 #include <QJsonArray>
+#include <QScopeGuard>
 
 using namespace Qt::StringLiterals;
 
@@ -34,6 +36,31 @@ TEST_F(EngineTest, AnAddressBecomesAFile)
     EXPECT_EQ(server.requests.last().headers.value("user-agent"), "Tester");
     EXPECT_EQ(item.final_path(), folder.filePath(u"target/clip.mp4"_s));
     EXPECT_TRUE(content(item.final_path()) == content(media() + "/clip.mp4"_L1));
+}
+
+TEST_F(EngineTest, AYtDlpThatIsSpoiltWhileADownloadWaitsGivesWayToTheNext)
+{
+    const QString engine = folder.filePath(u"yt-dlp"_s);
+    const QByteArray installed = engines().download_engine().fq_path().toUtf8();
+    ASSERT_TRUE(TFile::WriteBytes(engine, "#!/bin/sh\nexec " + installed + " \"$@\"\n", 0700));
+    const auto restore = qScopeGuard([path = qgetenv("PATH")] { qputenv("PATH", path); });
+    qputenv("PATH", folder.path().toUtf8() + ':' + qgetenv("PATH"));
+    Engines its_engines;
+    its_engines.find_engines(false);
+    ASSERT_TRUE(eventually([&] { return !its_engines.is_searching(); }));
+    ASSERT_EQ(its_engines.download_engine().fq_path(), engine);
+
+    const TextCipher plain = [](const QString &text) { return text; };
+    TDownloadRepo its_repo(its_engines, plain, plain);
+    its_repo.surroundings().storage = repo.surroundings().storage;
+    its_repo.surroundings().info_queue.set_blocked(true);
+    Tvideo_downloader &item = *its_repo.create_downloader({.url = address(u"clip.mp4"_s)}).item;
+    item.set_autostart(true);
+    ASSERT_TRUE(eventually([&] { return item.state() == yst_info_queue; }));
+    ASSERT_TRUE(TFile::WriteBytes(engine, "#!/bin/sh\nexit 1\n", 0700));
+    its_repo.surroundings().info_queue.set_blocked(false);
+    EXPECT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(its_engines.download_engine().fq_path().toUtf8(), installed);
 }
 
 // A request may act, count or run out.

@@ -141,37 +141,6 @@ TEST_F(Logins, ReachAPlayerThatIsNamedByAnIdFromTheSitesOwnPagesOnly)
     }
 }
 
-TEST_F(Logins, AreNotGivenToAYtDlpThatTakesNoPlugin)
-{
-    if (engines().abilities().ydl_knows(u"--plugin-dirs"_s))
-        GTEST_SKIP() << "This one takes them, however it is installed.";
-    // One that is packed with a Python of its own heeds no environment either.
-    const QString packed = folder.filePath(u"yt-dlp"_s);
-    ASSERT_TRUE(TFile::WriteBytes(packed,
-                                  "#!/bin/sh\nexec /usr/bin/python3 -E " +
-                                      engines().download_engine().fq_path().toUtf8() + " \"$@\"\n",
-                                  0700));
-    const QByteArray path = qgetenv("PATH");
-    qputenv("PATH", folder.path().toUtf8() + ':' + path);
-    Engines with_packed;
-    bool is_over = false;
-    with_packed.find_engines(false, [&](bool) { is_over = true; });
-    ASSERT_TRUE(eventually([&] { return is_over; }));
-    qputenv("PATH", path);
-    ASSERT_EQ(with_packed.download_engine().fq_path(), packed);
-
-    const TextCipher plain = [](const QString &text) { return text; };
-    TDownloadRepo its_repo(with_packed, plain, plain);
-    its_repo.surroundings().storage = repo.surroundings().storage;
-    set_password(u"right"_s);
-    its_repo.set_credentials(credentials);
-    Tvideo_downloader &item = *its_repo.create_downloader({.url = address(u"clip.mp4"_s)}).item;
-    item.start_get_infos();
-    ASSERT_TRUE(reaches(item, yst_info_failed));
-    EXPECT_TRUE(item.error().contains("too old"_L1)) << story(item);
-    EXPECT_TRUE(server.requests.isEmpty());
-}
-
 // A server that asks for HTTP Basic, whatever is wanted of it.
 class ServerLogins : public Logins {
 protected:
@@ -239,6 +208,34 @@ TEST_F(ServerLogins, ReachAllThatTheServerHasAndNoOther)
     for (const Tvideo_downloader *item : repo.getlist())
         expect_delivery(*item);
     EXPECT_FALSE(elsewhere.requests.isEmpty());
+}
+
+// It heeds no environment. An old one then takes no plugins, and gives way to the next.
+TEST_F(ServerLogins, ReachTheServerThroughAYtDlpThatIsPackedWithItsPython)
+{
+    const QString packed = folder.filePath(u"yt-dlp"_s);
+    ASSERT_TRUE(TFile::WriteBytes(packed,
+                                  "#!/bin/sh\nexec /usr/bin/python3 -E " +
+                                      engines().download_engine().fq_path().toUtf8() + " \"$@\"\n",
+                                  0700));
+    const QByteArray path = qgetenv("PATH");
+    qputenv("PATH", folder.path().toUtf8() + ':' + path);
+    Engines with_packed;
+    with_packed.find_engines(false);
+    ASSERT_TRUE(eventually([&] { return !with_packed.is_searching(); }));
+    qputenv("PATH", path);
+    EXPECT_EQ(with_packed.download_engine().fq_path() == packed,
+              engines().abilities().ydl_knows(u"--plugin-dirs"_s));
+
+    const TextCipher plain = [](const QString &text) { return text; };
+    TDownloadRepo its_repo(with_packed, plain, plain);
+    its_repo.surroundings().storage = repo.surroundings().storage;
+    set_login(u"jö"_s, password);
+    its_repo.set_credentials(credentials);
+    Tvideo_downloader &item =
+        *its_repo.create_downloader({.url = closed.url(u"/clip.mp4"_s).toString()}).item;
+    item.set_autostart(true);
+    expect_delivery(item);
 }
 
 TEST_F(ServerLogins, ReachTheServerOfAFilmThatAnOpenPageShows)

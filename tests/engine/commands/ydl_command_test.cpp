@@ -34,24 +34,6 @@ std::string download(const char *document, const QString &format, const TProgres
         .toStdString();
 }
 
-TEST(EngineAbilities, AreWhatTheProgramsList)
-{
-    const EngineAbilities found = parse_abilities(uR"(Usage: yt-dlp [OPTIONS] URL [URL...]
-
-  General Options:
-    -h, --help                      Print this help text and exit
-    --ignore-config                 Don't load any more configuration files
-                                    except those given by
-                                    --config-locations.
-    --newline                       Output progress bar as new lines)"_s,
-                                                  uR"(Encoders:
- V..... = Video
- ------
- V....D libx264              libx264 H.264)"_s);
-    EXPECT_EQ(found.ydl_options, (QStringList{u"--help"_s, u"--ignore-config"_s, u"--newline"_s}));
-    EXPECT_EQ(found.encoders, QStringList{u"libx264"_s});
-}
-
 TEST(PrivateConfig, NothingInASecretBecomesAnOption)
 {
     const YdlRequest ydl{

@@ -513,10 +513,9 @@ TEST_F(EveryText, OfTheInformationWindowsQuestions)
 TEST_F(EveryText, OfAFailedDownloadsPictureErrorAndRawLog)
 {
     const auto home = set_variable("HOME", folder_.path());
-    QFile::setPermissions(write(u".Fetchora6/engine/yt-dlp"_s,
-                                "#!/bin/sh\n[ $1 = --version ] && echo 2099.01.01 && exit\n"
-                                "echo 'ERROR: α' >&2; exit 1"),
-                          QFile::ReadOwner | QFile::ExeOwner);
+    QFile::setPermissions(
+        write(u".Fetchora6/engine/yt-dlp"_s, "#!/bin/sh\n" + ydl_answer + "echo 'ERROR: α' >&2; exit 1"),
+        QFile::ReadOwner | QFile::ExeOwner);
     engines_.find_engines(false);
     ASSERT_TRUE(wait_for([&] { return !engines_.is_searching(); }));
     ItemRecord pictured = record(101, yst_ready);

@@ -56,9 +56,8 @@ TEST_F(MainWindowTest, AnAddressThatOnceHadAFilmKeepsItsRow)
 {
     const Home home(folder_.path());
     install_engines();
-    write(u".Fetchora6/engine/yt-dlp"_s, "#!/bin/sh\n"
-                                         "[ $# = 1 ] && echo 2025.01.01 && exit\n"
-                                         "echo 'ERROR: HTTP Error 404: Not Found' >&2; exit 1\n");
+    write(u".Fetchora6/engine/yt-dlp"_s,
+          "#!/bin/sh\n" + ydl_answer + "echo 'ERROR: HTTP Error 404: Not Found' >&2; exit 1\n");
     bool has_engines = false;
     engines_.find_engines(false, [&](bool found) { has_engines = found; });
     ASSERT_TRUE(wait_for([&] { return has_engines; }));

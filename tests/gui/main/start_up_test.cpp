@@ -74,24 +74,22 @@ TEST_F(StartUpTest, WithoutEnginesItGoesOnOnlyOnceTheyAreThere)
     EXPECT_TRUE(main_window_opens());
 }
 
-TEST_F(StartUpTest, OnlyDownloadsWaitUntilItIsKnownWhatTheEnginesCan)
+TEST_F(StartUpTest, ADownloadWaitsUntilTheEnginesAreKnown)
 {
     install_engines();
     const QString gate = folder_.filePath(u"gate"_s);
     ASSERT_EQ(::mkfifo(QFile::encodeName(gate), 0600), 0);
-    write(u".Fetchora6/engine/yt-dlp"_s, "#!/bin/sh\n"
-                                         "echo $1 >>~/calls\n"
-                                         "[ $1 = --help ] && read line <~/gate\n"
-                                         "echo 2025.01.01\n");
+    write(u".Fetchora6/engine/yt-dlp"_s,
+          "#!/bin/sh\necho $1 >>~/calls\n[ -p ~/gate ] && read line <~/gate\n" + ydl_answer);
     start_up_.run({});
-    ASSERT_TRUE(main_window_opens());
-    const auto calls = [this] { return read(folder_.filePath(u"calls"_s)); };
+    const auto calls = [this] { return read(folder_.filePath(u"calls"_s)).count('\n'); };
+    ASSERT_TRUE(wait_for([&] { return calls() == 1; }));
     make_download({.id = u"a"_s, .progress = {.request = {.url = u"https://x.org/"_s}}})
         .start_get_infos(true);
-    EXPECT_TRUE(wait_for([&] { return calls() == "--version\n--help\n"; }));
-    EXPECT_TRUE(engines_.is_searching());
-    EXPECT_TRUE(QFile(gate).open(QIODevice::WriteOnly));
-    EXPECT_TRUE(wait_for([&] { return calls().count('\n') > 2; }));
+    EXPECT_FALSE(wait_for([&] { return calls() > 1; }, std::chrono::seconds(2)));
+    EXPECT_TRUE(QFile(gate).open(QIODevice::WriteOnly) && QFile::remove(gate));
+    EXPECT_TRUE(main_window_opens());
+    EXPECT_TRUE(wait_for([&] { return calls() > 1; }));
 }
 
 TEST_F(StartUpTest, AFolderThatCanNotBeWrittenLeadsToTheSettings)

@@ -1,7 +1,6 @@
 #include "core/os/ipc/shared_memory.h"
 #include "core/settings/fetchora_settings.h"
 #include "engine/repository/download_repo.h"
-#include "radar/client/known_sites_question.h"
 #include "radar/client/proxy_commands.h"
 #include "radar/client/radar_media_client.h"
 #include "radar/finds/radar_finds.h"
@@ -256,13 +255,11 @@ TEST_F(RadarClient, APlaylistThatTheBrowserHasKeptIsFoundBeforeItsParts)
     EXPECT_EQ(found_, QStringList{u"/master.m3u8"_s});
 }
 
-TEST(KnownSitesQuestion, TheInstalledYtDlpAnswers)
+TEST(KnownSites, AreThoseOfTheInstalledYtDlp)
 {
     Engines engines;
     std::optional<KnownSites> sites;
-    engines.find_engines(false, [&](bool) {
-        ask_for_known_sites(engines, &engines, [&](const KnownSites &answer) { sites = answer; });
-    });
+    engines.find_engines(false, [&](bool) { sites.emplace(engines.known_sites()); });
     ASSERT_TRUE(wait_for([&] { return sites.has_value(); }));
     for (const char *known :
          {"https://vimeo.com/123456", "https://youtu.be/abcdefghijk",
