@@ -45,6 +45,7 @@ void Handshake::run(const QString &program, PluginWay way, const Done &done)
     const std::shared_ptr<PrivateFile> file = PrivateFile::make();
     if (!file || !add_plugins(request, way))
         return done({}, u"There is no place for a private file."_s);
+    // Without an address it only complains, and has loaded all plugins by then.
     run_ = new_runapp_from_args(QStringList{program, u"--ignore-config"_s} + request.ydl.extra_params);
     for (const auto &[name, value] : request.environment.asKeyValueRange())
         run_->add_environment(name, value);
@@ -52,8 +53,7 @@ void Handshake::run(const QString &program, PluginWay way, const Done &done)
     connect(run_.get(), &TRunApp::on_job_stopped, this,
             [=, this, plugins = request.files](const TRunApp *ended) {
                 const QJsonObject answer = QJsonDocument::fromJson(file->content()).object();
-                // It complains that there is no address, and has loaded all plugins by then, if it has seen
-                // any.
+                // It has come to miss an address, and seen no plugin on its way.
                 if (answer.isEmpty() && ended->exit_code() == usage_error && way == PluginWay::environment)
                     return run(program, PluginWay::option, done);
                 if (!answer.isEmpty())
@@ -67,10 +67,8 @@ void Handshake::run(const QString &program, PluginWay way, const Done &done)
 void Handshake::keep(const QJsonObject &answer, const QString &program, PluginWay way)
 {
     answer_ = answer;
-    const QJsonArray own{program, QCoreApplication::applicationFilePath()}; // which has the plugins
     QJsonArray files = answer["files"_L1].toArray();
-    for (const QJsonValue file : own)
-        files += file;
+    files << program << QCoreApplication::applicationFilePath(); // which has the plugins
     answer_["program"_L1] = program;
     answer_["plugin_way"_L1] = int(way);
     answer_["files"_L1] = files;
