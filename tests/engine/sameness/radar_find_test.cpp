@@ -132,6 +132,9 @@ TEST(Judge, GivesAMediumOneRow)
         {"what is being downloaded stays",
          {page(film, ready, {list}), kept(stream(list, film, ready))},
          "ds"},
+        {"and takes no row away",
+         {in_a_row(page(film, ready, {list})), kept(stream(list, film, ready))},
+         "ss"},
     };
     for (const auto &[what, finds, expected] : cases)
         EXPECT_EQ(verdicts(finds), QLatin1StringView(expected)) << what;
