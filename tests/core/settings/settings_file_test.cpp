@@ -106,6 +106,15 @@ TEST_F(SettingsFile, IsKeptWhenItIsDamaged)
         EXPECT_EQ(settings->save(), 0);
         EXPECT_EQ(new_settings()->load().kept_as, QString());
     }
+
+    put(file_, "hello");
+    const auto settings = new_settings();
+    {
+        const FullDisk full(1);
+        EXPECT_EQ(settings->load().error, EFBIG);
+    }
+    EXPECT_EQ(settings->save(), EFBIG);
+    EXPECT_EQ(content(file_), "hello") << "there is no copy of it";
 }
 
 TEST_F(SettingsFile, LosesOnlyTheMemberThatMakesNoSense)
@@ -131,13 +140,14 @@ TEST_F(SettingsFile, IsLeftAloneWhenItCantBeRead)
     ASSERT_EQ(settings->save(), 0);
     const QByteArray before = content(file_);
     ASSERT_TRUE(QFile::setPermissions(file_, {}));
+    const auto denied = new_settings();
     {
         const AsNobody nobody;
-        const auto denied = new_settings();
         EXPECT_EQ(denied->load().error, EACCES);
-        denied->commit_value(setting::gui_theme, u"neither"_s);
-        EXPECT_EQ(denied->save(), EACCES);
     }
+    denied->commit_value(setting::gui_theme, u"neither"_s);
+    denied->save_on_worker();
+    EXPECT_EQ(denied->save(), EACCES) << "though it could";
     ASSERT_TRUE(QFile::setPermissions(file_, QFile::ReadOwner));
     EXPECT_EQ(content(file_), before);
 }
@@ -175,16 +185,18 @@ TEST_F(SettingsFile, IsWrittenByItselfSomeTimeAfterAChange)
 
 TEST_F(SettingsFile, KeepsTheNewestValuesWhoeverWritesItAndTellsOfAWorkersFailure)
 {
+    {
+        const auto earlier = new_settings();
+        for (int size = 1; size <= 20; ++size) {
+            earlier->commit_value(setting::radar_minimum_size_mb, size);
+            earlier->save_on_worker();
+        }
+        earlier->commit_value(setting::radar_minimum_size_mb, 21);
+        EXPECT_EQ(earlier->save(), 0);
+    } // and its worker has ended
     const auto settings = new_settings();
-    for (int size = 1; size <= 20; ++size) {
-        settings->commit_value(setting::radar_minimum_size_mb, size);
-        settings->save_on_worker();
-    }
-    settings->commit_value(setting::radar_minimum_size_mb, 21);
-    EXPECT_EQ(settings->save(), 0);
-    const auto again = new_settings();
-    again->load();
-    EXPECT_EQ(again->value(setting::radar_minimum_size_mb), 21);
+    settings->load();
+    EXPECT_EQ(settings->value(setting::radar_minimum_size_mb), 21);
 
     settings->commit_value(setting::gui_theme, u"dark"_s);
     {
