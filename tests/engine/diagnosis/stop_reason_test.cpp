@@ -63,6 +63,7 @@ constexpr Failure failures[] = {
     {"ERROR: unable to write data: [Errno 28] No space left on device\n"
      "ERROR: unable to download video data: [Errno 28] No space left on device",
      ydsr_disk_full},
+    {"ERROR: unable to write data: [Errno 122] Disk quota exceeded", ydsr_disk_full},
     {"ERROR: unable to open for writing: [Errno 13] Permission denied: '/temp/private video.mp4.part'",
      ydsr_io_error},
     {"ERROR: unable to create directory [Errno 2] No such file or directory: '/proc/nope'", ydsr_io_error},

@@ -2,6 +2,7 @@
 #include "engine/item/item_storage.h"
 #include "engine/item/work_state.h"
 #include "engine/model/credential.h"
+#include "tests/core/files/fixture.h"
 #include "tests/print.h"
 
 #include <QDir>
@@ -151,6 +152,21 @@ TEST_F(Storage, WhatAnOlderVersionHasLeftInTheClearIsCleanedWhenItIsRead)
     }
 }
 
+TEST_F(Storage, ALoginInAnAddressIsStoredEnciphered)
+{
+    const EngineResult cipher = create_twofish_engine(folder.filePath(u"key"_s));
+    storage.encrypt = [&](const QString &text) { return cipher.engine->encrypt(text); };
+    storage.decrypt = [&](const QString &text) { return cipher.engine->decrypt(text); };
+    const ItemRecord record = *storage.open({.url = u"http://berta:s3cret@a/clip"_s});
+    ASSERT_TRUE(storage.save_progress(record));
+    const QByteArray stored = read(record.id + ".progress"_L1);
+    EXPECT_TRUE(stored.contains("http://a/clip"));
+    EXPECT_FALSE(stored.contains("berta") || stored.contains("s3cret"));
+    const TCredential login = storage.load(record.id)->progress.request.credential;
+    EXPECT_EQ(login.username, u"berta"_s);
+    EXPECT_EQ(storage.decrypt(login.password), u"s3cret"_s);
+}
+
 TEST_F(Storage, ATitleGetsNoSecretOfThePlaylistForAnotherSite)
 {
     const QString headers = u"Accept:*/*\r\nCookie:a=b\r\nX-Own:1\r\n"_s;
@@ -171,6 +187,17 @@ TEST_F(Storage, ATitleGetsNoSecretOfThePlaylistForAnotherSite)
                   expected);
         QFile::remove(folder.filePath(titles[0]->id + ".progress"_L1));
     }
+}
+
+TEST_F(Storage, APageThatFindsNoRoomLeavesNoOlderOne)
+{
+    const ItemRecord record = *storage.open({.url = u"http://a/clip"_s});
+    take(record, one_format);
+    {
+        const FullDisk full(1);
+        take(record, one_format);
+    }
+    EXPECT_EQ(storage.load(record.id), nullptr);
 }
 
 TEST_F(Storage, ATitleKeepsItsStateWhenThePlaylistChanges)
@@ -298,11 +325,34 @@ TEST_F(Storage, AMoveThatWasCutOffHasArrivedOrLeftNothing)
 
     ASSERT_TRUE(QDir().mkpath(storage.target_folder + "/.fetchora-"_L1 + record.id));
     write(u"target/.fetchora-%1/copy"_s.arg(record.id), "who");
+    write(u"target/Clip.mp4"_s, "other"); // a stranger's, which is as long
+    QFile stranger(record.progress.final_fqpath);
+    ASSERT_TRUE(stranger.open(QIODevice::Append) &&
+                stranger.setFileTime(QDateTime::fromSecsSinceEpoch(5), QFile::FileModificationTime));
     EXPECT_EQ(storage.load(record.id)->state, yst_info_avail);
+    EXPECT_EQ(read(record.id + ".mp4"_L1), "whole");
+    EXPECT_TRUE(stranger.remove());
     EXPECT_TRUE(QDir(storage.target_folder).isEmpty(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot));
 
     ASSERT_TRUE(QFile::rename(record.progress.workfile_path, record.progress.final_fqpath));
     EXPECT_EQ(storage.load(record.id)->state, yst_done);
+    write(u"target/Clip.mp4"_s, "another");
+    EXPECT_EQ(storage.load(record.id)->state, yst_info_avail);
+}
+
+TEST_F(Storage, WhatWasConvertedStaysForAnotherConversionUnlessItIsARecording)
+{
+    for (const bool is_live : {false, true}) {
+        ItemRecord record = *storage.open({.url = u"http://a/%1"_s.arg(is_live)});
+        record.information = take(record, one_format).information;
+        storage.prepare(record, {});
+        record.progress.live_stream = is_live;
+        note_download_begun(record.progress);
+        write(record.id + ".mp4"_L1, "whole");
+        ASSERT_TRUE(note_download(record.progress, record.progress.workfile_path, {}));
+        note_delivery(record.progress, folder.filePath(u"target/song.mp3"_s));
+        EXPECT_EQ(read(record.id + ".mp4"_L1), is_live ? "" : "whole");
+    }
 }
 
 TEST_F(Storage, TitlesAreNamedAfterTheirListsOrLeftToTheirPages)

@@ -65,6 +65,12 @@ const Case cases[] = {
      {.has_information = true, .is_live = true, .has_workfile = true, .has_recording = true},
      yst_finishing,
      finish},
+    {"nor is it forgotten at the next start",
+     yst_info_avail,
+     restored,
+     {.has_information = true, .is_live = true, .has_workfile = true, .has_recording = true},
+     yst_finishing,
+     finish},
     {"a live stream that gave nothing is offline",
      yst_downloading,
      run_succeeded,
@@ -190,6 +196,50 @@ TEST(NextStep, FollowsFromStateEventAndFacts)
         EXPECT_EQ(int(step.action), int(c.action));
         EXPECT_EQ(step.accepted, c.accepted);
     }
+}
+
+TEST(NextStep, TellsWhetherItGoesOnByItself)
+{
+    const struct {
+        const char *story;
+        eydl_state state;
+        ItemEvent event;
+        ItemFacts facts;
+        Wish wish;
+    } wishes[] = {
+        {"who asks for a download wants the file", yst_info_avail, download_wanted, known, Wish::file},
+        {"unless that can't be had", yst_ready, download_wanted, {}, Wish::rest},
+        {"the file ends it", yst_finishing, run_succeeded, {.wish = Wish::file}, Wish::rest},
+        {"a failure doesn't",
+         yst_downloading,
+         run_failed,
+         {.wish = Wish::file, .failure = ydsr_net_error},
+         Wish::file},
+        {"a stop holds it",
+         yst_downloading,
+         run_failed,
+         {.wish = Wish::file, .failure = ydsr_user_stopped},
+         Wish::held},
+        {"in the queue, too", yst_download_queue, left_queue, {.wish = Wish::file}, Wish::held},
+        {"it outlives addresses that run out", yst_downloading, information_expired, known, Wish::file},
+        {"another try wants the file, though the page comes first",
+         yst_download_failed,
+         error_forgotten,
+         {.forced = true, .has_information = true, .wish = Wish::held},
+         Wish::file},
+        {"a forgotten error waits for the user",
+         yst_download_failed,
+         error_forgotten,
+         {.has_information = true, .is_fresh = true, .wish = Wish::file},
+         Wish::held},
+        {"of a playlist the titles are chosen first",
+         yst_info_fetching,
+         run_succeeded,
+         {.is_playlist = true, .wish = Wish::file},
+         Wish::rest},
+    };
+    for (const auto &[story, state, event, facts, wish] : wishes)
+        EXPECT_EQ(int(next_step(state, event, facts).wish), int(wish)) << story;
 }
 
 // Nothing that runs or waits may be forgotten, and no event may take it by surprise.

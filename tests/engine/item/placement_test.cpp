@@ -46,7 +46,11 @@ protected:
 TEST_P(Placing, ReplacesOnlyWhereItMay)
 {
     ASSERT_TRUE(TFile::WriteBytes(placement.target, "old"));
-    EXPECT_EQ(place_file(placement), EEXIST);
+    const auto nothing_is_copied = [](qint64, qint64) {
+        ADD_FAILURE() << "which may take hours";
+        return true;
+    };
+    EXPECT_EQ(place_file(placement, nothing_is_copied), EEXIST);
     EXPECT_EQ(read(placement.target), "old");
     EXPECT_EQ(arrived(), QStringList{u"clip.mkv"_s});
 
@@ -77,9 +81,20 @@ TEST_P(Placing, LeavesNothingOnADiskThatComesBack)
     ASSERT_TRUE(QFile::rename(unplugged, disk));
     EXPECT_EQ(arrived().size(), 1);
 
+    const QString own_note = work.filePath(u"copy-of my list"_s);
+    ASSERT_TRUE(TFile::WriteBytes(own_note, disk.toUtf8()));
     EXPECT_FALSE(clear_cut_copies(work.path()));
+    EXPECT_TRUE(QFile::exists(disk)) << "the user's own folder";
+    EXPECT_TRUE(QFile::remove(own_note));
     EXPECT_EQ(arrived(), QStringList());
     EXPECT_EQ(QDir(work.path()).entryList(QDir::Files), QStringList{u"new"_s});
+}
+
+TEST_P(Placing, FollowsNoLinkWhenItClearsUp)
+{
+    ASSERT_TRUE(QFile::link(work.path(), disk + "/.fetchora-id"_L1));
+    clear_placement(placement);
+    EXPECT_EQ(read(placement.source), "new");
 }
 
 // The next try may be under way when the rest of the last one is looked for.

@@ -242,6 +242,7 @@ TEST_F(Repo, OtherHeadersKeepTheFiles)
     EXPECT_EQ(repo.find_id(item.download_id()), &item);
     EXPECT_TRUE(QFile::exists(folder.filePath(item.download_id() + ".mp4.part"_L1)));
     EXPECT_TRUE(QDir(folder.path()).entryList({old_id + u'*'}).isEmpty());
+    EXPECT_FALSE(add(u"http://a/1"_s).item->update_headers(u"Accept: */*"_s)) << "those are the first one's";
 }
 
 TEST_F(Repo, ARemovedItemTakesItsOwnFilesOnly)
