@@ -58,6 +58,12 @@ TEST_F(EngineTest, EveryFailureOfAPageHasItsReason)
     ASSERT_TRUE(reaches(stale, yst_download_failed));
     // Each look at the page also asks whether its medium has an end.
     EXPECT_EQ(std::ranges::count(server.requests, stale_clip, &HttpRequest::path), 10);
+
+    server.special[stale_clip] = [this](const HttpRequest &request) {
+        return server.file({request.method, "/clip.mp4", request.headers});
+    };
+    EXPECT_TRUE(stale.reset_error_state(true));
+    EXPECT_TRUE(reaches(stale, yst_done));
 }
 
 TEST_F(EngineTest, ASiteThatAllowsOneConnectionIsNotPressed)

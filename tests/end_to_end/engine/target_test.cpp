@@ -110,6 +110,27 @@ TEST_F(TargetTest, TwoDownloadsDontTakeOnePlace)
     EXPECT_TRUE(is_clip(problem->source));
 }
 
+TEST_F(TargetTest, AFileIsKnownWhereverItIsWhenTheProgramEnds)
+{
+    Tvideo_downloader &item = add(u"clip.mp4"_s);
+    const auto is_known_at = [&](const QString &path) { // before the item hears that it has arrived
+        const QDeadlineTimer limit(std::chrono::seconds(120));
+        while (!QFile::exists(path) && !limit.hasExpired())
+            continue;
+        const ItemRecordPtr stored = repo.surroundings().storage.load(item.download_id());
+        return stored->state == yst_done && stored->progress.final_fqpath == path;
+    };
+    const auto look = [&] { EXPECT_TRUE(is_known_at(folder.filePath(u"target/clip.mp4"_s))); };
+    QObject::connect(&item, &Tvideo_downloader::OnYdlOperation, &context, [&](eydl_state state) {
+        if (state == yst_finishing)
+            QMetaObject::invokeMethod(&context, look, Qt::QueuedConnection);
+    });
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done));
+    item.set_final_name(u"another"_s);
+    EXPECT_TRUE(is_known_at(folder.filePath(u"target/another.mp4"_s)));
+}
+
 TEST_F(TargetTest, WhoGivesUpHasAStoppedDownload)
 {
     QDir().mkpath(folder.filePath(u"target"_s));
@@ -150,10 +171,12 @@ TEST_F(TargetTest, ANameThatIsTypedDuringTheRunIsTheFiles)
     const QHash<eydl_state, QString> names{{yst_downloading, u"first"_s}, {yst_finishing, u"second"_s}};
     for (const auto &[state, name] : names.asKeyValueRange()) {
         Tvideo_downloader &item = add(u"clip.mp4"_s);
-        QObject::connect(&item, &Tvideo_downloader::OnYdlOperation, &context, [&](eydl_state now) {
+        const auto type = [&item, state, name](eydl_state now) {
             if (now == state)
                 item.set_final_name(name);
-        });
+        };
+        // Queued, as the file may have been moved by then.
+        QObject::connect(&item, &Tvideo_downloader::OnYdlOperation, &context, type, Qt::QueuedConnection);
         item.set_autostart(true);
         ASSERT_TRUE(reaches(item, yst_done)) << story(item);
         EXPECT_TRUE(is_clip(folder.filePath("target/"_L1 + name + ".mp4"_L1)))

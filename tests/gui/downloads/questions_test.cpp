@@ -247,6 +247,9 @@ TEST_F(DownloadQuestions, AFinishedDownloadIsRenamedWithItsFile)
     EXPECT_EQ(item.final_path(), path);
     EXPECT_EQ(read(path), old_file);
     EXPECT_EQ(item.state(), yst_done);
+
+    ASSERT_TRUE(QFile::remove(path));
+    EXPECT_EQ(rename(u"watched"_s), 0) << "a file that the user has deleted is no obstacle";
 }
 
 TEST_F(DownloadQuestions, ADiskThatWillNeverTakeTheFileIsNotOfferedAgain)
