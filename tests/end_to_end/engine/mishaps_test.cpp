@@ -9,10 +9,9 @@
 #include <sys/mount.h>
 
 #include <csignal>
+#include <cstdio>
 
 namespace {
-
-bool has_own_mounts = false;
 
 // Disks of the test's own, which nobody else sees.
 bool enter_own_mounts()
@@ -63,8 +62,6 @@ class SmallDisks : public SiteTest {
 protected:
     void SetUp() override
     {
-        if (!has_own_mounts)
-            GTEST_SKIP() << "needs user namespaces";
         for (const QString &disk : {work, target()}) {
             ASSERT_TRUE(QDir().mkpath(disk));
             ASSERT_EQ(::mount("tmpfs", qPrintable(disk), "tmpfs", 0, "size=8m"), 0);
@@ -239,7 +236,10 @@ INSTANTIATE_TEST_SUITE_P(InFfmpeg, Mishaps,
 
 int main(int argc, char **argv)
 {
-    has_own_mounts = enter_own_mounts(); // before there are threads
+    if (!enter_own_mounts()) { // before there are threads
+        std::puts("These tests need user namespaces.");
+        return 77; // for ctest, which then lists them as skipped
+    }
     const QCoreApplication application(argc, argv);
     testing::InitGoogleTest(&argc, argv);
     return RUN_ALL_TESTS();
