@@ -57,7 +57,7 @@ TEST_F(RadarModeTest, WhatRadarFindsIsAddedOnceWithItsHeadersAndWithoutAQuestion
     settings_.commit_value(setting::prefer_playlist, EPlaylistPolicy::ask);
     const QString url = u"https://x.org/watch?v=1&list=2"_s;
     for (const QString &cookie : {u"a"_s, u"b"_s})
-        emit radar_.DoNewItemToParse({url, {}, {{u"Cookie"_s, cookie}}});
+        emit radar_.DoNewItemToParse({.url = url, .headers = {{u"Cookie"_s, cookie}}});
     ASSERT_EQ(addresses(), QStringList{url});
     const Tvideo_downloader &item = *repo_.getlist().first();
     EXPECT_EQ(item.request().headers, u"Cookie:a\r\n"_s);
@@ -69,8 +69,8 @@ TEST_F(RadarModeTest, LeavingItDropsOnlyWhatNobodyHasSeen)
 {
     button<QToolButton>(window_, u"Radar"_s)->click();
     repo_.surroundings().info_queue.set_blocked(true);
-    emit radar_.DoNewItemToParse({u"https://x.org/live.m3u8"_s, u"mpegurl"_s});
-    emit radar_.DoNewItemToParse({u"https://x.org/page"_s, u"text/html"_s});
+    emit radar_.DoNewItemToParse({.url = u"https://x.org/live.m3u8"_s});
+    emit radar_.DoNewItemToParse({.url = u"https://x.org/page"_s, .kind = FindKind::page});
     ASSERT_EQ(addresses().size(), 2);
     button<QToolButton>(window_, u"Manual"_s)->click();
     EXPECT_EQ(addresses(), QStringList{u"https://x.org/live.m3u8"_s});
