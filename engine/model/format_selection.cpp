@@ -3,6 +3,7 @@
 #include "core/types/enum_names.h"
 
 #include <algorithm>
+#include <climits>
 #include <ranges>
 #include <tuple>
 
@@ -24,16 +25,20 @@ struct Size {
     int height;
 };
 
+// Without a default the compiler asks what a new value means.
 constexpr Size largest(eTargetResolution preset)
 {
     switch (preset) {
+    case eTargetResolution::video_best:
+        break;
     case eTargetResolution::video_fhd:
         return {1920, 1080};
     case eTargetResolution::video_hd:
         return {1280, 720};
-    default:
+    case eTargetResolution::video_sd:
         return {720, 480};
     }
+    return {INT_MAX, INT_MAX};
 }
 
 using Sounds = QList<const Tydl_stream_spec *>;

@@ -239,6 +239,7 @@ TEST_F(LargeSite, AnotherContainerKeepsQualityAndLanguage)
     EXPECT_EQ(in_mp4(u"398+251-de"_s), u"136+140-de"_s);
     EXPECT_EQ(in_mp4(u"136+140-de"_s), u"136+140-de"_s);
     EXPECT_EQ(in_mp4(u"251-de"_s), u"136+140-de"_s) << "chosen as an MP3";
+    EXPECT_EQ(format_for_container(information, u"251-de"_s, u"video_best"_s, tgc_mp4), u"401+140-de"_s);
     EXPECT_EQ(format_for_container(information, u"398+251-de"_s, {}, tgc_mp3), u"398+251-de"_s);
 }
 
