@@ -1,6 +1,7 @@
 #include "engine/item/media_check.h"
 
 #include "core/locale/translation.h"
+#include "engine/item/work_state.h"
 #include "engine/model/first_bytes.h"
 
 #include <QFileInfo>
@@ -21,6 +22,13 @@ bool is_mere_image(const MediaReading &reading, const TProgressBloc &progress)
 {
     static const QStringList images{u"gif"_s, u"jpg"_s, u"jpeg"_s, u"png"_s, u"webp"_s};
     return reading.is_image() && !images.contains(QFileInfo(progress.workfile_path).suffix());
+}
+
+// A site may give no more than a preview, and of DASH yt-dlp fetches only one period.
+bool is_shortened(double length, double told)
+{
+    constexpr double worth_telling = 10; // seconds: pages round, and count what is around the film
+    return length > 0 && length < std::min(told * 0.9, told - worth_telling);
 }
 
 } // namespace
@@ -79,8 +87,16 @@ StepResult judge_conversion(const std::optional<MediaReading> &made, const TProg
     return {};
 }
 
-double shortened_length(double length, double told)
+MediaFault gravest_fault(const ItemRecord &record)
 {
-    constexpr double worth_telling = 10; // seconds: pages round, and count what is around the film
-    return length < std::min(told * 0.9, told - worth_telling) ? length : 0;
+    const TProgressBloc &progress = record.progress;
+    const MediaReading &reading = progress.work_files.reading();
+    if (progress.work_files.broke_off())
+        return MediaFault::broke_off;
+    if (!progress.live_stream && is_shortened(reading.duration, record.information.duration))
+        return MediaFault::shortened;
+    if (progress.request.origin == request_origin_radar && reading.picture() && !reading.sound() &&
+        !reading.is_image())
+        return MediaFault::silent;
+    return has_unfit_subtitles(progress) ? MediaFault::lacks_subtitles : MediaFault::none;
 }

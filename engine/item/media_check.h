@@ -10,12 +10,19 @@ StepResult judge_media(const std::optional<MediaReading> &reading, const QByteAr
 // Whether what a conversion has made can be played: ffmpeg claims success over nothing, too.
 StepResult judge_conversion(const std::optional<MediaReading> &made, const TProgressBloc &progress);
 
-// The length of what has come, if it ends long before what the page has told; else 0. A site may give no more
-// than a preview, and of DASH yt-dlp fetches only one period.
-double shortened_length(double length, double told);
-
 // Whether it has less than it says. Without its end an MP4 mostly can't be read at all.
 bool breaks_off(const std::optional<MediaReading> &reading, const QByteArray &start);
 
 StepResult web_page_failure();
 StepResult no_media_failure();
+
+// What a download lacks though it is complete.
+enum class MediaFault : quint8 {
+    none,
+    broke_off,      // its live stream went away without an end
+    shortened,      // it ends long before what the page has told
+    silent,         // radar may find the picture of a film alone
+    lacks_subtitles // that were chosen: they are empty, or its file can't hold them
+};
+// The gravest, as the user is told only one.
+MediaFault gravest_fault(const ItemRecord &record);

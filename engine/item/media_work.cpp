@@ -357,8 +357,9 @@ QStringList MediaWork::take_line(const QByteArray &line)
 void MediaWork::take_ffmpeg_progress(const Tffmpeg_conversion_progress &status)
 {
     TYdlProgressParser &report = progress_.ydl_progress;
+    const qint64 size = status.Lsize ? status.size_byte() : report.downloaded_bytes; // the last line has none
     report = {.is_valid = true, .is_download = true, .status = u"downloading"_s};
-    report.downloaded_bytes = status.size_byte();
+    report.downloaded_bytes = size;
     report.elapsed = float(status.time_seconds().value_or(0));
     report.have_downloaded_bytes = report.have_elapsed = true;
     if (progress_.live_stream)

@@ -3,7 +3,6 @@
 #include "core/tasks/worker.h"
 #include "engine/item/download_plan.h"
 #include "engine/item/item_choices.h"
-#include "engine/item/media_check.h"
 #include "engine/item/placement.h"
 #include "engine/item/work_state.h"
 #include "engine/model/credential.h"
@@ -81,25 +80,9 @@ bool StoredItem::lacks_subtitles() const
     return !std::ranges::all_of(subtitles_to_embed(record_.progress), is_available);
 }
 
-bool StoredItem::omits_subtitles() const
+MediaFault StoredItem::fault() const
 {
-    return has_unfit_subtitles(record_.progress);
-}
-
-double StoredItem::shortened_length() const
-{
-    const TProgressBloc &progress = record_.progress;
-    return progress.live_stream
-               ? 0
-               : ::shortened_length(progress.work_files.reading().duration, record_.information.duration);
-}
-
-// Radar may find the picture of a film alone.
-bool StoredItem::lacks_sound() const
-{
-    const MediaReading &reading = record_.progress.work_files.reading();
-    return request().origin == request_origin_radar && reading.picture() && !reading.sound() &&
-           !reading.is_image();
+    return state() == yst_done ? gravest_fault(record_) : MediaFault::none;
 }
 
 QStringList StoredItem::rawlog_files() const

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/item/item_context.h"
+#include "engine/item/media_check.h"
 
 // The record of a download: what can be read from it, and the settings that set nothing in motion.
 class StoredItem : public QObject {
@@ -60,12 +60,9 @@ public:
     float percent() const { return global_progress_percent(record_.progress); } // of no playlist
     bool needs_postprocess() const;
     bool has_recording() const { return record_.progress.work_files.is_recording(); } // and not delivered
-    bool lacks_subtitles() const; // that were chosen, and are not there
-    bool broke_off() const { return record_.progress.work_files.broke_off(); } // its live stream
-    bool omits_subtitles() const;    // that were chosen, and that its video can't hold
-    double shortened_length() const; // see media_check.h
+    bool lacks_subtitles() const;                             // that were chosen, and are not there
+    MediaFault fault() const;                                 // of its file, once that is there
     bool is_unsaved() const { return context_.is_unsaved(); } // and gone after the next start
-    bool lacks_sound() const;                                 // its file, though nobody can have known that
     QStringList rawlog_files() const;
 
     // Where an address names a playlist and one video of it.

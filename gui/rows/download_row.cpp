@@ -254,7 +254,7 @@ void DownloadRow::show_actions(const RowView &view)
     set_style_property(*expand_, "state", is_next_step ? u"call"_s : QString());
 }
 
-void DownloadRow::show_help(RowHelps help, bool as_icons)
+void DownloadRow::show_help(const WaysOut &help, bool as_icons)
 {
     if (help == shown_help_ && as_icons == is_help_in_icons_)
         return;
@@ -264,7 +264,7 @@ void DownloadRow::show_help(RowHelps help, bool as_icons)
         help_->hide();
         std::exchange(help_, nullptr)->deleteLater(); // a click on it may have brought us here
     }
-    if (help == RowHelps())
+    if (help == WaysOut())
         return;
     help_ = new QWidget;
     auto *layout = new QHBoxLayout(help_);
@@ -274,7 +274,7 @@ void DownloadRow::show_help(RowHelps help, bool as_icons)
         if (as_icons)
             button = icon_button(action.icon, action.caption);
         else
-            button = make_button(action.caption, action.help == RowHelp::retry ? u"primary"_s : QString());
+            button = make_button(action.caption, action.help == help.solution ? u"primary"_s : QString());
         connect(button, &QAbstractButton::clicked, this, action.act);
         layout->addWidget(button);
         help_->setFocusProxy(button);

@@ -39,7 +39,7 @@ private:
     void make_actions();
     void show_texts(RowView view);
     void show_actions(const RowView &view);
-    void show_help(RowHelps help, bool as_icons);
+    void show_help(const WaysOut &help, bool as_icons);
     void switch_to(bool on);
     void show_file();
     void open_choices(bool open);
@@ -63,7 +63,7 @@ private:
     QBoxLayout *const actions_;
     QBoxLayout *const below_; // for the choices, where the line has no room for them
     QWidget *help_ = nullptr;
-    RowHelps shown_help_;
+    WaysOut shown_help_;
     bool is_help_in_icons_ = false;
     ChoicePanel *choices_ = nullptr;
     TitlePanel *titles_ = nullptr;

@@ -29,10 +29,13 @@ void HeadLine::show_view(const RowView &view)
 {
     title_->setVisible(!view.is_pending || title_->hasFocus()); // what the user is writing isn't cut off
     title_->show_title(view.title);
-    done_mark_->setVisible(view.is_done && !view.status.isEmpty());
+    done_mark_->setVisible(view.is_done && !view.is_warning && !view.status.isEmpty());
     status_->setText(view.status);
     set_style_property(*status_, "role", view.is_pending ? QString() : u"second"_s);
-    set_style_property(*status_, "state", view.is_done ? u"done"_s : u"soft"_s);
+    set_style_property(*status_, "state",
+                       view.is_warning ? u"warning"_s
+                       : view.is_done  ? u"done"_s
+                                       : u"soft"_s);
     share_room();
 }
 

@@ -4,6 +4,9 @@
 #include "core/settings/fetchora_settings.h"
 #include "engine/item/video_downloader.h"
 
+#include <algorithm>
+#include <functional>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -27,7 +30,7 @@ void retry(Tvideo_downloader &item)
 
 } // namespace
 
-QList<HelpAction> help_actions(Tvideo_downloader &item, const RowHost &host, RowHelps help)
+QList<HelpAction> help_actions(Tvideo_downloader &item, const RowHost &host, const WaysOut &help)
 {
     const auto to_settings = [&host](RowHelp way, const SettingNames &meant) -> HelpAction {
         return {way, translate(u"Open settings"_s), u"settings"_s,
@@ -42,6 +45,9 @@ QList<HelpAction> help_actions(Tvideo_downloader &item, const RowHost &host, Row
         to_settings(RowHelp::choose_conversion, {setting::conversion_profile.name}),
         {RowHelp::retry, translate(u"Retry"_s), u"retry"_s, [&item] { retry(item); }},
     };
-    actions.removeIf([help](const HelpAction &action) { return !help.contains(action.help); });
+    const auto is_solution = [&](const HelpAction &action) { return action.help == help.solution; };
+    actions.removeIf(
+        [&](const HelpAction &action) { return !is_solution(action) && !help.others.contains(action.help); });
+    std::ranges::stable_partition(actions, std::not_fn(is_solution));
     return actions;
 }

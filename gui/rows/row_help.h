@@ -10,4 +10,5 @@ struct HelpAction {
     QString icon;
     std::function<void()> act;
 };
-QList<HelpAction> help_actions(Tvideo_downloader &item, const RowHost &host, RowHelps help);
+// The solution comes last, and so stands at the same place in each row.
+QList<HelpAction> help_actions(Tvideo_downloader &item, const RowHost &host, const WaysOut &help);

@@ -18,118 +18,170 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// What a state says until there is something better to say; a title of a playlist has less room.
-struct StateText {
-    eydl_state state;
-    QStringView download;
-    QStringView title = download;
-};
-constexpr StateText state_texts[] = {
-    {yst_ready, translatable(u"Ready to analyse \"%s\""), translatable(u"Ready to analyse ...")},
-    {yst_info_queue, translatable(u"Analysing \"%s\", please wait...")},
-    {yst_info_fetching, translatable(u"Analysing \"%s\", please wait...")},
-    {yst_download_queue, translatable(u"Please wait, download will begin ...")},
-    {yst_downloading, translatable(u"Downloading in progress ...")},
-    {yst_download_stopped, translatable(u"Download paused")},
-    {yst_download_success, translatable(u"Download success, post-processing to start..."),
-     translatable(u"Download Finished.")},
-    {yst_postprocess_queue, translatable(u"Post processing will start shortly ...")},
-    {yst_postprocessing, translatable(u"Post processing ..."),
-     translatable(u"Post processing in progress ...")},
-    {yst_postprocess_stopped, translatable(u"Download paused")},
-    {yst_postprocess_success, translatable(u"Post processing finished")},
-    {yst_finishing, translatable(u"Post processing finished")},
-    {yst_done, translatable(u"Download complete.")},
-};
-
 constexpr QStringView recording_kept = translatable(u"The recording is kept, but not saved yet");
 constexpr QStringView waiting_for_titles = translatable(u"Playlist waiting for title selection ...");
+
+// What a state says until there is something better to say; a title of a playlist has less room.
+struct StateText {
+    QStringView download = {};
+    QStringView title = download;
+};
+
+// Without a default, here and below, the compiler asks what a new value means.
+StateText state_text(eydl_state state)
+{
+    switch (state) {
+    case yst_ready:
+        return {translatable(u"Ready to analyse \"%s\""), translatable(u"Ready to analyse ...")};
+    case yst_info_queue:
+    case yst_info_fetching:
+        return {translatable(u"Analysing \"%s\", please wait...")};
+    case yst_info_avail:
+        return {translatable(u"Ready to download")};
+    case yst_download_queue:
+        return {translatable(u"Please wait, download will begin ...")};
+    case yst_downloading:
+        return {translatable(u"Downloading in progress ...")};
+    case yst_download_stopped:
+    case yst_postprocess_stopped:
+        return {translatable(u"Download paused")};
+    case yst_download_success:
+        return {translatable(u"Download success, post-processing to start..."),
+                translatable(u"Download Finished.")};
+    case yst_postprocess_queue:
+        return {translatable(u"Post processing will start shortly ...")};
+    case yst_postprocessing:
+        return {translatable(u"Post processing ..."), translatable(u"Post processing in progress ...")};
+    case yst_postprocess_success:
+    case yst_finishing:
+        return {translatable(u"Post processing finished")};
+    case yst_done:
+        return {translatable(u"Download complete.")};
+    case yst_engine_error: // an error has its own text
+    case yst_access_error:
+    case yst_info_failed:
+    case yst_info_none:
+    case yst_download_failed:
+    case yst_postprocess_failed:
+        break;
+    }
+    return {};
+}
 
 using enum RowHelp;
 
 struct ErrorText {
     QStringView text;
-    RowHelps help = {};
+    WaysOut help = {};
 };
+constexpr std::nullopt_t nothing = std::nullopt; // as the solution
 
-struct ReasonText {
-    eydl_download_stop_reason reason;
-    ErrorText error;
-};
-constexpr ReasonText reason_texts[] = {
-    {ydsr_generic_error,
-     {translatable(u"Generic error.If this continue, please report a bug."), {retry, report, credentials}}},
-    {ydsr_io_error,
-     {translatable(u"Target and/or working folder are not accessible for write."), {retry, choose_folders}}},
-    {ydsr_disk_full,
-     {translatable(u"The disk of the working folder is full. Make room, then retry."),
-      {retry, choose_working_folder}}},
-    {ydsr_incomplete,
-     {translatable(u"The site has sent less than was chosen. Retry, or choose another format."),
-      {retry, report}}},
-    {ydsr_untrusted,
-     {translatable(u"This server's certificate can't be trusted, so nothing was fetched."), {retry}}},
-    {ydsr_obstruction_error,
-     {translatable(u"Target file already exist. Please delete it before retrying."), {retry}}},
-    {ydsr_unsupported,
-     {translatable(u"Unsupported URL. If you think it's an error, please report a bug."),
-      {report, credentials}}},
-    {ydsr_country_locked, {translatable(u"This content is unavailable in your country.")}},
-    {ydsr_private_content,
-     {translatable(u"This content is private. Please set authentication to bypass."), {credentials, retry}}},
-    {ydsr_removed_content, {translatable(u"This content has been removed and/or is no longer available.")}},
-    {ydsr_extractor_error,
-     {translatable(u"Internal extractor/downloader error. Please report a bug or edit credential."),
-      {credentials, retry, report}}},
-    {ydsr_user_stopped, {translatable(u"Operation stopped by user."), {retry}}},
-    // The login may be mended elsewhere: in the settings, or in the browser.
-    {ydsr_auth_error, {translatable(u"This content need authentication to download."), {credentials, retry}}},
-    {ydsr_net_error, {translatable(u"A network error has occured. You can retry later."), {retry}}},
-    {ydsr_zombie_error,
-     {translatable(
-          u"No download activity has been detected for a while. Are you still connected to Internet"),
-      {retry}}},
-    {ydsr_other_film, {translatable(u"The page shows this film now. Retry to download it."), {retry}}},
-    {ydsr_too_large, {translatable(u"This page is endless, or too large to be read."), {retry}}},
-    {ydsr_too_busy, {translatable(u"Too busy. Try again later"), {retry}}},
-    {ydsr_server_error, {translatable(u"Server error. Try again later"), {retry}}},
-    {ydsr_live_offline, {translatable(u"Livestream seems to be offline now. Retry later."), {retry}}},
-    {ydsr_drm_protected, {translatable(u"This content is DRM protected. It can't be downloaded."), {retry}}},
-    {ydsr_no_av_content,
-     {translatable(u"No video or audio can be found in this post"), {report, credentials}}},
-};
+ErrorText reason_text(eydl_download_stop_reason reason)
+{
+    switch (reason) {
+    case ydsr_io_error:
+        return {translatable(u"Target and/or working folder are not accessible for write."),
+                {choose_folders, {retry}}};
+    case ydsr_disk_full:
+        return {translatable(u"The disk of the working folder is full. Make room, then retry."),
+                {retry, {choose_working_folder}}};
+    case ydsr_incomplete:
+        return {translatable(u"The site has sent less than was chosen. Retry, or choose another format."),
+                {retry, {report}}};
+    case ydsr_untrusted:
+        return {translatable(u"This server's certificate can't be trusted, so nothing was fetched."),
+                {nothing, {retry}}};
+    case ydsr_obstruction_error:
+        return {translatable(u"Target file already exist. Please delete it before retrying."), {retry}};
+    case ydsr_unsupported:
+        return {translatable(u"Unsupported URL. If you think it's an error, please report a bug."),
+                {nothing, {report, credentials}}};
+    case ydsr_country_locked:
+        return {translatable(u"This content is unavailable in your country.")};
+    // A login may be mended elsewhere, too: in the settings, or in the browser.
+    case ydsr_private_content:
+        return {translatable(u"This content is private. Please set authentication to bypass."),
+                {credentials, {retry}}};
+    case ydsr_auth_error:
+        return {translatable(u"This content need authentication to download."), {credentials, {retry}}};
+    case ydsr_removed_content:
+        return {translatable(u"This content has been removed and/or is no longer available.")};
+    case ydsr_extractor_error:
+        return {translatable(u"Internal extractor/downloader error. Please report a bug or edit credential."),
+                {nothing, {credentials, retry, report}}};
+    case ydsr_user_stopped:
+        return {translatable(u"Operation stopped by user."), {retry}};
+    case ydsr_net_error:
+        return {translatable(u"A network error has occured. You can retry later."), {retry}};
+    case ydsr_zombie_error:
+        return {
+            translatable(
+                u"No download activity has been detected for a while. Are you still connected to Internet"),
+            {retry}};
+    case ydsr_other_film:
+        return {translatable(u"The page shows this film now. Retry to download it."), {retry}};
+    case ydsr_too_large:
+        return {translatable(u"This page is endless, or too large to be read."), {nothing, {retry}}};
+    case ydsr_too_busy:
+        return {translatable(u"Too busy. Try again later"), {retry}};
+    case ydsr_server_error:
+        return {translatable(u"Server error. Try again later"), {retry}};
+    case ydsr_live_offline:
+        return {translatable(u"Livestream seems to be offline now. Retry later."), {retry}};
+    case ydsr_drm_protected:
+        return {translatable(u"This content is DRM protected. It can't be downloaded."), {nothing, {retry}}};
+    case ydsr_no_av_content:
+        return {translatable(u"No video or audio can be found in this post"),
+                {nothing, {report, credentials}}};
+    case ydsr_generic_error:
+    case ydsr_not_started: // these are no errors
+    case ydsr_downloading:
+    case ydsr_ended_without_error:
+    case ydsr_retry_after_fix:
+        break;
+    }
+    return {translatable(u"Generic error.If this continue, please report a bug."),
+            {retry, {report, credentials}}};
+}
+
+ErrorText conversion_error_text(const RowFacts &facts)
+{
+    if (facts.stop_reason == ydsr_disk_full || facts.stop_reason == ydsr_io_error)
+        return reason_text(facts.stop_reason);
+    if (facts.stop_reason == ydsr_no_av_content)
+        return {translatable(u"This video has no sound. Choose another format."), {nothing, {retry}}};
+    return {facts.lacks_subtitles
+                ? translatable(u"Post-processing failed due to subtitles no longer available.")
+                : translatable(u"Post-processing failed for unknown cause."),
+            {retry, {report, choose_conversion}}};
+}
 
 ErrorText error_text(const RowFacts &facts)
 {
-    switch (facts.state) {
-    case yst_engine_error:
+    const TFullRequest &request = facts.progress.request;
+    const bool wants_login =
+        facts.stop_reason == ydsr_auth_error || facts.stop_reason == ydsr_private_content;
+    if (facts.state == yst_engine_error)
         return {translatable(u"Engine error. Click the button to open settings"), {open_settings}};
-    case yst_access_error:
+    if (facts.state == yst_access_error)
         return {translatable(u"Access error. Click the button to open settings"),
-                {retry, choose_working_folder}};
-    case yst_info_none:
-        return {translatable(u"Unsupported URL. Nothing found to download here"), {report}};
-    case yst_postprocess_failed:
-        if (facts.stop_reason == ydsr_disk_full || facts.stop_reason == ydsr_io_error)
-            return std::ranges::find(reason_texts, facts.stop_reason, &ReasonText::reason)->error;
-        if (facts.stop_reason == ydsr_no_av_content)
-            return {translatable(u"This video has no sound. Choose another format."), {retry}};
-        return {facts.lacks_subtitles
-                    ? translatable(u"Post-processing failed due to subtitles no longer available.")
-                    : translatable(u"Post-processing failed for unknown cause."),
-                {retry, report, choose_conversion}};
-    default:
-        if (facts.stop_reason == ydsr_unsupported && facts.progress.request.origin == request_origin_radar)
-            return {translatable(u"RADAR: Nothing found to download here.")};
-        if ((facts.stop_reason == ydsr_auth_error || facts.stop_reason == ydsr_private_content) &&
-            have_auth(facts.progress.request.credential))
-            return {facts.progress.login_pages.isEmpty()
-                        ? translatable(u"The site didn't accept this login.")
-                        : translatable(u"The page leads to %s, which wants a login of its own."),
-                    {credentials, retry}};
-        const auto found = std::ranges::find(reason_texts, facts.stop_reason, &ReasonText::reason);
-        return found == std::end(reason_texts) ? reason_texts[0].error : found->error;
-    }
+                {choose_working_folder, {retry}}};
+    if (facts.state == yst_info_none)
+        return {translatable(u"Unsupported URL. Nothing found to download here"), {nothing, {report}}};
+    if (facts.state == yst_postprocess_failed)
+        return conversion_error_text(facts);
+    if (facts.stop_reason == ydsr_unsupported && request.origin == request_origin_radar)
+        return {translatable(u"RADAR: Nothing found to download here.")};
+    if (wants_login && have_auth(request.credential))
+        return {facts.progress.login_pages.isEmpty()
+                    ? translatable(u"The site didn't accept this login.")
+                    : translatable(u"The page leads to %s, which wants a login of its own."),
+                {credentials, {retry}}};
+    ErrorText error = reason_text(facts.stop_reason);
+    // It may be one piece that the site has lost; the download goes on from what it has.
+    if (facts.state == yst_download_failed && facts.stop_reason == ydsr_removed_content)
+        error.help.others.insert(retry);
+    return error;
 }
 
 // A stream that has not begun: the site says when it will.
@@ -157,21 +209,26 @@ QString stream_kind(const TStreamState &stream)
     return stream.have_audio_only() ? translate(u"audio"_s) : translate(u"video+audio"_s);
 }
 
-QString downloading_text(const RowFacts &facts)
+QString playlist_text(const TProgressBloc &progress)
+{
+    const QString &status = progress.ydl_progress.status;
+    if (status == "downloading"_L1)
+        return translate_fmt(
+            u"Downloading playlist: %d to go, %d done"_s,
+            {qint64(progress.global_total - progress.global_progress), qint64(progress.global_progress)});
+    if (status == "finished"_L1)
+        return translate_fmt(u"Downloading playlist: %d done"_s, {qint64(progress.global_total)});
+    return translate(waiting_for_titles.toString());
+}
+
+QString stream_text(const RowFacts &facts)
 {
     const TProgressBloc &progress = facts.progress;
     const TYdlProgressParser &report = progress.ydl_progress;
     const double size = megabytes(report.downloaded_bytes);
-    if (progress.live_stream && facts.is_stopping)
-        return translate(u"The recording is being ended, please wait ..."_s);
     if (progress.live_stream)
         return translate_fmt(u"Downloading Livestream: %s, size: %.2f Mb"_s,
                              {rough_time(report.elapsed), size});
-    if (facts.is_playlist)
-        return translate_fmt(
-            u"Downloading playlist: %d to go, %d done"_s,
-            {qint64(progress.global_total - progress.global_progress), qint64(progress.global_progress)});
-
     const int index = report.stream_index;
     const bool is_known = index >= 0 && index < progress.streams.size();
     TVarRecArray arguments{is_known ? stream_kind(progress.streams[index]) : u"?"_s, index + 1,
@@ -186,23 +243,24 @@ QString downloading_text(const RowFacts &facts)
 
 QString download_text(const RowFacts &facts)
 {
-    const TYdlProgressParser &report = facts.progress.ydl_progress;
-    const QString &status = report.status;
-    if (status == "downloading"_L1)
-        return downloading_text(facts);
-    if (status == "postprocessing"_L1)
-        return translate_fmt(u"Working on %s, please wait ..."_s, {report.processor});
-    if (status == "finished"_L1)
-        return facts.is_playlist
-                   ? translate_fmt(u"Downloading playlist: %d done"_s, {qint64(facts.progress.global_total)})
-                   : QString();
-    if (status == "started"_L1)
-        return translate(u"Download starting, Please wait ..."_s);
-    if (status == "waiting"_L1)
+    const TProgressBloc &progress = facts.progress;
+    const TYdlProgressParser &report = progress.ydl_progress;
+    if (facts.is_playlist)
+        return playlist_text(progress);
+    if (progress.live_stream && (facts.is_stopping || progress.work_files.is_recorded()))
+        return translate(u"The recording is being ended, please wait ..."_s);
+    if (report.status == "waiting"_L1)
         return translate(u"The site allows no more connections. This one waits for the others."_s);
-    if (status == "idle"_L1)
-        return translate(waiting_for_titles.toString());
-    return status.trimmed().isEmpty() ? QString() : translate_fmt(u"Condition signaled (%s) ..."_s, {status});
+    if (report.status.trimmed().isEmpty())
+        return {};
+    if (!report.is_download) // a post-processor; some have their turn before the download
+        return report.downloaded_bytes > 0
+                   ? translate_fmt(u"Working on %s, please wait ..."_s, {report.processor})
+                   : translate(u"Download starting, Please wait ..."_s);
+    // A stream that has finished stays on show until something else begins.
+    if (report.status == "downloading"_L1 || report.status == "finished"_L1)
+        return stream_text(facts);
+    return translate_fmt(u"Condition signaled (%s) ..."_s, {report.status});
 }
 
 QString conversion_text(const RowFacts &facts)
@@ -227,38 +285,61 @@ QString shown_address(const RowFacts &facts)
     return discreet(one_line(facts.progress.request.url));
 }
 
-QString status_text(const RowFacts &facts, float percent)
+QString fault_text(const RowFacts &facts)
 {
-    const bool is_at_rest = in_stable_state(facts.state) && facts.state != yst_done;
-    if (is_at_rest && facts.is_unsaved)
-        return translate(u"Not saved: the working folder takes no files."_s);
-    if (is_at_rest && facts.has_recording)
-        return translate(recording_kept.toString());
-    if (facts.state == yst_done && facts.broke_off)
+    if (facts.faulty_count > 0)
+        return translate_fmt(u"Download complete, but something is missing in %d of %d title(s)."_s,
+                             {facts.faulty_count, facts.wanted_count});
+    switch (facts.fault) {
+    case MediaFault::none:
+        break;
+    case MediaFault::broke_off:
         return translate(u"The live stream broke off. What was recorded is saved."_s);
-    if (facts.state == yst_done && facts.omits_subtitles)
+    case MediaFault::shortened:
+        return translate_fmt(
+            u"Download complete, but only %s of %s came."_s,
+            {clock_time(facts.progress.work_files.reading().duration), clock_time(facts.duration)});
+    case MediaFault::silent:
+        return translate(u"Download complete, but the site has given no sound with it."_s);
+    case MediaFault::lacks_subtitles:
         return translate(
             u"Download complete, but a subtitle is missing: it is empty or doesn't fit this kind of file."_s);
-    if (facts.state == yst_done && facts.shortened_length > 0)
-        return translate_fmt(u"Download complete, but only %s of %s came."_s,
-                             {clock_time(facts.shortened_length), clock_time(facts.duration)});
-    if (facts.state == yst_done && facts.lacks_sound)
-        return translate(u"Download complete, but the site has given no sound with it."_s);
-    if (is_at_rest && facts.failed_count > 0)
-        return translate_fmt(u"%d of %d title(s) failed"_s, {facts.failed_count, facts.wanted_count});
+    }
+    return {};
+}
+
+// What the user should know of a download that hasn't failed, the gravest first. Mostly there is nothing.
+QString warning_text(const RowFacts &facts)
+{
+    if (facts.state == yst_done)
+        return fault_text(facts);
     const bool awaits_place = facts.state == yst_download_success || facts.state == yst_postprocess_success;
+    const bool goes_on = awaits_place && facts.stop_reason == ydsr_ended_without_error;
+    if (!in_stable_state(facts.state) || goes_on)
+        return {};
+    if (facts.is_unsaved)
+        return translate(u"Not saved: the working folder takes no files."_s);
     if (awaits_place && facts.stop_reason == ydsr_disk_full)
         return translate(u"The disk of the target folder is full."_s);
-    if (facts.copied_percent)
-        return translate_fmt(u"Copying to the target folder: %d %%"_s, {*facts.copied_percent});
+    if (facts.has_recording)
+        return translate(recording_kept.toString());
+    if (facts.failed_count > 0)
+        return translate_fmt(u"%d of %d title(s) failed"_s, {facts.failed_count, facts.wanted_count});
     if (facts.state == yst_info_avail && facts.is_incomplete)
         return translate(u"Some titles could not be read"_s);
     if (facts.state == yst_info_avail && facts.is_playlist && facts.title_count == 0)
         return translate(u"This playlist shows no titles. It may want a login."_s);
+    return {};
+}
+
+QString status_text(const RowFacts &facts, float percent)
+{
+    if (facts.copied_percent)
+        return translate_fmt(u"Copying to the target folder: %d %%"_s, {*facts.copied_percent});
     if (facts.state == yst_info_avail && facts.is_playlist && facts.wanted_count == 0)
         return translate(waiting_for_titles.toString());
-    if (facts.state == yst_info_avail)
-        return percent < 1 ? translate(u"Ready to download"_s) : translate(u"Ready to resume"_s);
+    if (facts.state == yst_info_avail && percent >= 1)
+        return translate(u"Ready to resume"_s);
     QString running;
     if (facts.state == yst_downloading)
         running = download_text(facts);
@@ -266,8 +347,8 @@ QString status_text(const RowFacts &facts, float percent)
         running = conversion_text(facts);
     if (!running.isEmpty())
         return running;
-    const auto text = std::ranges::find(state_texts, facts.state, &StateText::state);
-    return translate_fmt((facts.is_title ? text->title : text->download).toString(), {shown_address(facts)});
+    const StateText text = state_text(facts.state);
+    return translate_fmt((facts.is_title ? text.title : text.download).toString(), {shown_address(facts)});
 }
 
 QString facts_text(const RowFacts &facts)
@@ -326,7 +407,7 @@ float shown_percent(const RowFacts &facts)
     if (facts.copied_percent)
         return float(*facts.copied_percent);
     const bool is_recording = facts.state == yst_downloading && facts.progress.live_stream;
-    if (is_recording || facts.state >= yst_postprocess_success)
+    if (is_recording || facts.state == yst_download_success || facts.state >= yst_postprocess_success)
         return 100;
     return qBound(0.0F, global_progress_percent(facts.progress), 100.0F);
 }
@@ -358,12 +439,7 @@ RowFacts row_facts(const Tvideo_downloader &item)
         .is_unsaved = item.is_unsaved(),
         .has_recording = item.has_recording(),
         .lacks_subtitles = item.state() == yst_postprocess_failed && item.lacks_subtitles(),
-        .broke_off = item.broke_off(),
-        .omits_subtitles = item.state() == yst_done &&
-                           (item.omits_subtitles() ||
-                            std::ranges::any_of(item.list_wanted(true), &StoredItem::omits_subtitles)),
-        .shortened_length = item.state() == yst_done ? item.shortened_length() : 0,
-        .lacks_sound = item.state() == yst_done && item.lacks_sound(),
+        .fault = item.fault(),
     };
     if (in_error_state(facts.state)) {
         facts.error = item.error();
@@ -374,6 +450,9 @@ RowFacts row_facts(const Tvideo_downloader &item)
         facts.wanted_count = item.wanted_count();
         facts.finished_count = item.finished_count();
         facts.failed_count = item.failed_count();
+        if (facts.state == yst_done)
+            facts.faulty_count = std::ranges::count_if(
+                item.list_wanted(true), [](const auto *title) { return title->fault() != MediaFault::none; });
         facts.unread_lists = item.unread_lists();
         facts.is_incomplete = item.metainfo().is_incomplete;
     }
@@ -399,9 +478,6 @@ RowView row_view(const RowFacts &facts)
         view.status = when.isEmpty() ? translate_fmt(error.text.toString(), {refusing_site}) : when;
         view.is_error = true;
         view.help = error.help;
-        // It may be one piece that the site has lost; the download goes on from what it has.
-        if (facts.state == yst_download_failed && facts.stop_reason == ydsr_removed_content)
-            view.help.insert(retry);
         view.can_choose =
             (facts.state == yst_postprocess_failed && facts.stop_reason == ydsr_no_av_content) ||
             (facts.state == yst_download_failed && facts.stop_reason == ydsr_incomplete);
@@ -409,7 +485,10 @@ RowView row_view(const RowFacts &facts)
             view.status.prepend(translate(recording_kept.toString()) + u" · "_s);
         return view;
     }
-    view.status = status_text(facts, view.percent);
+    view.status = warning_text(facts);
+    view.is_warning = !view.status.isEmpty();
+    if (!view.is_warning)
+        view.status = status_text(facts, view.percent);
     view.is_pending = !facts.is_title && facts.state < yst_info_avail;
     view.is_converting = in_postprocess(facts.state);
     view.is_at_work = !is_stable && facts.state != yst_info_queue;
@@ -417,6 +496,6 @@ RowView row_view(const RowFacts &facts)
     view.can_choose = is_stable && facts.state >= yst_info_avail;
     view.has_file = view.is_done || facts.finished_count > 0;
     if (facts.state == yst_info_avail && facts.is_incomplete)
-        view.help.insert(retry);
+        view.help.solution = retry;
     return view;
 }

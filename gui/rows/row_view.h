@@ -1,8 +1,7 @@
 #pragma once
 
 #include "core/time/time_stamp.h"
-#include "engine/model/download_state.h"
-#include "engine/model/progress_bloc.h"
+#include "engine/item/media_check.h"
 
 class Tvideo_downloader;
 
@@ -27,6 +26,7 @@ struct RowFacts {
     qsizetype wanted_count = 0;
     qsizetype finished_count = 0;
     qsizetype failed_count = 0;
+    qsizetype faulty_count = 0; // of those that are complete
     qsizetype unread_lists = 0;
     bool is_incomplete = false; // some titles could not be read
 
@@ -36,10 +36,7 @@ struct RowFacts {
     bool is_unsaved = false;                    // and gone after the next start
     bool has_recording = false;                 // that is not delivered
     bool lacks_subtitles = false;               // that were chosen
-    bool broke_off = false;                     // the stream that it recorded
-    bool omits_subtitles = false;               // that its file, or that of a title, can't hold
-    double shortened_length = 0;                // of its file, which ends long before the page's medium
-    bool lacks_sound = false;                   // its file, though nobody can have known that
+    MediaFault fault = MediaFault::none;        // of its file
     std::optional<THRTimeStamp> time_left = {}; // as far as one can tell
 };
 RowFacts row_facts(const Tvideo_downloader &item);
@@ -58,6 +55,13 @@ BOOST_DESCRIBE_ENUM(RowHelp, retry, open_settings, choose_folders, choose_workin
                     credentials, report)
 using RowHelps = EnumSet<RowHelp>;
 
+struct WaysOut {
+    std::optional<RowHelp> solution = {}; // its button is the main one
+    RowHelps others = {};
+
+    bool operator==(const WaysOut &) const = default;
+};
+
 struct RowView {
     QString title = {};
     QString address = {}; // without a password or token
@@ -71,7 +75,8 @@ struct RowView {
     bool is_at_work = false; // something moves, even where the percentage does not
 
     bool is_error = false;
-    RowHelps help = {};
+    WaysOut help = {};
+    bool is_warning = false; // the status tells what the user should know
     bool is_done = false;
     bool can_choose = false; // format, subtitles, container
     bool can_remove = false;

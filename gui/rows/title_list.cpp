@@ -28,10 +28,10 @@ void draw_state(QPainter &painter, QRect area, const RowView &view)
 {
     painter.fillRect(QRect(area.left(), area.top() + 7, 1, area.height() - 14), theme_color(ThemeRole::line));
     area.adjust(gap, 0, 0, 0);
-    if (view.is_done) {
+    if (view.is_done && !view.is_warning) {
         theme_icon(u"done"_s, ThemeRole::accent).paint(&painter, area.left(), area.center().y() - 7, 16, 16);
         area.adjust(20, 0, 0, 0);
-    } else if (view.percent > 0 || view.is_at_work) {
+    } else if (!view.is_done && (view.percent > 0 || view.is_at_work)) {
         QRectF line(area.left(), area.bottom() - 5, area.width(), 2);
         painter.fillRect(line, theme_color(ThemeRole::line));
         line.setWidth(line.width() * view.percent / 100);
@@ -42,9 +42,10 @@ void draw_state(QPainter &painter, QRect area, const RowView &view)
     small.setPixelSize(11);
     painter.setFont(small);
     draw_text(painter, area, view.status,
-              view.is_error  ? ThemeRole::error
-              : view.is_done ? ThemeRole::accent
-                             : ThemeRole::soft);
+              view.is_error     ? ThemeRole::error
+              : view.is_warning ? ThemeRole::warning
+              : view.is_done    ? ThemeRole::accent
+                                : ThemeRole::soft);
 }
 
 class TitleDelegate : public QStyledItemDelegate {

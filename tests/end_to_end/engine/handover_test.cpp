@@ -144,7 +144,7 @@ TEST_F(HandedOver, APieceThatIsGoneFailsTheDownloadUntilItIsBack)
     ASSERT_TRUE(item.reset_error_state(true));
     ASSERT_TRUE(reaches(item, yst_done));
     EXPECT_EQ(count_frames(item.final_path()), clip_frames);
-    EXPECT_FALSE(item.broke_off());
+    EXPECT_EQ(item.fault(), MediaFault::none);
 }
 
 TEST_F(HandedOver, AStoppedCopyTellsHowFarItWasAndIsNotTakenForTheWhole)

@@ -112,7 +112,7 @@ TEST_P(ShortOutage, CostsNoFrame)
     ASSERT_TRUE(reaches(item, yst_done));
     EXPECT_TRUE(outage.isValid());
     EXPECT_EQ(count_frames(item.final_path()), frames_of(all_pieces));
-    EXPECT_FALSE(item.broke_off());
+    EXPECT_EQ(item.fault(), MediaFault::none);
 }
 
 INSTANTIATE_TEST_SUITE_P(
@@ -131,7 +131,7 @@ TEST_F(Broadcast, OneThatStaysAwayIsSavedAndSaysSo)
     go_away(refusal("404 Not Found"));
     Tvideo_downloader &item = record();
     ASSERT_TRUE(reaches(item, yst_done));
-    EXPECT_TRUE(item.broke_off());
+    EXPECT_EQ(item.fault(), MediaFault::broke_off);
     EXPECT_NEAR(count_frames(item.final_path()), frames_of(6), 5); // ffmpeg holds some when it is told to end
 }
 
@@ -148,7 +148,7 @@ TEST_F(Broadcast, AListThatIsReachedThroughARedirectIsMissedToo)
     };
     Tvideo_downloader &item = record();
     ASSERT_TRUE(reaches(item, yst_done));
-    EXPECT_TRUE(item.broke_off());
+    EXPECT_EQ(item.fault(), MediaFault::broke_off);
     EXPECT_NEAR(count_frames(item.final_path()), frames_of(6), 5);
 }
 
@@ -178,7 +178,7 @@ TEST_F(Broadcast, TheSwitchEndsItInOrderDuringAnOutage)
     ASSERT_TRUE(eventually([&] { return has_gone; })) << story(item);
     item.set_autostart(false);
     ASSERT_TRUE(reaches(item, yst_done));
-    EXPECT_FALSE(item.broke_off());
+    EXPECT_EQ(item.fault(), MediaFault::none);
     EXPECT_NEAR(count_frames(item.final_path()), frames_of(6), 5);
     EXPECT_EQ(story(item).find("cut off"), std::string::npos) << "it had to be killed";
 }
@@ -287,7 +287,7 @@ TEST_F(Broadcast, OneThatLosesTheHeadOfItsPiecesHasBrokenOff)
     };
     Tvideo_downloader &item = record();
     ASSERT_TRUE(reaches(item, yst_done));
-    EXPECT_TRUE(item.broke_off());
+    EXPECT_EQ(item.fault(), MediaFault::broke_off);
     EXPECT_NEAR(count_frames(item.final_path()), clip_frames * 2 / 3, 5);
 }
 

@@ -322,7 +322,7 @@ TEST_F(RightFile, ASubtitleThatTheFileCannotHoldIsMissedAloud)
         item.set_autostart(true);
         ASSERT_TRUE(reaches(item, yst_done));
         EXPECT_EQ(count_frames(item.final_path()), clip_frames);
-        EXPECT_TRUE(item.omits_subtitles());
+        EXPECT_EQ(item.fault(), MediaFault::lacks_subtitles);
         EXPECT_TRUE(item.log().log_generate_report(false).contains(message));
     }
 }
@@ -341,7 +341,7 @@ TEST_F(RightFile, ASubtitleThatTakesLongerThanTheVideoIsInIt)
     const QJsonObject facts = probe(item.final_path());
     EXPECT_EQ(facts["streams"_L1][2]["codec_name"_L1].toString(), u"mov_text"_s);
     EXPECT_EQ(count_frames(item.final_path()), clip_frames);
-    EXPECT_FALSE(item.omits_subtitles());
+    EXPECT_EQ(item.fault(), MediaFault::none);
 }
 
 TEST_F(RightFile, EvenLoudnessKeepsTheKindAndTheRateOfASound)

@@ -72,12 +72,33 @@ TEST(MediaCheck, AConversionHasWhatItWasMadeOf)
     EXPECT_TRUE(is_good(MediaReading{.streams = {sound}}));
 }
 
-TEST(MediaCheck, APreviewIsNotTheWholeFilm)
+TEST(MediaCheck, OfWhatACompleteFileLacksTheGravestIsTold)
 {
-    EXPECT_EQ(shortened_length(120, 2700), 120);
-    EXPECT_EQ(shortened_length(2650, 2700), 0);
-    EXPECT_EQ(shortened_length(3, 8), 0);
-    EXPECT_EQ(shortened_length(120, 0), 0) << "the page doesn't tell";
+    const auto fault = [](double length, double told, const TProgressBloc &progress = {}) {
+        ItemRecord record{.progress = progress};
+        record.information.duration = told;
+        MediaReading reading = progress.work_files.reading();
+        reading.duration = length;
+        record.progress.work_files.learn(reading);
+        return gravest_fault(record);
+    };
+    using enum MediaFault;
+    EXPECT_EQ(fault(120, 2700), shortened);
+    EXPECT_EQ(fault(2650, 2700), none);
+    EXPECT_EQ(fault(3, 8), none);
+    EXPECT_EQ(fault(120, 0), none) << "the page doesn't tell";
+    EXPECT_EQ(fault(0, 2700), none) << "the file doesn't";
+
+    TProgressBloc film{.subtitles = {{.is_selected = true, .extension = u"ttml"_s}}};
+    film.work_files.learn({.container = u"mp4"_s, .streams = {{.kind = u"video"_s, .codec = u"h264"_s}}});
+    EXPECT_EQ(fault(2700, 2700, film), lacks_subtitles);
+    film.request.origin = request_origin_radar;
+    EXPECT_EQ(fault(2700, 2700, film), silent);
+    EXPECT_EQ(fault(120, 2700, film), shortened);
+    film.live_stream = true; // which has no length to compare with
+    EXPECT_EQ(fault(120, 2700, film), silent);
+    film.work_files.lose_stream();
+    EXPECT_EQ(fault(120, 2700, film), broke_off);
 }
 
 } // namespace

@@ -63,22 +63,9 @@ TEST(RowView, ARowAtRestTellsWhatItHoldsOrLacks)
     unsaved.is_unsaved = true;
     EXPECT_TRUE(row_view(unsaved).status.startsWith("Not saved"_L1));
 
-    RowFacts preview = facts(yst_done);
-    preview.shortened_length = 60;
-    preview.duration = 3600;
-    EXPECT_TRUE(row_view(preview).status.endsWith("only 00:01:00 of 01:00:00 came."_L1));
-
-    RowFacts done = facts(yst_done);
-    done.omits_subtitles = true;
-    EXPECT_TRUE(row_view(done).status.contains("a subtitle is missing"_L1));
-    done = facts(yst_done);
-    done.lacks_sound = true;
-    EXPECT_TRUE(row_view(done).status.contains("no sound"_L1));
-    done.broke_off = true;
-    EXPECT_TRUE(row_view(done).status.contains("broke off"_L1));
-
     // A piece is missing, not the page.
-    EXPECT_TRUE(row_view(facts(yst_download_failed, ydsr_removed_content)).help.contains(RowHelp::retry));
+    EXPECT_TRUE(
+        row_view(facts(yst_download_failed, ydsr_removed_content)).help.others.contains(RowHelp::retry));
     EXPECT_TRUE(row_view(facts(yst_download_failed, ydsr_incomplete)).can_choose);      // another format
     const RowView silent = row_view(facts(yst_postprocess_failed, ydsr_no_av_content)); // as music
     EXPECT_TRUE(silent.can_choose && silent.status.contains(u"no sound"_s)) << qPrintable(silent.status);
@@ -94,10 +81,34 @@ TEST(RowView, ARowAtRestTellsWhatItHoldsOrLacks)
 
     for (const eydl_state state : {yst_info_failed, yst_download_failed, yst_postprocess_failed}) {
         const RowView view = row_view(facts(state, ydsr_disk_full));
-        EXPECT_TRUE(view.status.contains("working folder is full"_L1) && view.help.contains(retry));
+        EXPECT_TRUE(view.status.contains("working folder is full"_L1) && view.help.solution == retry);
     }
     EXPECT_TRUE(
         row_view(facts(yst_download_success, ydsr_disk_full)).status.contains("target folder is full"_L1));
+}
+
+TEST(RowView, ACompleteFileThatLacksSomethingIsNoPlainSuccess)
+{
+    RowFacts done = facts(yst_done);
+    EXPECT_FALSE(row_view(done).is_warning);
+    done.duration = 3600;
+    done.progress.work_files.learn({.duration = 60});
+    const std::pair<MediaFault, QLatin1StringView> cases[] = {
+        {MediaFault::broke_off, "broke off"_L1},
+        {MediaFault::shortened, "only 00:01:00 of 01:00:00 came."_L1},
+        {MediaFault::silent, "no sound"_L1},
+        {MediaFault::lacks_subtitles, "a subtitle is missing"_L1},
+    };
+    for (const auto &[fault, text] : cases) {
+        done.fault = fault;
+        EXPECT_TRUE(row_view(done).is_warning && row_view(done).status.contains(text)) << text.data();
+    }
+    RowFacts playlist = facts(yst_done);
+    playlist.is_playlist = true;
+    playlist.wanted_count = 5;
+    playlist.faulty_count = 2;
+    EXPECT_EQ(row_view(playlist).status,
+              "Download complete, but something is missing in 2 of 5 title(s)."_L1);
 }
 
 TEST(RowView, AnErrorOffersItsWayOut)
@@ -105,7 +116,7 @@ TEST(RowView, AnErrorOffersItsWayOut)
     struct Case {
         RowFacts facts;
         const char *text;
-        RowHelps help;
+        WaysOut help;
     };
     RowFacts from_radar = facts(yst_info_failed, ydsr_unsupported);
     from_radar.progress.request.origin = request_origin_radar;
@@ -115,27 +126,27 @@ TEST(RowView, AnErrorOffersItsWayOut)
         {facts(yst_engine_error), "Engine error. Click the button to open settings", {open_settings}},
         {facts(yst_access_error),
          "Access error. Click the button to open settings",
-         {retry, choose_working_folder}},
-        {facts(yst_info_none), "Unsupported URL. Nothing found to download here", {report}},
+         {choose_working_folder, {retry}}},
+        {facts(yst_info_none), "Unsupported URL. Nothing found to download here", {{}, {report}}},
         {facts(yst_info_failed, ydsr_auth_error),
          "This content need authentication to download.",
-         {credentials, retry}},
+         {credentials, {retry}}},
         {facts(yst_download_failed, ydsr_net_error),
          "A network error has occured. You can retry later.",
          {retry}},
         {facts(yst_download_failed, ydsr_no_av_content),
          "No video or audio can be found in this post",
-         {report, credentials}},
+         {{}, {report, credentials}}},
         {facts(yst_download_failed, ydsr_drm_protected),
          "This content is DRM protected. It can't be downloaded.",
-         {retry}},
+         {{}, {retry}}},
         {from_radar, "RADAR: Nothing found to download here.", {}},
         {without_subtitles,
          "Post-processing failed due to subtitles no longer available.",
-         {retry, report, choose_conversion}},
+         {retry, {report, choose_conversion}}},
         {facts(yst_postprocess_failed),
          "Post-processing failed for unknown cause.",
-         {retry, report, choose_conversion}},
+         {retry, {report, choose_conversion}}},
     };
     for (const auto &[item, text, help] : cases) {
         const RowView view = row_view(item);
@@ -151,7 +162,7 @@ TEST(RowView, ALoginThatWasRefusedSaysSo)
     RowFacts item = facts(yst_info_failed, ydsr_auth_error);
     item.progress.request.credential.credential_type = ECredentialType::ct_username_password;
     EXPECT_EQ(row_view(item).status, "The site didn't accept this login."_L1);
-    EXPECT_TRUE(row_view(item).help.contains(credentials));
+    EXPECT_EQ(row_view(item).help.solution, credentials);
     item.progress.login_pages = {u"https://player.org:443"_s};
     EXPECT_EQ(row_view(item).status, "The page leads to player.org, which wants a login of its own."_L1);
 }
@@ -179,6 +190,7 @@ RowFacts running()
     TProgressBloc &progress = item.progress;
     progress.streams.resize(2);
     progress.streams[0].have_video = progress.streams[1].have_audio = true;
+    progress.ydl_progress.is_download = true;
     progress.ydl_progress.status = u"downloading"_s;
     progress.ydl_progress.stream_index = 1;
     progress.ydl_progress.downloaded_bytes = 3 << 19;
@@ -213,6 +225,31 @@ TEST(RowView, ARunningDownloadTellsHowFarItIs)
     item.progress.ydl_progress.elapsed = 5;
     EXPECT_EQ(row_view(item).status, u"Downloading Livestream: %1, size: 1.50 Mb"_s.arg(duration(5)));
     EXPECT_EQ(row_view(item).percent, 100);
+}
+
+TEST(RowView, WhatWasSaidStaysUntilThereIsSomethingTruer)
+{
+    QLocale::setDefault(QLocale::c());
+    RowFacts item = running();
+    TYdlProgressParser &report = item.progress.ydl_progress;
+    const auto text_of = [&](const QString &line) {
+        EXPECT_TRUE(report.parse(line));
+        return row_view(item).status;
+    };
+    const QString at_end = u"Downloading audio stream #2/2: 1.50 Mb"_s;
+    EXPECT_EQ(text_of(u"DLP|finished|a|a|x|NA|NA|NA|NA|NA|NA|NA|NA"_s), at_end);
+    EXPECT_EQ(text_of(u"PPP|started|a|a|Merger"_s), "Working on Merger, please wait ..."_L1);
+    EXPECT_EQ(text_of(u"PPP|finished|a|a|Merger"_s), "Working on Merger, please wait ..."_L1);
+    report = {};
+    EXPECT_EQ(text_of(u"PPP|started|a|a|SponsorBlock"_s), "Download starting, Please wait ..."_L1);
+
+    item.progress.live_stream = item.is_stopping = true;
+    const QString ending = row_view(item).status;
+    EXPECT_TRUE(ending.contains("being ended"_L1));
+    item.is_stopping = false; // the file is looked into
+    item.progress.work_files.begin({}, true);
+    item.progress.work_files.finish(u"mkv"_s, {});
+    EXPECT_EQ(row_view(item).status, ending);
 }
 
 TEST(RowView, ARunningConversionTellsWhatIsDoneOnceThatIsWorthIt)
