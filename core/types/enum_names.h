@@ -26,6 +26,11 @@ std::optional<E> enum_name_to_value(QStringView name)
     return value ? std::optional(E(*value)) : std::nullopt;
 }
 
+// How many values it has. A table says by this that none is missing:
+// static_assert(std::size(names) == enum_size<eydl_state>)
+template <class E>
+constexpr std::size_t enum_size = boost::mp11::mp_size<boost::describe::describe_enumerators<E>>::value;
+
 // In the order of the enumeration.
 QStringList set_member_names(const TypeInfo &enumeration, quint64 members);
 // Adds the members that the text names, "[lk_warning,lk_error]" or "warning error": a part of a name will do.

@@ -1,6 +1,7 @@
 #include "engine/diagnosis/raw_log.h"
 
 #include "core/log/secrets.h"
+#include "core/types/enum_names.h"
 
 #include <QRegularExpression>
 
@@ -27,6 +28,7 @@ constexpr Level levels[] = {
     {"FATAL  : ", "[FATAL]   ", "fatal"_L1},
     {"PANIC  : ", "[PANIC]   ", "panic"_L1},
 };
+static_assert(std::size(levels) == enum_size<elog_level>);
 
 struct Message {
     elog_level level = log_level_info;

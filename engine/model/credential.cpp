@@ -3,6 +3,7 @@
 #include "core/crypto/cipher.h"
 #include "core/crypto/sha1.h"
 #include "core/locale/translation.h"
+#include "core/types/enum_names.h"
 #include "core/types/enum_set.h"
 #include "core/types/plain_json.h"
 
@@ -71,6 +72,7 @@ constexpr CredentialType types[] = {
      {{{&TCredential::netrc_location, translatable("NetRC location: %s")},
        {&TCredential::netrc_command, translatable("NetRC command"), Field::HiddenIfSet}}}},
 };
+static_assert(std::size(types) == enum_size<ECredentialType>);
 
 const CredentialType *find_type(ECredentialType type)
 {

@@ -1,5 +1,7 @@
 #include "engine/model/download_state.h"
 
+#include "core/types/enum_names.h"
+
 #include <iterator>
 
 using namespace Qt::StringLiterals;
@@ -28,6 +30,7 @@ constexpr const char *names[] = {
     "finishing",
     "done",
 };
+static_assert(std::size(names) == enum_size<eydl_state>);
 
 } // namespace
 

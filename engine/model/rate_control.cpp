@@ -70,9 +70,11 @@ const VideoCodec *find_video_codec(evideo_codec codec)
         return &av1;
     case evideo_codec::vp9:
         return &vp9;
-    default:
-        return nullptr;
+    case evideo_codec::none:
+    case evideo_codec::copy:
+        break;
     }
+    return nullptr;
 }
 
 int largest_up_to(const QList<int> &table, int value)
@@ -176,7 +178,8 @@ TFFconv_limits TFFconv_limits::preset_audio_limits(eaudio_codec codec, int chann
                       scale_value_to_quality(mp3_scale.reasonable_default, mp3_scale));
         limits.bitrate_table = {8, 16, 24, 32, 40, 48, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320};
         break;
-    default:
+    case eaudio_codec::none:
+    case eaudio_codec::copy:
         break;
     }
     return limits;

@@ -5,6 +5,7 @@
 #include <QString>
 
 #include <boost/describe/class.hpp>
+#include <boost/describe/enum.hpp>
 
 #include <optional>
 
@@ -45,6 +46,7 @@ enum class eydl_subtitle_state : quint8 {
     ysubs_available, // as a local file
     ysubs_unavailable
 };
+BOOST_DESCRIBE_ENUM(eydl_subtitle_state, ysubs_online, ysubs_downloading, ysubs_available, ysubs_unavailable)
 using enum eydl_subtitle_state;
 
 // A subtitle that was chosen for a download. Times are Unix times.

@@ -24,9 +24,10 @@ EGUIDownloadModeState first_mode(const TAppSettings &settings)
         return Radar_startup;
     case EDownloadMode::Latest:
         return std::min(settings.value(setting::runtime_download_mode_state), Radar_startup);
-    default:
-        return Manual;
+    case EDownloadMode::Manual:
+        break;
     }
+    return Manual;
 }
 
 } // namespace

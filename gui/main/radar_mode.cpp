@@ -4,6 +4,7 @@
 #include "core/locale/translation.h"
 #include "core/settings/fetchora_settings.h"
 #include "core/text/html.h"
+#include "core/types/enum_names.h"
 #include "engine/repository/download_repo.h"
 #include "gui/main/radar_badge.h"
 #include "radar/desktop/system_proxy.h"
@@ -31,6 +32,7 @@ constexpr StateLook looks[] = {
     {radar_stopping, u"⏱", 0xFF008080, true},       {radar_install_error, u"☠", 0xFF8B0000, false},
     {radar_runtime_error, u"☠", 0xFFFF0000, false},
 };
+static_assert(std::size(looks) == enum_size<ERadarModeState>);
 
 // Each translated text is one, unless it brings its own tags.
 QString paragraphs(const QStringList &texts)

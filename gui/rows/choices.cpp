@@ -98,6 +98,7 @@ QString subtitle_hint(const QString &name, eydl_subtitle_state state, bool is_au
         {translatable(u"%s subtitle (local)"), translatable(u"%s automatic caption (local)")},
         {translatable(u"%s subtitle (unavailable)"), translatable(u"%s automatic caption (unavailable)")},
     };
+    static_assert(std::size(hints) == enum_size<eydl_subtitle_state>);
     const Hints &hint = hints[int(state)];
     return translate_fmt((is_automatic ? hint.automatic : hint.subtitle).toString(), {name});
 }

@@ -3,6 +3,7 @@
 #include "core/locale/translation.h"
 #include "core/tasks/while_alive.h"
 #include "core/tasks/worker.h"
+#include "core/types/enum_names.h"
 #include "update/bundle/check_record.h"
 #include "update/bundle/elevated_run.h"
 #include "update/bundle/plain_run.h"
@@ -29,6 +30,7 @@ constexpr struct {
     {translatable(u"Search of software update started"),
      translatable(u"anti hammer: software search skipped")},
 };
+static_assert(std::size(search_texts) == enum_size<EUpdateCheckFlavor>);
 
 } // namespace
 

@@ -15,6 +15,7 @@ using Fields = QList<std::pair<QString, QString>>;
 
 // In the order of EUpdateCheckFlavor.
 constexpr QStringView questions[] = {u"have_update", u"have_lang", u"have_engine", u"have_version"};
+static_assert(std::size(questions) == enum_size<EUpdateCheckFlavor>);
 
 std::function<ProgramFacts()> survey(const TBinary *program)
 {

@@ -30,6 +30,9 @@ enum class EOnlineBundleStatus : quint8 {
     obs_uptodate,
     obs_updatecheck_ignored
 };
+BOOST_DESCRIBE_ENUM(EOnlineBundleStatus, obs_ready, obs_checking_update, obs_net_error, obs_update_available,
+                    obs_preupdating, obs_downloading, obs_postupdating, obs_updating_failed,
+                    obs_updating_success, obs_updating_shutdown, obs_uptodate, obs_updatecheck_ignored)
 
 constexpr bool is_installing(EOnlineBundleStatus status)
 {
@@ -42,6 +45,8 @@ enum class EUpdateCheckFlavor : quint8 {
     updatecheck_engine,
     updatecheck_software
 };
+BOOST_DESCRIBE_ENUM(EUpdateCheckFlavor, updatecheck_automatic, updatecheck_lang_pack, updatecheck_engine,
+                    updatecheck_software)
 
 enum class EUpdateFlavor : quint8 { update_langpack, update_enginepack, update_new_version };
 BOOST_DESCRIBE_ENUM(EUpdateFlavor, update_langpack, update_enginepack, update_new_version)

@@ -30,9 +30,10 @@ TPostParam TPostParam::from_text(const QString &key, const QString &value, bool 
         return {key.toUtf8(), value.toUtf8().toBase64(), encoding, cache_key};
     case EF_BINARY:
         return {key.toUtf8(), value.toUtf8(), encoding, cache_key};
-    default:
-        throw std::invalid_argument("[POST PARAMETER] Invalid encoding.");
+    case EF_UNSPECIFIED:
+        break;
     }
+    throw std::invalid_argument("[POST PARAMETER] Invalid encoding.");
 }
 
 QString TPostParam::text() const

@@ -1,5 +1,7 @@
 #include "core/os/machine/target_platform.h"
 
+#include "core/types/enum_names.h"
+
 #include <algorithm>
 #include <iterator>
 
@@ -30,6 +32,7 @@ constexpr Target targets[] = {
     {"win32"_L1, "Microsoft Windows (Intel 32 bits)"_L1, {{windows, intel_x86}}},
     {"independant"_L1, "OS Platform / Architecture Independant"_L1, {}},
 };
+static_assert(std::size(targets) == enum_size<ETargetPlatform>);
 
 // The first target that fits.
 template <class Fits>
