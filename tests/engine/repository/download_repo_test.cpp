@@ -174,7 +174,7 @@ TEST_F(Repo, ARestoredDownloadIsAnalysedAndLogsInAGroupOfItsOwn)
     EXPECT_NE(item.log().log_group(), program_log().log_group());
     const QString log = item.log().log_generate_report(false);
     EXPECT_TRUE(log.contains("http://a/1"_L1) && log.contains("Disk hash "_L1 + id) &&
-                log.contains("engine error"_L1))
+                log.contains("no yt-dlp"_L1))
         << qPrintable(log);
     EXPECT_FALSE(log.contains("s3cret"_L1));
 }
