@@ -115,8 +115,8 @@ ReceivedTexts ItemContext::received() const
 {
     const TFullRequest &request = record.progress.request;
     if (request.playlist.isEmpty())
-        return options.received;
-    return options.received +
+        return received_page.texts();
+    return received_page.texts() +
            ReceivedTexts{{request.url, u"application/vnd.apple.mpegurl"_s, request.playlist.toUtf8()}};
 }
 

@@ -3,7 +3,7 @@
 #include "core/log/log.h"
 #include "engine/item/item_surroundings.h"
 #include "engine/item/next_step.h"
-#include "engine/model/received_text.h"
+#include "engine/item/received_page.h"
 #include "engine/model/site_secrets.h"
 
 // What went wrong. The log gets it in English, the user in their language.
@@ -38,7 +38,6 @@ struct RunOptions {
     QString limit_rate = {};                        // "500K"
     std::optional<QByteArray> browser_cookies = {}; // once the browser was asked
     QByteArray list_cookies = {};                   // of a title, once its list was read again
-    ReceivedTexts received = {};                    // where radar has found it, for as long as that is new
 };
 
 // What the parts of one download work on: its record, the place where that is stored, and its log.
@@ -52,6 +51,7 @@ public:
     ItemStorage storage; // its files stay where they are when the settings change
     ItemRecord record;
     RunOptions options;
+    ReceivedPage received_page;
     std::function<QString()> playlist_title;                // of the playlist that it is a title of
     std::function<QList<Tydl_playlist_entry>()> titles;     // of a playlist
     std::function<const TFullRequest *()> playlist_request; // null where it is no title

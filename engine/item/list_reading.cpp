@@ -54,7 +54,6 @@ ListReading::ListReading(ItemContext &playlist, const QString &address,
 {
     context_.storage = playlist.storage;
     context_.options = playlist.options;
-    context_.options.received.clear(); // the site has newer addresses
     context_.playlist_request = [&playlist] { return &playlist.record.progress.request; };
     context_.set_log(playlist.log());
     connect(&page_, &PageFetch::list_read, this, &ListReading::take_list);

@@ -169,7 +169,7 @@ void MediaWork::try_again(const Retry &retry)
     case RetryAction::ask_sources:
         context_.log().AddLog(LK_INFO, u"yt-dlp is asked for the addresses of the stream."_s);
         if (progress_.live_stream) // those that the browser has received are refused by now
-            context_.options.received.clear();
+            context_.received_page.ask_site();
         return query_sources(kept);
     case RetryAction::refresh_information:
         return runner_.refresh_information();
@@ -183,7 +183,7 @@ void MediaWork::try_again(const Retry &retry)
         return runner_.await_rival(host(), retry.delay, [this] { fetch_from_page(awaited); });
     case RetryAction::ask_page:
         tries_.origin = Origin::site;
-        context_.options.received.clear();
+        context_.received_page.ask_site();
         break;
     case RetryAction::run_again:
         break;

@@ -29,7 +29,6 @@ namespace {
 constexpr auto longest_silence = 3min;
 // A file comes faster than one can listen to it, or ends.
 constexpr auto time_to_listen = 2s;
-constexpr auto page_is_new = 10min; // as the browser has received it
 constexpr qint64 most_heard = 2 << 20;
 
 ItemError log_nothing_found(const ItemContext &context, Tlog_kind kind = LK_ERROR)
@@ -87,19 +86,12 @@ void fetch(TFileDownloader &download, const QString &address, const DownloadOpti
 
 PageFetch::PageFetch(ItemContext &context, ItemRunner &runner) : context_(context), runner_(runner)
 {
-    // A download that follows needs the page no more than the analysis did, but playlists move on.
-    connect(this, &PageFetch::ended, this, [this] {
-        ReceivedTexts &received = context_.options.received;
-        received.removeIf([](const ReceivedText &text) { return !text.content_type.contains("html"_L1); });
-        if (!received.isEmpty())
-            QTimer::singleShot(page_is_new, this, [&received] { received.clear(); });
-    });
+    connect(this, &PageFetch::ended, this, [this] { context_.received_page.end_analysis(); });
 }
 
 void PageFetch::start(eMetainfoType type)
 {
-    if (std::exchange(has_started_, true)) // who analyses the page again wants news of the site
-        context_.options.received.clear();
+    context_.received_page.begin_analysis();
     if (context_.record.id.isEmpty()) {
         const ItemError error{translatable(u"Emtpy url. Cannot get information."_s)};
         context_.log().AddLog(LK_ERROR, error.english());

@@ -46,8 +46,7 @@ private:
     eMetainfoType type_ = metainfo_download;
     QByteArray document_;        // as yt-dlp printed it
     bool is_incomplete_ = false; // it told of an error, too
-    bool has_started_ = false;
-    bool is_list_ = false; // that is read for its titles
+    bool is_list_ = false;       // that is read for its titles
     std::shared_ptr<PrivateFile> list_cookies_;
     bool has_new_address_ = false; // from the title's list
     bool shows_another_ = false;   // film than before

@@ -73,7 +73,7 @@ public:
     const QString &referer() const { return context_.options.referer; }
     const QString &user_agent() const { return context_.options.user_agent; }
     // What the browser has just received there needs no asking for at the first analysis.
-    void set_received(const ReceivedTexts &value) { context_.options.received = value; }
+    void set_received(const ReceivedTexts &value) { context_.received_page.take(value); }
     // False where the present state doesn't allow it.
     bool set_referer(const QString &value);
     bool set_user_agent(const QString &value);

@@ -67,7 +67,7 @@ EngineRun::Launch YdlFetch::launch()
     const QStringList arguments = download_arguments(request->ydl, options, context_.record.information,
                                                      progress_, engines.abilities());
     const bool was_received =
-        std::ranges::count(context_.options.received, progress_.request.url, &ReceivedText::address) > 0;
+        std::ranges::count(context_.received_page.texts(), progress_.request.url, &ReceivedText::address) > 0;
     has_document_ = was_received || (document && arguments.contains(document->path()));
     QMap<QString, QString> environment = request->environment;
     environment[u"FFREPORT"_s] = u"level=16:file="_s + ffmpeg_errors_->path();

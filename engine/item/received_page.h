@@ -1,0 +1,35 @@
+#pragma once
+
+#include "engine/model/received_text.h"
+
+#include <QTimer>
+
+#include <utility>
+
+// What the browser has received at a download's address and around it. A request may act, count or run out,
+// so this is read in place of the site, until someone wants news of it. It is in memory only.
+class ReceivedPage {
+public:
+    void take(const ReceivedTexts &texts) { *texts_ = texts; }
+    const ReceivedTexts &texts() const { return *texts_; }
+    void ask_site() { texts_->clear(); } // from now on
+
+    void begin_analysis()
+    {
+        if (std::exchange(was_read_, true))
+            ask_site();
+    }
+    // A download that follows needs the page no more than the analysis did, but playlists move on.
+    void end_analysis()
+    {
+        texts_->removeIf([](const ReceivedText &text) { return !text.content_type.contains(u"html"); });
+        QTimer::singleShot(std::chrono::minutes(10), [old = std::weak_ptr(texts_)] {
+            if (const auto texts = old.lock())
+                texts->clear();
+        });
+    }
+
+private:
+    const std::shared_ptr<ReceivedTexts> texts_ = std::make_shared<ReceivedTexts>();
+    bool was_read_ = false;
+};
