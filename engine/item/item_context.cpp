@@ -106,7 +106,7 @@ SiteSecrets ItemContext::secrets() const
             *asked += place;
         return find ? find(address, typed) : TCredential();
     };
-    SiteSecrets secrets{progress.request, progress.asks_for_basic, find, storage.decrypt};
+    SiteSecrets secrets{progress.request, progress.tried.asks_for_basic, find, storage.decrypt};
     secrets.request.credential = credential();
     return secrets;
 }

@@ -83,7 +83,7 @@ std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
     const YdlRequest plain{.request = secrets.request,
                            .referer = options.referer,
                            .user_agent = options.user_agent,
-                           .extra_params = context_.record.progress.extra_params,
+                           .extra_params = context_.record.progress.tried.extra_params,
                            .handover = handover};
     const bool takes_those_of_list =
         !options.list_cookies.isEmpty() && !context_.record.progress.request.has_own_credential();
@@ -253,13 +253,13 @@ StepResult ItemRunner::judge(EngineRunEnd end)
         return {};
     TProgressBloc &progress = context_.record.progress;
     eydl_download_stop_reason reason =
-        diagnose_error(raw_log_, order_.job.source, progress.live_stream, progress.extra_params);
+        diagnose_error(raw_log_, order_.job.source, progress.live_stream, progress.tried.extra_params);
     if (reason == ydsr_ended_without_error && claims_success)
         return {};
     if (reason == ydsr_ended_without_error)
         reason = ydsr_generic_error;
     if (reason == ydsr_retry_after_fix)
-        progress.extra_params += antibot_parameter;
+        progress.tried.extra_params += antibot_parameter;
 
     const ItemError error = error_lines(raw_log_);
     TLogEvent event(LK_ERROR, u"%s: %s"_s, ydl_state_name(order_.job.phase), for_log(error.english()));
@@ -289,9 +289,9 @@ bool ItemRunner::try_basic()
     const auto find_login = [&](const QString &page) { return find(page, {}); };
     const bool has_login = is_login(context_.credential()) ||
                            (find && std::ranges::any_of(progress.login_pages, is_login, find_login));
-    if (progress.asks_for_basic || !has_login || !has_said(asks_for_it))
+    if (progress.tried.asks_for_basic || !has_login || !has_said(asks_for_it))
         return false;
-    progress.asks_for_basic = true;
+    progress.tried.asks_for_basic = true;
     return true;
 }
 

@@ -212,7 +212,7 @@ void take_login(TProgressBloc &progress, const TextCipher &encrypt)
     request.credential.credential_type = ECredentialType::ct_username_password;
     request.credential.username = address.userName();
     request.credential.password = encrypt ? encrypt(address.password()).value_or(QString()) : QString();
-    progress.asks_for_basic = true;
+    progress.tried.asks_for_basic = true;
 }
 
 // yt-dlp tells how far it is only when it goes on.

@@ -20,8 +20,7 @@ ItemRecord record_of_list(const ItemRecord &playlist, const QString &address)
     ItemRecord record{.id = playlist.id};
     record.progress.request = {
         .url = address, .headers = progress.request.headers_for(address), .origin = progress.request.origin};
-    record.progress.extra_params = progress.extra_params;
-    record.progress.asks_for_basic = progress.asks_for_basic;
+    record.progress.tried = progress.tried;
     return record;
 }
 

@@ -40,7 +40,7 @@ ItemRecordPtr make_title(const QString &id, const Tydl_playlist_entry &entry, co
     progress.request.credential = {}; // it takes that of the playlist when it needs one
     progress.request.login_url.clear();
     progress.request.is_anonymous = false;
-    progress.asks_for_basic = playlist.progress.asks_for_basic;
+    progress.tried.asks_for_basic = playlist.progress.tried.asks_for_basic;
     hand_choices(playlist.progress, progress);
     if (is_address(entry)) {
         progress.request.move_to(entry.url);

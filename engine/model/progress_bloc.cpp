@@ -110,6 +110,7 @@ QJsonObject TProgressBloc::json_write(const TextCipher &encrypt) const
 {
     QJsonObject json;
     write_fields(json, *this);
+    write_fields(json, tried);
     json["work_files"_L1] = work_files.json_write();
     json["user_url"_L1] = request.url;
     json["request_headers"_L1] = stored_headers(request.headers, encrypt);
@@ -139,12 +140,13 @@ QJsonObject TProgressBloc::json_write(const TextCipher &encrypt) const
 void TProgressBloc::json_read(const QJsonObject &json, const TextCipher &decrypt, bool with_report)
 {
     read_fields(json, *this);
+    read_fields(json, tried);
     const QJsonObject files = json["work_files"_L1].toObject();
     work_files.json_read(files);
     if (!json.contains("deliveries"_L1)) // older files have both in one
         read_fields(files, deliveries);
     // A parameter can make yt-dlp run any program.
-    extra_params.removeIf([](const QString &parameter) { return parameter != antibot_parameter; });
+    tried.extra_params.removeIf([](const QString &parameter) { return parameter != antibot_parameter; });
 
     request.url = json["user_url"_L1].toString();
     request.headers = json["request_headers"_L1].toString();

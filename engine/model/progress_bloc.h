@@ -6,6 +6,7 @@
 #include "engine/model/request.h"
 #include "engine/model/stream_state.h"
 #include "engine/model/subtitles.h"
+#include "engine/model/tried.h"
 #include "engine/model/work_files.h"
 #include "engine/model/ydl_progress.h"
 
@@ -19,10 +20,9 @@ using TextCipher = std::function<std::optional<QString>(const QString &)>;
 // All that is stored of a download: what was asked for, what the user chose, how far it has come.
 struct TProgressBloc {
     TFullRequest request = {};
-    QStringList extra_params = {}; // for yt-dlp
-    QString final_name = {};       // as the user sees it
-    QString final_folder = {};     // that the user chose for this download; else the settings have one
-    QString final_fqpath = {};     // may begin with "~"
+    QString final_name = {};   // as the user sees it
+    QString final_folder = {}; // that the user chose for this download; else the settings have one
+    QString final_fqpath = {}; // may begin with "~"
     QString thumbnail_fqpath = {};
     QString audio_type = {}; // codecs of the selected formats
     QString video_type = {};
@@ -33,7 +33,7 @@ struct TProgressBloc {
     Wish wish = Wish::rest;
     bool awaits_login = false;    // the site has refused the last one, or that there was none
     QStringList login_pages = {}; // of other sites, to which the refused one has led
-    bool asks_for_basic = false;  // the site, as HTTP has it
+    Tried tried = {};
     bool prefer_playlist = false; // where the address names a playlist and one video of it
     QString user_format = {};     // a format text
     TYdlProgressParser ydl_progress = {};
@@ -73,7 +73,7 @@ struct TProgressBloc {
     // Whether ffmpeg has to work on it, or it can be moved to its place as it is.
     bool postprocess_required(bool has_subtitles) const;
 
-    bool has_extra_param(const QString &parameter) const { return extra_params.contains(parameter); }
+    bool has_extra_param(const QString &parameter) const { return tried.extra_params.contains(parameter); }
     QString build_final_filename(qsizetype max_length) const;
     // Of the final file where no container was chosen.
     QString own_extension() const;
@@ -88,10 +88,9 @@ struct TProgressBloc {
 };
 // What json_write takes as it stands.
 BOOST_DESCRIBE_STRUCT(TProgressBloc, (),
-                      (extra_params, final_name, final_folder, final_fqpath, thumbnail_fqpath, audio_type,
-                       video_type, live_stream, user_wanted, wish, awaits_login, login_pages, asks_for_basic,
-                       prefer_playlist, user_format, live_iteration, workfile_path, deliveries,
-                       subtitles_wanted, creatorPID))
+                      (final_name, final_folder, final_fqpath, thumbnail_fqpath, audio_type, video_type,
+                       live_stream, user_wanted, wish, awaits_login, login_pages, prefer_playlist,
+                       user_format, live_iteration, workfile_path, deliveries, subtitles_wanted, creatorPID))
 
 // What the engine adds to yt-dlp's arguments when a site takes it for a robot.
 inline constexpr auto antibot_parameter = QLatin1StringView("--extractor-args=youtube:player_client=all");

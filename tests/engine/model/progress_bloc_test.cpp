@@ -100,7 +100,7 @@ TProgressBloc full_record()
                         .origin = request_origin_clipboard,
                         .playlist_index = 3,
                         .received = {1, ~quint64(0)}};
-    progress.extra_params = {QString(antibot_parameter)};
+    progress.tried.extra_params = {QString(antibot_parameter)};
     progress.final_name = u"Trial & Error"_s;
     progress.start_time = noon;
     progress.end_time = noon.addMSecs(1500);
@@ -151,7 +151,7 @@ TEST(ProgressFile, BringsBackNoForeignParameters)
 {
     QJsonObject json = full_record().json_write(encrypt);
     json["extra_params"_L1] = QJsonArray{u"--exec"_s, QString(antibot_parameter), u"rm -r ~"_s};
-    EXPECT_THAT(read(json).extra_params, ElementsAre(QString(antibot_parameter)));
+    EXPECT_THAT(read(json).tried.extra_params, ElementsAre(QString(antibot_parameter)));
 }
 
 TEST(ProgressFile, MayBeOldOrDamaged)
