@@ -2,6 +2,7 @@
 
 #include "engine/commands/ydl_command.h"
 #include "engine/diagnosis/stop_reason.h"
+#include "engine/model/progress_bloc.h"
 
 #include <algorithm>
 
@@ -24,46 +25,57 @@ bool has_error(const FailedRun &run, QLatin1StringView text)
     });
 }
 
-// Two minutes long, from when nothing more comes: a router may have to start anew.
-Retry wait_out_outage(int idle_runs)
+// yt-dlp uses a login only where it knows a site's own way to log in.
+bool asks_for_basic(QStringView message)
 {
-    constexpr int max_runs = 11;
-    if (idle_runs >= max_runs)
-        return {};
-    return {.action = RetryAction::run_again, .delay = std::chrono::seconds(1 << std::min(idle_runs, 4))};
+    return message.contains("HTTP Error 401"_L1) &&
+           (message.contains("[generic]"_L1) || message.contains("unable to download video data"_L1));
 }
 
-// Many sites count the requests of some seconds, or of a minute.
-Retry wait_for_busy_site(int refusals)
+// Who refuses us may want to be asked in another way.
+RetryAction ask_otherwise(const FailedRun &run, const Tried &tried, eydl_download_stop_reason reason)
 {
-    constexpr int max_runs = 3;
-    if (refusals >= max_runs)
-        return {};
-    return {.action = RetryAction::run_again, .delay = std::chrono::seconds(10 << refusals)};
+    if (reason == ydsr_retry_after_fix) // it takes us for a robot
+        return RetryAction::change_client;
+    if (run.has_login && !tried.asks_for_basic && has_said(run, asks_for_basic))
+        return RetryAction::log_in;
+    const bool is_refused = reason == ydsr_auth_error || reason == ydsr_removed_content;
+    const bool may_have_moved = run.asks_page && run.is_listed && !tried.list;
+    return is_refused && may_have_moved ? RetryAction::ask_list : RetryAction::give_up;
+}
+
+Retry wait(int runs, int most_runs, std::chrono::seconds delay)
+{
+    return runs < most_runs ? Retry{RetryAction::run_again, delay} : Retry();
 }
 
 // The same again, or with new addresses.
-Retry repeat_alone(const FailedRun &run, eydl_download_stop_reason reason)
+Retry repeat_alone(const FailedRun &run, const Tried &tried, eydl_download_stop_reason reason)
 {
     constexpr auto delay = 3s;
     const bool is_outage = reason == ydsr_net_error || reason == ydsr_server_error;
+    // Two minutes long, from when nothing more comes: a router may have to start anew.
     if (run.fetches_media && (reason == ydsr_net_error || (is_outage && !run.reconnects)))
-        return wait_out_outage(run.idle_runs);
+        return wait(tried.idle_runs, 11, 1s * (1 << std::min(tried.idle_runs, 4)));
     // The addresses of pieces may run out half-way, and the next run gets new ones.
     const bool lacks_piece =
         (reason == ydsr_removed_content || reason == ydsr_auth_error) && has_error(run, "giving up after"_L1);
     const bool is_overloaded = !run.fetches_media && has_error(run, "http error 503"_L1);
-    if (reason == ydsr_too_busy || is_overloaded)
-        return wait_for_busy_site(run.fetches_media ? run.idle_runs : run.runs);
+    if (reason == ydsr_too_busy || is_overloaded) { // many count the requests of some seconds, or of a minute
+        const int refusals = run.fetches_media ? tried.idle_runs : tried.runs;
+        return wait(refusals, 3, 10s * (1 << std::min(refusals, 3)));
+    }
     if (reason == ydsr_disk_full || reason == ydsr_io_error) // a full disk stays full
         return {};
     // A fetch may take as many runs as it likes, as long as each brings something.
-    const int runs_in_vain = run.fetches_media ? std::max(run.idle_runs - 1, 0) : run.runs;
+    const int runs_in_vain = run.fetches_media ? std::max(tried.idle_runs - 1, 0) : tried.runs;
     // Merging them would fail again.
     const bool are_damaged = has_error(run, "invalid data found"_L1);
-    if (run.had_document && !is_outage && !are_damaged)
-        return {run.information_is_obsolete ? RetryAction::refresh_information : RetryAction::ask_page};
-    if (runs_in_vain + run.restarts >= most_tries || (reason == ydsr_removed_content && !lacks_piece))
+    const bool asks_list = run.had_document && run.is_listed && !run.list_is_new;
+    const bool needs_information = asks_list || run.information_is_obsolete;
+    if (run.had_document && !is_outage && !are_damaged && (asks_list || !run.is_on_page_of_list))
+        return {needs_information ? RetryAction::refresh_information : RetryAction::ask_page};
+    if (runs_in_vain + tried.restarts >= most_tries || (reason == ydsr_removed_content && !lacks_piece))
         return {};
 
     const bool is_passing = has_error(run, "unable to extract js player url"_L1) ||
@@ -73,43 +85,38 @@ Retry repeat_alone(const FailedRun &run, eydl_download_stop_reason reason)
     const bool deserves_one = are_damaged || lacks_piece || is_outage;
     if (!is_passing && (!deserves_one || runs_in_vain > 0))
         return {};
-    return {.action = run.information_is_obsolete ? RetryAction::refresh_information : RetryAction::run_again,
+    return {.action = needs_information ? RetryAction::refresh_information : RetryAction::run_again,
             .delay = delay,
             .begins_anew = are_damaged};
 }
 
 // A site may allow a visitor only so many connections, and refuse the next one in any way.
-bool may_serve_rival_alone(const FailedRun &run, eydl_download_stop_reason reason)
+bool may_serve_rival_alone(const FailedRun &run, const Tried &tried, eydl_download_stop_reason reason)
 {
     constexpr int most_waits = 3; // where it may refuse for another reason
     const bool is_busy = reason == ydsr_too_busy || has_error(run, "http error 503"_L1);
-    const bool refuses = reason == ydsr_server_error || reason == ydsr_net_error ||
-                         (!run.may_have_moved && has_error(run, "http error 403"_L1));
+    const bool refuses =
+        reason == ydsr_server_error || reason == ydsr_net_error || has_error(run, "http error 403"_L1);
     const bool asks_for_media = run.fetches_media || run.asks_for_file; // a page may just be out of order
-    return run.has_rival && (is_busy || (refuses && asks_for_media && run.waits < most_waits));
+    return run.has_rival && (is_busy || (refuses && asks_for_media && tried.waits < most_waits));
 }
 
-Retry repeat(const FailedRun &run)
+Retry repeat(const FailedRun &run, const Tried &tried, eydl_download_stop_reason reason)
 {
-    const eydl_download_stop_reason reason = diagnose_error(run.raw_log, source_ydl, false, {});
-    const Retry retry = repeat_alone(run, reason);
-    const bool is_first = run.fetches_media ? run.idle_runs < 2 : run.runs + run.waits == 0;
+    const Retry retry = repeat_alone(run, tried, reason);
+    const bool is_first = run.fetches_media ? tried.idle_runs < 2 : tried.runs + tried.waits == 0;
     // A single refusal may pass by itself, as does an outage of the network.
     const bool may_pass = retry.action != RetryAction::give_up && (is_first || reason == ydsr_net_error);
-    if (may_pass || !may_serve_rival_alone(run, reason))
+    if (may_pass || !may_serve_rival_alone(run, tried, reason))
         return retry;
     // Some count the requests, too.
     return {.action = RetryAction::await_rival, .delay = reason == ydsr_too_busy ? 10s : 1s};
 }
 
-Retry repeat_fetch(const FailedRun &run)
+Retry repeat_fetch(const FailedRun &run, const Tried &tried, eydl_download_stop_reason reason)
 {
-    if (run.lacks_sources || has_said(run, tells_of_handover))
-        return {RetryAction::ask_sources};
-    if (!run.can_go_on)
-        return {};
     if (run.breaks_off) // where a server tells no length, only the file shows that the connection broke
-        return run.idle_runs == 0 ? Retry{RetryAction::run_again, 1s} : Retry();
+        return tried.idle_runs == 0 ? Retry{RetryAction::run_again, 1s} : Retry();
     if (run.lacks_room)
         return {.reason = ydsr_disk_full};
     if (has_said(run, tells_of_web_page)) // it wants a login
@@ -117,10 +124,10 @@ Retry repeat_fetch(const FailedRun &run)
     // What the download has is of a format, or of a film, that the page no longer offers.
     const bool has_changed = has_said(run, tells_of_other_film);
     if (has_changed || has_said(run, tells_of_missing_format))
-        return (has_changed || run.has_part) && run.restarts < most_tries
+        return (has_changed || run.has_part) && tried.restarts < most_tries
                    ? Retry{RetryAction::refresh_information}
                    : Retry();
-    const Retry retry = repeat(run);
+    const Retry retry = repeat(run, tried, reason);
     if (retry.action != RetryAction::give_up)
         return retry;
     if (!has_said(run, tells_of_missing_media))
@@ -132,7 +139,37 @@ Retry repeat_fetch(const FailedRun &run)
 
 } // namespace
 
-Retry choose_retry(const FailedRun &run)
+Retry choose_retry(const FailedRun &run, const Tried &tried)
 {
-    return run.fetches_media ? repeat_fetch(run) : repeat(run);
+    if (run.lacks_sources || (run.fetches_media && has_said(run, tells_of_handover)))
+        return {RetryAction::ask_sources};
+    const bool would_lose_recording = run.fetches_media && !run.can_go_on;
+    if (run.has_answer || would_lose_recording)
+        return {};
+    const eydl_download_stop_reason reason =
+        diagnose_error(run.raw_log, source_ydl, false, tried.extra_params);
+    if (const RetryAction way = ask_otherwise(run, tried, reason); way != RetryAction::give_up)
+        return {way, 1s};
+    if (run.fetches_media)
+        return repeat_fetch(run, tried, reason);
+    const Retry retry = run.can_go_on ? repeat(run, tried, reason) : Retry();
+    const bool may_log_in = reason == ydsr_auth_error && run.has_browser && !tried.browser;
+    return retry.action == RetryAction::give_up && may_log_in ? Retry{RetryAction::ask_browser} : retry;
+}
+
+void note_retry(Tried &tried, RetryAction action)
+{
+    using enum RetryAction;
+    tried.runs = action == run_again ? tried.runs + 1 : 0;
+    tried.waits += action == await_rival;
+    tried.page = action == ask_page || (tried.page && action != await_rival); // which takes a connection, too
+    tried.list |= action == ask_list;
+    tried.browser |= action == ask_browser;
+    tried.asks_for_basic |= action == log_in;
+    if (action == change_client)
+        tried.extra_params += antibot_parameter;
+    if (action == refresh_information) {
+        ++tried.restarts;
+        tried.list_rest.setRemainingTime(list_is_new);
+    }
 }

@@ -1,28 +1,32 @@
 #pragma once
 
 #include "engine/diagnosis/raw_log.h"
+#include "engine/model/tried.h"
 
 #include <chrono>
 #include <optional>
 
 // What follows a run of yt-dlp or ffmpeg that has failed, before anyone is told: the one place that decides
-// it.
+// it. `ItemRunner::try_again` carries it out.
 
-// What the run has left, and what is left to try.
+// What the run has left, and what there is to turn to.
 struct FailedRun {
     QList<TrawLogEntry> raw_log = {};
-    int runs = 0;      // of the job before this one
-    int idle_runs = 0; // the last ones, with this, which brought nothing new
-    int restarts = 0;  // the jobs that the user or we began anew
-    bool information_is_obsolete = false;
-    bool had_document = false;   // so it has not asked the page
-    bool has_rival = false;      // another of our downloads is fetching from that site
-    int waits = 0;               // for such ones
-    bool asks_for_file = false;  // its address is that of a film, and no page
-    bool may_have_moved = false; // somebody can be asked for a newer address
+    bool has_answer = false;              // though it told of an error, too
+    bool can_go_on = true;                // another run takes up what this one has
+    bool information_is_obsolete = false; // so its addresses may no longer work
+    bool had_document = false;            // so it has not asked the page
+    bool has_rival = false;               // another of our downloads is fetching from that site
+    bool has_login = false;               // a name and a password for that site
+    bool is_listed = false;               // only a list knows a newer address
+    bool is_on_page_of_list = false;      // without a page of its own
+    bool list_is_new = false;             // and has nothing newer to tell
+
+    bool asks_page = false;     // what the page offers; the rest is for such runs
+    bool asks_for_file = false; // its address is that of a film, and no page
+    bool has_browser = false;   // that may know better cookies
 
     bool fetches_media = false; // the rest is for such runs
-    bool can_go_on = true;      // another run takes up what this one has
     bool reconnects = true;     // by itself, when a connection breaks
     bool lacks_sources = false; // it didn't know where the streams are now
     bool lacks_room = false;
@@ -34,12 +38,16 @@ struct FailedRun {
 
 enum class RetryAction : quint8 {
     give_up,
-    run_again,           // the same job, a little later
-    ask_page,            // the same, without the page's document
+    run_again,           // the same, a little later
+    change_client,       // yt-dlp poses as another one
+    log_in,              // as HTTP itself has it
+    ask_list,            // for a newer address of its title
+    ask_browser,         // for its cookies, and it the user
+    await_rival,         // the site may allow a visitor only so many connections
     refresh_information, // its addresses may no longer work: fetch it anew, then go on
+    ask_page,            // the same, without the page's document
     ask_sources,         // yt-dlp tells where the streams are, and others fetch them
     take_twin,
-    await_rival, // the site may allow a visitor only so many connections
 };
 
 struct Retry {
@@ -49,4 +57,5 @@ struct Retry {
     // To give up for, where the program's own words don't tell it.
     std::optional<eydl_download_stop_reason> reason = {};
 };
-Retry choose_retry(const FailedRun &run);
+Retry choose_retry(const FailedRun &run, const Tried &tried);
+void note_retry(Tried &tried, RetryAction action);

@@ -7,6 +7,8 @@
 
 #include <QUrl>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
@@ -91,6 +93,15 @@ TCredential ItemContext::shared_credential() const
     list.credential = find(list.url);
     const TCredential shared = list.credential_for(address);
     return have_auth(shared) ? shared : found;
+}
+
+bool ItemContext::has_login() const
+{
+    return std::ranges::any_of(*asked_elsewhere_ + QStringList{record.progress.request.url},
+                               [known = secrets()](const QString &site) {
+                                   return known.credential_for(site).credential_type ==
+                                          ECredentialType::ct_username_password;
+                               });
 }
 
 SiteSecrets ItemContext::secrets() const

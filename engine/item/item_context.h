@@ -28,16 +28,14 @@ struct ListAnswer {
     Tydl_playlist_entry entry = {};
     QByteArray cookies = {}; // that came with the list, as the text of a cookies file
 };
-// One that was read a moment ago has nothing new to tell.
-inline constexpr std::chrono::minutes list_is_new{1};
 
 // What is told to yt-dlp beside the request, and not stored.
 struct RunOptions {
     QString referer = {};
     QString user_agent = {};
-    QString limit_rate = {};                        // "500K"
-    std::optional<QByteArray> browser_cookies = {}; // once the browser was asked
-    QByteArray list_cookies = {};                   // of a title, once its list was read again
+    QString limit_rate = {};         // "500K"
+    QByteArray browser_cookies = {}; // once the browser was asked
+    QByteArray list_cookies = {};    // of a title, once its list was read again
 };
 
 // What the parts of one download work on: its record, the place where that is stored, and its log.
@@ -62,6 +60,7 @@ public:
     bool is_listed() const { return item_.parent(); }
     TCredential credential() const;        // with which its page is asked for
     TCredential shared_credential() const; // unless it has one of its own
+    bool has_login() const;                // a name and a password, for its site or one that it has led to
     SiteSecrets secrets() const;           // for whoever fetches something for it
     ReceivedTexts received() const;        // what needs no fetching
     QStringList take_asked_elsewhere(); // addresses of other sites for which secrets() was asked for a login

@@ -87,8 +87,7 @@ std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
                            .handover = handover};
     const bool takes_those_of_list =
         !options.list_cookies.isEmpty() && !context_.record.progress.request.has_own_credential();
-    const QByteArray cookies =
-        takes_those_of_list ? options.list_cookies : options.browser_cookies.value_or(QByteArray());
+    const QByteArray cookies = takes_those_of_list ? options.list_cookies : options.browser_cookies;
     const Engines &engines = context_.surroundings.engines;
     if (!engines.are_known()) // see take_end()
         return std::nullopt;
@@ -119,58 +118,82 @@ void ItemRunner::take_end(EngineRunEnd end)
     raw_log_ = run_->raw_log();
     command_ = run_->command();
     std::ranges::transform(command_, command_.begin(), order_.job.without_secrets);
-    if (end == EngineRunEnd::failed && !context_.surroundings.engines.are_known()) { // yt-dlp has changed
-        release_run();
+    run_.release()->deleteLater(); // it is telling us of its end
+    if (end == EngineRunEnd::failed && !context_.surroundings.engines.are_known()) // yt-dlp has changed
         return with_engines([this] { start(order_); });
-    }
-    if (end == EngineRunEnd::failed && order_.may_try_again && order_.may_try_again() && try_again())
-        return;
-    release_run();
     if (end == EngineRunEnd::left_queue)
         return emit interrupted({ItemEvent::left_queue});
-    const auto ended = order_.ended; // which may give the next order
-    ended(end);
+    finish(end);
 }
 
-bool ItemRunner::try_again()
+// Unless there is another way.
+void ItemRunner::finish(EngineRunEnd end)
 {
-    const int run_count = run_->run_count();
-    const QUrl address(context_.record.progress.request.url);
-    const QString host = address.host();
-    const QString ending = QFileInfo(address.path()).suffix();
-    const Retry retry = choose_retry({.runs = run_count,
-                                      .has_rival = has_rival(host),
-                                      .asks_for_file = media_extension(ending) == ending,
-                                      .may_have_moved = order_.may_have_moved});
-    if (retry.action == RetryAction::give_up)
-        return false;
-    if (retry.action == RetryAction::refresh_information) {
-        refresh_information();
-    } else if (retry.action == RetryAction::await_rival) {
-        release_run();
-        await_rival(host, retry.delay, [this] { emit interrupted({ItemEvent::information_expired}); });
-    } else {
-        log_retry(run_count);
-        run_->run_again(retry.delay);
+    const QString host = QUrl(context_.record.progress.request.url).host();
+    const bool has_failed = end == EngineRunEnd::failed && order_.failed_run;
+    const Retry retry = has_failed ? choose_retry(order_.failed_run(), host) : Retry();
+    if (retry.action == RetryAction::give_up) {
+        const auto ended = order_.ended; // which may give the next order
+        return ended(end);
     }
-    return true;
+    try_again(retry, host, [this](std::chrono::seconds delay) {
+        order_.job.delay = delay;
+        start(Order(order_));
+    });
 }
 
-Retry ItemRunner::choose_retry(FailedRun run) const
+Retry ItemRunner::choose_retry(FailedRun run, const QString &host)
 {
     const ItemRecord &record = context_.record;
+    Tried &tried = context_.record.progress.tried;
+    const QString ending = QFileInfo(QUrl(record.progress.request.url).path()).suffix();
     run.raw_log = raw_log_;
-    run.restarts = retry_count_;
-    // Only its list knows newer addresses of such a title.
-    const bool is_listed = record.is_on_page_of_list() || has_address_of_list(record);
-    const bool asks_list = run.had_document && is_listed && list_rest_.hasExpired();
-    run.had_document &= asks_list || !record.is_on_page_of_list();
+    run.has_rival = context_.surroundings.sites.has_others(host, place_);
+    run.has_login = context_.has_login();
+    run.asks_for_file = media_extension(ending) == ending;
+    // For what the program found by itself nobody is asked to log in.
+    run.has_browser = run.asks_page && context_.surroundings.ask_browser &&
+                      context_.credential().credential_type == ECredentialType::ct_cookies_from_browser &&
+                      record.progress.request.origin == request_origin_user;
+    run.is_on_page_of_list = record.is_on_page_of_list();
+    run.is_listed = run.is_on_page_of_list || has_address_of_list(record);
+    run.list_is_new = !tried.list_rest.hasExpired();
     // A document from an earlier start may also be damaged, in ways that only yt-dlp minds.
     run.information_is_obsolete =
-        asks_list || (run.had_document && context_.is_from_cache) ||
+        (run.had_document && context_.is_from_cache) ||
         (record.has_information() && record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch()));
-    run.waits = wait_count_;
-    return ::choose_retry(run);
+    const Retry retry = ::choose_retry(run, tried);
+    note_retry(tried, retry.action);
+    return retry;
+}
+
+void ItemRunner::try_again(const Retry &retry, const QString &host, const Again &again)
+{
+    switch (retry.action) {
+    case RetryAction::give_up:
+        return;
+    case RetryAction::ask_page:
+        context_.received_page.ask_site();
+        [[fallthrough]];
+    case RetryAction::run_again:
+    case RetryAction::change_client:
+    case RetryAction::log_in:
+    case RetryAction::ask_sources:
+    case RetryAction::take_twin:
+        context_.log().AddLog(LK_WARNING, u"RETRY: try #%d after failure."_s,
+                              context_.record.progress.tried.runs + 1);
+        return again(retry.delay);
+    case RetryAction::refresh_information:
+        context_.log().AddLog(LK_WARNING,
+                              u"RETRY: Refreshing meta information as current one seems obsolete"_s);
+        return emit interrupted({ItemEvent::information_expired});
+    case RetryAction::await_rival:
+        return await_rival(host, retry.delay, again);
+    case RetryAction::ask_list:
+        return ask_list([this, again] { follow_list(again); });
+    case RetryAction::ask_browser:
+        return ask_browser(again);
+    }
 }
 
 void ItemRunner::leave_site(bool was_served)
@@ -180,86 +203,96 @@ void ItemRunner::leave_site(bool was_served)
     place_.reset();
 }
 
-void ItemRunner::await_rival(const QString &host, std::chrono::milliseconds delay,
-                             const std::function<void()> &go_on)
+void ItemRunner::await_rival(const QString &host, std::chrono::milliseconds delay, const Again &again)
 {
     context_.log().AddLog(LK_INFO, u"The site may allow only so many connections, so this one waits."_s);
-    ++wait_count_;
     context_.record.progress.ydl_progress.status = u"waiting"_s;
     emit progressed();
     leave_site();
-    const auto take_place = [this, delay, ticket = std::weak_ptr(ticket_),
-                             go_on = unless_stopped(go_on)](const SitesInUse::Place &place) {
+    const auto take_place = [this, delay, again,
+                             ticket = std::weak_ptr(ticket_)](const SitesInUse::Place &place) {
         if (ticket.expired())
             return false;
         place_ = place;
-        QTimer::singleShot(delay, this, go_on);
+        QTimer::singleShot(delay, this, unless_stopped([again] { again(start_delay); }));
         return true;
     };
     context_.surroundings.sites.await_end(host, take_place);
 }
 
-void ItemRunner::log_retry(int run_count) const
+void ItemRunner::ask_list(const std::function<void()> &go_on)
 {
-    context_.log().AddLog(LK_WARNING, u"RETRY: try #%d after failure."_s, run_count + 1);
+    context_.ask_list(unless_stopped([this, go_on](const ListAnswer &answer) {
+        if (answer.result.event != ItemEvent::run_succeeded)
+            return emit interrupted(answer.result);
+        context_.record.entry->url = answer.entry.url;
+        context_.record.entry->document = answer.entry.document;
+        context_.options.list_cookies = answer.cookies;
+        go_on();
+    }));
 }
 
-void ItemRunner::refresh_information()
+void ItemRunner::follow_list(const Again &again)
 {
-    context_.log().AddLog(LK_WARNING, u"RETRY: Refreshing meta information as current one seems obsolete"_s);
-    ++retry_count_;
-    list_rest_.setRemainingTime(list_is_new);
-    release_run();
-    emit interrupted({ItemEvent::information_expired});
+    TFullRequest &request = context_.record.progress.request;
+    const QString &newest = context_.record.entry->url;
+    if (request.url == newest)
+        return finish(EngineRunEnd::failed);
+    request.move_to(newest);
+    request.headers = context_.playlist_request()->headers_for(newest);
+    again(start_delay);
 }
 
-void ItemRunner::release_run()
+void ItemRunner::ask_browser(const Again &again)
 {
-    if (run_)
-        run_.release()->deleteLater(); // it may be telling us of its end
+    const auto take = [this, again](const QByteArray &cookies) {
+        context_.options.browser_cookies = cookies;
+        context_.options.list_cookies.clear(); // they were refused
+        if (cookies.isEmpty())
+            return finish(EngineRunEnd::failed);
+        context_.received_page.ask_site();
+        again(start_delay);
+    };
+    context_.surroundings.ask_browser(context_.credential().cookies_browser,
+                                      QUrl(context_.record.progress.request.url), unless_stopped(take));
 }
 
 StepResult ItemRunner::judge(EngineRunEnd end)
 {
     const ObjectLog &log = context_.log();
-    if (end == EngineRunEnd::stopped || end == EngineRunEnd::killed) {
-        const ItemError error{translatable(u"Operation stopped per user request"_s)};
-        if (end == EngineRunEnd::killed)
-            log.AddLog(LK_CRITICAL, error.english());
-        else
-            log.AddLog(LK_INFO, u"Operation cancelled by user"_s);
-        return {ItemEvent::run_failed, ydsr_user_stopped, error};
+    const auto fail = [&log](Tlog_kind kind, eydl_download_stop_reason reason, const ItemError &error) {
+        log.AddLog(kind, error.english());
+        return StepResult{ItemEvent::run_failed, reason, error};
+    };
+    const ItemError stopped{translatable(u"Operation stopped per user request"_s)};
+    if (end == EngineRunEnd::stopped) {
+        log.AddLog(LK_INFO, u"Operation cancelled by user"_s);
+        return {ItemEvent::run_failed, ydsr_user_stopped, stopped};
     }
-    if (end == EngineRunEnd::fell_silent) {
-        const ItemError error{translatable(u"Operation stopped due to unresponsive engine"_s)};
-        log.AddLog(LK_CRITICAL, error.english());
-        return {ItemEvent::run_failed, ydsr_zombie_error, error};
-    }
-    if (end == EngineRunEnd::took_too_much) {
-        const ItemError error{translatable(u"Operation stopped as it took more than %d MB of memory"_s),
-                              {qint64(order_.job.memory >> 20)}};
-        log.AddLog(LK_ERROR, error.english());
-        return {ItemEvent::run_failed, ydsr_too_large, error};
-    }
-    if (end == EngineRunEnd::broke_down) {
-        const ItemError error{translatable(u"The program \"%s\" has failed."_s), {command_.value(0)}};
-        log.AddLog(LK_ERROR, error.english());
-        return {ItemEvent::run_failed, ydsr_generic_error, error};
-    }
+    if (end == EngineRunEnd::killed)
+        return fail(LK_CRITICAL, ydsr_user_stopped, stopped);
+    if (end == EngineRunEnd::fell_silent)
+        return fail(LK_CRITICAL, ydsr_zombie_error,
+                    {translatable(u"Operation stopped due to unresponsive engine"_s)});
+    if (end == EngineRunEnd::took_too_much)
+        return fail(LK_ERROR, ydsr_too_large,
+                    {translatable(u"Operation stopped as it took more than %d MB of memory"_s),
+                     {qint64(order_.job.memory >> 20)}});
+    if (end == EngineRunEnd::broke_down)
+        return fail(LK_ERROR, ydsr_generic_error,
+                    {translatable(u"The program \"%s\" has failed."_s), {command_.value(0)}});
 
     // ffmpeg may name an error and still claim success.
     const bool claims_success = end == EngineRunEnd::succeeded;
     if (claims_success && order_.job.source == source_ydl)
         return {};
-    TProgressBloc &progress = context_.record.progress;
-    eydl_download_stop_reason reason =
-        diagnose_error(raw_log_, order_.job.source, progress.live_stream, progress.tried.extra_params);
+    // No other client would help: that was tried.
+    eydl_download_stop_reason reason = diagnose_error(
+        raw_log_, order_.job.source, context_.record.progress.live_stream, {QString(antibot_parameter)});
     if (reason == ydsr_ended_without_error && claims_success)
         return {};
     if (reason == ydsr_ended_without_error)
         reason = ydsr_generic_error;
-    if (reason == ydsr_retry_after_fix)
-        progress.tried.extra_params += antibot_parameter;
 
     const ItemError error = error_lines(raw_log_);
     TLogEvent event(LK_ERROR, u"%s: %s"_s, ydl_state_name(order_.job.phase), for_log(error.english()));
@@ -273,26 +306,6 @@ StepResult ItemRunner::judge(EngineRunEnd end)
     }
     log.AddLog(event);
     return {ItemEvent::run_failed, reason, error};
-}
-
-bool ItemRunner::try_basic()
-{
-    const auto asks_for_it = [](QStringView message) {
-        return message.contains("HTTP Error 401"_L1) &&
-               (message.contains("[generic]"_L1) || message.contains("unable to download video data"_L1));
-    };
-    const auto is_login = [](const TCredential &credential) {
-        return credential.credential_type == ECredentialType::ct_username_password;
-    };
-    TProgressBloc &progress = context_.record.progress;
-    const auto &find = context_.surroundings.find_credential;
-    const auto find_login = [&](const QString &page) { return find(page, {}); };
-    const bool has_login = is_login(context_.credential()) ||
-                           (find && std::ranges::any_of(progress.login_pages, is_login, find_login));
-    if (progress.tried.asks_for_basic || !has_login || !has_said(asks_for_it))
-        return false;
-    progress.tried.asks_for_basic = true;
-    return true;
 }
 
 bool ItemRunner::has_said(bool (*is_meant)(QStringView message)) const

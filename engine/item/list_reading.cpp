@@ -20,7 +20,9 @@ ItemRecord record_of_list(const ItemRecord &playlist, const QString &address)
     ItemRecord record{.id = playlist.id};
     record.progress.request = {
         .url = address, .headers = progress.request.headers_for(address), .origin = progress.request.origin};
-    record.progress.tried = progress.tried;
+    record.progress.tried = {.extra_params = progress.tried.extra_params,
+                             .asks_for_basic = progress.tried.asks_for_basic,
+                             .browser = progress.tried.browser};
     return record;
 }
 
@@ -107,11 +109,6 @@ void ListReading::take_list(const QByteArray &document, const QByteArray &cookie
 
 void ListReading::take_end(const StepResult &failure)
 {
-    playlist_.options.browser_cookies = context_.options.browser_cookies; // it isn't asked for them again
-    const bool may_log_in = failure.reason == ydsr_auth_error && runner_.try_basic();
-    if (may_log_in || failure.event == ItemEvent::information_expired ||
-        failure.reason == ydsr_retry_after_fix)
-        return start(); // in another way
     rest_.result = failure;
     end(10s); // the user may try again, but not each title by itself
 }
@@ -120,6 +117,8 @@ void ListReading::end(std::chrono::seconds lasting)
 {
     is_running_ = false;
     runner_.leave_site();
+    playlist_.options.browser_cookies = context_.options.browser_cookies; // it isn't asked for them again
+    playlist_.record.progress.tried.browser = context_.record.progress.tried.browser;
     new_until_.setRemainingTime(lasting);
     answer();
 }

@@ -53,17 +53,17 @@ MediaWork::~MediaWork() = default;
 
 void MediaWork::download()
 {
-    tries_ = {};
+    largest_size_ = 0;
     if (needs_list(context_.record))
         return emit ended({ItemEvent::information_expired});
-    begin();
+    begin(awaited);
 }
 
-void MediaWork::begin()
+void MediaWork::begin(Turn turn)
 {
     context_.prepare();
     if (progress_.work_files.is_of(progress_.stream_ids()))
-        return choose_way();
+        return choose_way(turn);
     // The pieces of others may be thousands; the few other files go when the run begins.
     progress_.work_files.forget();
     context_.save();
@@ -73,7 +73,8 @@ void MediaWork::begin()
             remove_pieces(folder, id);
             return true;
         },
-        runner_.unless_stopped([this](bool) { choose_way(); }), &context_.surroundings.document_worker);
+        runner_.unless_stopped([this, turn](bool) { choose_way(turn); }),
+        &context_.surroundings.document_worker);
 }
 
 void MediaWork::give_up_part()
@@ -83,7 +84,7 @@ void MediaWork::give_up_part()
     progress_.work_files.forget();
 }
 
-void MediaWork::choose_way()
+void MediaWork::choose_way(Turn turn)
 {
     const bool has_ffmpeg = context_.surroundings.engines.conversion_engine().available();
     const LiveCheck live =
@@ -91,13 +92,15 @@ void MediaWork::choose_way()
     if (live.direct_ffmpeg)
         fetch(std::make_unique<StreamRecording>(context_, runner_, Origin::document,
                                                 live_sources(context_.record.information, progress_)),
-              awaited);
+              turn);
     else if (live.by_ffmpeg)
-        query_sources(awaited);
+        query_sources(turn);
     else if (progress_.live_stream)
-        fetch(std::make_unique<PageRecording>(context_, runner_, Handover::forbidden), awaited);
+        fetch(std::make_unique<PageRecording>(context_, runner_, Handover::forbidden), turn);
     else
-        fetch_from_page(awaited);
+        fetch(std::make_unique<PageDownload>(context_, runner_, Handover::forbidden,
+                                             progress_.tried.page ? Origin::site : Origin::document),
+              turn);
 }
 
 QString MediaWork::host() const
@@ -105,11 +108,6 @@ QString MediaWork::host() const
     const ItemRecord &record = context_.record;
     const QString told = wanted_streams(record.information, progress_).value(0).host;
     return told.isEmpty() ? QUrl(progress_.request.url).host() : told;
-}
-
-void MediaWork::fetch_from_page(Turn turn)
-{
-    fetch(std::make_unique<PageDownload>(context_, runner_, Handover::forbidden, tries_.origin), turn);
 }
 
 void MediaWork::fetch(std::unique_ptr<MediaFetch> way, Turn turn)
@@ -122,17 +120,19 @@ void MediaWork::fetch(std::unique_ptr<MediaFetch> way, Turn turn)
             runner_.use_site(host());
         return way_->launch();
     };
-    run({.launch = launch,
-         .source = way_->program(),
-         .take_line = std::bind_front(&MediaWork::take_line, this)},
-        turn, std::bind_front(&MediaWork::take_end, this));
+    ItemRunner::Order download = order({.launch = launch,
+                                        .source = way_->program(),
+                                        .take_line = std::bind_front(&MediaWork::take_line, this)},
+                                       turn);
+    download.ended = std::bind_front(&MediaWork::take_end, this);
+    runner_.start(download);
 }
 
 void MediaWork::take_end(EngineRunEnd end)
 {
     const std::unique_ptr<MediaFetch> way = std::move(way_);
     const Retry retry = end == EngineRunEnd::failed ? choose_retry(way->failed_run()) : Retry();
-    runner_.leave_site(end != EngineRunEnd::failed || tries_.idle_runs == 0);
+    runner_.leave_site(end != EngineRunEnd::failed || progress_.tried.idle_runs == 0);
     if (retry.action != RetryAction::give_up)
         return try_again(retry);
     FetchEnd fetched = way->judge(end);
@@ -146,53 +146,33 @@ void MediaWork::take_end(EngineRunEnd end)
         take_download(fetched.file);
 }
 
-Retry MediaWork::choose_retry(FailedRun run)
+Retry MediaWork::choose_retry(const FailedRun &run)
 {
     const QList<TStreamState> &streams = progress_.streams;
     const qint64 size =
         std::transform_reduce(streams.begin(), streams.end(), qint64(0), std::plus(), kept_size);
-    tries_.idle_runs = size > tries_.largest_size ? 0 : tries_.idle_runs + 1;
-    tries_.largest_size = qMax(size, tries_.largest_size);
-    run.idle_runs = tries_.idle_runs;
-    run.runs = tries_.runs++;
-    run.has_rival = runner_.has_rival(host());
-    return runner_.choose_retry(run);
+    progress_.tried.idle_runs = size > largest_size_ ? 0 : progress_.tried.idle_runs + 1;
+    largest_size_ = qMax(size, largest_size_);
+    return runner_.choose_retry(run, host());
 }
 
 void MediaWork::try_again(const Retry &retry)
 {
     if (retry.begins_anew)
         give_up_part();
-    switch (retry.action) {
-    case RetryAction::give_up:
-        return;
-    case RetryAction::ask_sources:
+    if (retry.action == RetryAction::ask_sources) {
         context_.log().AddLog(LK_INFO, u"yt-dlp is asked for the addresses of the stream."_s);
         if (progress_.live_stream) // those that the browser has received are refused by now
             context_.received_page.ask_site();
         return query_sources(kept);
-    case RetryAction::refresh_information:
-        return runner_.refresh_information();
-    case RetryAction::take_twin:
+    }
+    if (retry.action == RetryAction::take_twin) {
         context_.log().AddLog(LK_WARNING,
                               u"The site lacks this format, but has another of the same quality."_s);
         take_twin_of_missing_format(context_);
-        return begin();
-    case RetryAction::await_rival:
-        tries_.origin = Origin::document; // asking the page would take a connection, too
-        return runner_.await_rival(host(), retry.delay, [this] { fetch_from_page(awaited); });
-    case RetryAction::ask_page:
-        tries_.origin = Origin::site;
-        context_.received_page.ask_site();
-        break;
-    case RetryAction::run_again:
-        break;
     }
-    runner_.log_retry(tries_.runs);
-    if (retry.begins_anew)
-        begin();
-    else
-        fetch_from_page({.is_kept = true, .delay = retry.delay});
+    const bool is_kept = retry.action != RetryAction::await_rival;
+    runner_.try_again(retry, host(), [=, this](std::chrono::seconds delay) { begin({is_kept, delay}); });
 }
 
 // It can't be had again, so it is written down before anything can stop the look into it.
@@ -283,7 +263,7 @@ void MediaWork::query_sources(Turn turn)
         order({.launch = [query] { return query->launch(); },
                .take_line = [query](const QByteArray &line) { return query->take_line(line); }},
               turn);
-    query_order.may_try_again = [this] { return !progress_.live_stream; };
+    query_order.failed_run = [this] { return FailedRun{.can_go_on = !progress_.live_stream}; };
     query_order.ended = [this, query](EngineRunEnd end) { take_sources(end, *query); };
     runner_.start(query_order);
 }
@@ -325,13 +305,6 @@ ItemRunner::Order MediaWork::order(EngineRun::Job job, Turn turn) const
     if (!progress_.live_stream)
         job.longest_stop = longest_stop;
     return {.queue = &context_.surroundings.download_queue, .job = job};
-}
-
-void MediaWork::run(const EngineRun::Job &job, Turn turn, const std::function<void(EngineRunEnd)> &ended)
-{
-    ItemRunner::Order order = this->order(job, turn);
-    order.ended = ended;
-    runner_.start(order);
 }
 
 QStringList MediaWork::take_line(const QByteArray &line)

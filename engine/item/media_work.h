@@ -27,22 +27,13 @@ private:
     static constexpr Turn awaited{false, ItemRunner::start_delay};
     static constexpr Turn kept{true, {}};
 
-    // Of fetching from the page.
-    struct Tries {
-        Origin origin = Origin::document;
-        int runs = 0;
-        int idle_runs = 0; // the last ones, which brought nothing new
-        qint64 largest_size = 0;
-    };
-
-    void begin();
+    void begin(Turn turn);
     void give_up_part();
-    void choose_way();
+    void choose_way(Turn turn);
     QString host() const; // that serves the media
-    void fetch_from_page(Turn turn);
     void fetch(std::unique_ptr<MediaFetch> way, Turn turn);
     void take_end(EngineRunEnd end);
-    Retry choose_retry(FailedRun run);
+    Retry choose_retry(const FailedRun &run);
     void try_again(const Retry &retry);
     void take_recording(const QString &file);
     void take_download(const QString &file);
@@ -53,7 +44,6 @@ private:
     void query_sources(Turn turn);
     void take_sources(EngineRunEnd end, const SourceQuery &query);
     ItemRunner::Order order(EngineRun::Job job, Turn turn) const;
-    void run(const EngineRun::Job &job, Turn turn, const std::function<void(EngineRunEnd)> &ended);
 
     QStringList take_line(const QByteArray &line);
     void take_ffmpeg_progress(const Tffmpeg_conversion_progress &status);
@@ -64,6 +54,6 @@ private:
     ItemContext &context_;
     ItemRunner &runner_;
     TProgressBloc &progress_;
-    Tries tries_;
+    qint64 largest_size_ = 0;         // that the runs have brought
     std::unique_ptr<MediaFetch> way_; // the present one
 };

@@ -166,14 +166,10 @@ ItemStep fail_run(eydl_state state, const ItemFacts &facts)
     const bool is_stopped = facts.failure == ydsr_user_stopped;
     switch (start_run(state).state) { // it may have failed to begin
     case yst_info_fetching:
-        if (facts.failure == ydsr_retry_after_fix)
-            return {yst_info_queue, fetch_information, ydsr_retry_after_fix};
         if (facts.failure == ydsr_other_film) // which a retry fetches
             return {yst_download_failed, none, facts.failure};
         return {yst_info_failed, none, facts.failure};
     case yst_downloading:
-        if (facts.failure == ydsr_retry_after_fix)
-            return {yst_download_queue, download, ydsr_retry_after_fix};
         return {is_stopped ? yst_download_stopped : yst_download_failed, none, facts.failure};
     case yst_postprocessing:
         return {is_stopped ? yst_postprocess_stopped : yst_postprocess_failed, none, facts.failure};

@@ -98,7 +98,10 @@ void PageFetch::start(eMetainfoType type)
         return emit ended({ItemEvent::address_missing, ydsr_unsupported, error});
     }
     if (context_.record.is_on_page_of_list())
-        return ask_list({});
+        return runner_.ask_list([this] {
+            is_incomplete_ = false;
+            read_document(QJsonDocument(context_.record.entry->document).toJson(QJsonDocument::Compact));
+        });
     is_list_ = false;
     run(type);
 }
@@ -114,6 +117,9 @@ void PageFetch::run(eMetainfoType type)
     type_ = type;
     document_.clear();
     const bool is_first = type != metainfo_autosub_infos;
+    const auto failed_run = [=, this] {
+        return FailedRun{.has_answer = !document_.isEmpty(), .asks_page = is_first};
+    };
     runner_.start({.queue = &context_.surroundings.info_queue,
                    .job = {.tag = is_first ? u"fetch_info"_s : u"autosub_info"_s,
                            .launch = std::bind_front(&PageFetch::launch, this),
@@ -123,8 +129,7 @@ void PageFetch::run(eMetainfoType type)
                            .silence = longest_silence,
                            .memory = context_.surroundings.analysis_memory,
                            .take_line = std::bind_front(&PageFetch::take_line, this)},
-                   .may_try_again = [this] { return document_.isEmpty(); },
-                   .may_have_moved = has_address_of_list(context_.record) && !has_new_address_,
+                   .failed_run = failed_run,
                    .ended = std::bind_front(&PageFetch::take_end, this)});
 }
 
@@ -162,11 +167,7 @@ void PageFetch::take_end(EngineRunEnd end)
     if (was_stopped || (text.isEmpty() && !wants_captions)) {
         if (!was_stopped)
             log_nothing_found(context_, LK_WARNING); // the reason follows, which is the error
-        const StepResult failure = runner_.judge(end == EngineRunEnd::succeeded ? EngineRunEnd::failed : end);
-        const bool is_refused = failure.reason == ydsr_auth_error || failure.reason == ydsr_removed_content;
-        if (is_refused && has_address_of_list(context_.record) && !std::exchange(has_new_address_, false))
-            return ask_list(failure);
-        return refuse_page(failure);
+        return emit ended(runner_.judge(end == EngineRunEnd::succeeded ? EngineRunEnd::failed : end));
     }
     if (is_list_)
         return emit list_read(text, list_cookies_->content(),
@@ -307,7 +308,6 @@ void PageFetch::take_captions(const std::optional<QList<Tydl_subtitle>> &caption
 
 void PageFetch::succeed()
 {
-    has_new_address_ = false;
     context_.storage.shorten(context_.record);
     if (!shows_another_ || context_.record.progress.wish != Wish::file)
         return emit ended({});
@@ -315,59 +315,6 @@ void PageFetch::succeed()
     const ItemError error{translatable(u"The page shows something else now."_s)};
     context_.log().AddLog(LK_ERROR, error.english());
     emit ended({ItemEvent::run_failed, ydsr_other_film, error});
-}
-
-void PageFetch::ask_list(const StepResult &refusal)
-{
-    context_.ask_list(
-        runner_.unless_stopped([this, refusal](const ListAnswer &answer) { take_answer(answer, refusal); }));
-}
-
-void PageFetch::take_answer(const ListAnswer &answer, const StepResult &refusal)
-{
-    if (answer.result.event != ItemEvent::run_succeeded)
-        return emit ended(answer.result);
-    ItemRecord &record = context_.record;
-    record.entry->url = answer.entry.url;
-    record.entry->document = answer.entry.document;
-    context_.options.list_cookies = answer.cookies;
-    if (record.is_on_page_of_list()) {
-        is_incomplete_ = false;
-        return read_document(QJsonDocument(answer.entry.document).toJson(QJsonDocument::Compact));
-    }
-    TFullRequest &request = record.progress.request;
-    // Where it is the same, the site may only have refused one connection more.
-    if (request.url == answer.entry.url && !runner_.has_rival(QUrl(request.url).host()))
-        return refuse_page(refusal);
-    request.move_to(answer.entry.url);
-    request.headers = context_.playlist_request()->headers_for(request.url);
-    has_new_address_ = true;
-    emit ended({ItemEvent::information_expired});
-}
-
-void PageFetch::refuse_page(const StepResult &refusal)
-{
-    if (!ask_browser(refusal))
-        emit ended(refusal);
-}
-
-// Once, and not for what the program found by itself: the user may have to log in.
-bool PageFetch::ask_browser(const StepResult &refusal)
-{
-    const TFullRequest &request = context_.record.progress.request;
-    const TCredential credential = context_.credential();
-    const auto &ask = context_.surroundings.ask_browser;
-    if (refusal.reason != ydsr_auth_error || !ask || context_.options.browser_cookies ||
-        credential.credential_type != ECredentialType::ct_cookies_from_browser ||
-        request.origin != request_origin_user)
-        return false;
-    ask(credential.cookies_browser, QUrl(request.url),
-        runner_.unless_stopped([this, refusal](const QByteArray &cookies) {
-            context_.options.browser_cookies = cookies;
-            context_.options.list_cookies.clear(); // they were refused
-            emit ended(cookies.isEmpty() ? refusal : StepResult{ItemEvent::information_expired});
-        }));
-    return true;
 }
 
 void PageFetch::log_page(const PageDocument &document) const

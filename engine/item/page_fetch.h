@@ -35,10 +35,6 @@ private:
     void take_page(const std::shared_ptr<PageDocument> &page);
     void take_captions(const std::optional<QList<Tydl_subtitle>> &captions);
     void succeed();
-    void ask_list(const StepResult &refusal);
-    void take_answer(const ListAnswer &answer, const StepResult &refusal);
-    void refuse_page(const StepResult &refusal);
-    bool ask_browser(const StepResult &refusal);
     void log_page(const PageDocument &page) const;
 
     ItemContext &context_;
@@ -48,6 +44,5 @@ private:
     bool is_incomplete_ = false; // it told of an error, too
     bool is_list_ = false;       // that is read for its titles
     std::shared_ptr<PrivateFile> list_cookies_;
-    bool has_new_address_ = false; // from the title's list
-    bool shows_another_ = false;   // film than before
+    bool shows_another_ = false; // film than before
 };

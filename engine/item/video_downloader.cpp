@@ -329,18 +329,15 @@ void Tvideo_downloader::carry_out(ItemAction action)
     }
 }
 
-void Tvideo_downloader::take_result(const StepResult &told)
+void Tvideo_downloader::take_result(const StepResult &result)
 {
-    StepResult result = told;
     const bool is_refused = result.reason == ydsr_auth_error || result.reason == ydsr_private_content;
     const QStringList login_pages = context_.take_asked_elsewhere();
     record_.progress.login_pages = is_refused ? login_pages : QStringList();
-    if (is_refused && runner_->try_basic())
-        result = {ItemEvent::information_expired};
     const bool is_success = result.event == ItemEvent::run_succeeded;
     const bool was_analysis = in_info_queue();
-    if (is_success && !(was_analysis && autostart())) // new addresses may work no better than the old
-        runner_->forget_restarts();
+    // New addresses may work no better than the old.
+    record_.progress.tried.end_step(is_success && !(was_analysis && autostart()));
     error_ = result.error;
     if (was_analysis)
         record_.progress.awaits_login = is_refused;
@@ -523,10 +520,10 @@ bool Tvideo_downloader::reset_error_state(bool restart, bool remove_subs)
 {
     if (!in_error_state(state()))
         return false;
-    runner_->count_restart();
+    ++record_.progress.tried.restarts;
     // The addresses may be those of a session that has run out.
     const bool has_old_session = restart && state() == yst_download_failed && stop_reason_ == ydsr_auth_error;
-    context_.options.browser_cookies.reset();
+    context_.options.browser_cookies.clear();
     context_.options.list_cookies.clear();
     error_ = {};
     if (remove_subs && lacks_subtitles())

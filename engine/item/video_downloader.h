@@ -158,7 +158,7 @@ private:
     void take_wish(Wish wish);
     void enter(eydl_state state);
     void carry_out(ItemAction action);
-    void take_result(const StepResult &told);
+    void take_result(const StepResult &result);
     void take_page(const PageDocument &page);
     void convert();
     void avoid_taken_path();

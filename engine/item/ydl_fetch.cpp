@@ -93,7 +93,7 @@ bool YdlFetch::guard_files(PrivateRequest &request) const
     request.environment[u"FETCHORA_LENGTHS"_s] =
         QString::fromUtf8(QJsonDocument(lengths).toJson(QJsonDocument::Compact));
     // The list has told which one it is; and some pages look different each time, so the user's word counts.
-    const bool is_known = context_.record.is_on_page_of_list() || runner_.restarts() > 1;
+    const bool is_known = context_.record.is_on_page_of_list() || progress_.tried.restarts > 1;
     return is_known || answer_plugin(request, u"FETCHORA_FILM"_s, compare);
 }
 

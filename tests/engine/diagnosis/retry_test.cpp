@@ -1,5 +1,6 @@
 #include "core/types/enum_names.h"
 #include "engine/diagnosis/retry.h"
+#include "engine/model/progress_bloc.h"
 #include "tests/print.h"
 
 #include <gtest/gtest.h>
@@ -20,6 +21,9 @@ QList<TrawLogEntry> log_of(const char *output)
 constexpr auto no_document = "ERROR: Unable to download webpage: timed out";
 constexpr auto refused = "ERROR: unable to download video data: HTTP Error 403: Forbidden";
 constexpr auto forbidden_page = "ERROR: Unable to download webpage: HTTP Error 403: Forbidden";
+constexpr auto page_is_gone = "ERROR: [generic] Unable to download webpage: HTTP Error 404: Not Found";
+constexpr auto closed = "ERROR: [generic] Unable to download webpage: HTTP Error 401: Unauthorized";
+constexpr auto robot_check = "ERROR: [youtube] 1: Sign in to confirm you’re not a bot";
 constexpr auto gone = "ERROR: unable to download video data: HTTP Error 404: Not Found";
 constexpr auto cut = "ERROR: \n[download] Got error: 5 bytes read, 7 more expected";
 constexpr auto lost_piece =
@@ -38,91 +42,99 @@ struct Case {
     const char *output;
     FailedRun run;
     RetryAction action;
+    Tried tried = {};
     bool begins_anew = false;
     std::optional<eydl_download_stop_reason> reason = {};
 };
 
 const Case cases[] = {
     {"a dead network is tried once more", no_document, {}, run_again},
-    {"and then no longer", no_document, {.runs = 1}, give_up},
-    {"when the user tries again, so do we", no_document, {.restarts = 3}, run_again},
-    {"though not for ever", no_document, {.restarts = 4}, give_up},
+    {"and then no longer", no_document, {}, give_up, {.runs = 1}},
+    {"when the user tries again, so do we", no_document, {}, run_again, {.restarts = 3}},
+    {"though not for ever", no_document, {}, give_up, {.restarts = 4}},
     {"an address out of a document may have run out", refused, {.had_document = true}, ask_page},
     {"and the whole document with it",
      refused,
      {.information_is_obsolete = true, .had_document = true},
      refresh_information},
-    {"a refusal may pass", refused, {.runs = 3}, run_again},
+    {"a refusal may pass", refused, {}, run_again, {.runs = 3}},
     {"with new addresses where the old are stale",
      refused,
-     {.runs = 3, .information_is_obsolete = true},
-     refresh_information},
-    {"or may not", refused, {.runs = 4}, give_up},
-    {"a busy site is asked again", too_busy, {.runs = 2}, run_again},
-    {"a few times", too_busy, {.runs = 3}, give_up},
-    {"as is one that is overloaded", overloaded, {.runs = 2}, run_again},
+     {.information_is_obsolete = true},
+     refresh_information,
+     {.runs = 3}},
+    {"or may not", refused, {}, give_up, {.runs = 4}},
+    {"a busy site is asked again", too_busy, {}, run_again, {.runs = 2}},
+    {"a few times", too_busy, {}, give_up, {.runs = 3}},
+    {"as is one that is overloaded", overloaded, {}, run_again, {.runs = 2}},
 
     {"one refusal may pass while another film comes from there", overloaded, {.has_rival = true}, run_again},
     {"a site that allows one connection is left to the download that has it",
      too_busy,
-     {.idle_runs = 2, .has_rival = true, .waits = 50, .fetches_media = true},
-     await_rival},
-    {"also where its page is asked for", overloaded, {.runs = 1, .has_rival = true}, await_rival},
+     {.has_rival = true, .fetches_media = true},
+     await_rival,
+     {.idle_runs = 2, .waits = 50}},
+    {"also where its page is asked for", overloaded, {.has_rival = true}, await_rival, {.runs = 1}},
     {"also where a film is looked at",
      forbidden_page,
      {.has_rival = true, .asks_for_file = true},
      await_rival},
     {"unless its list may have a newer address",
      forbidden_page,
-     {.has_rival = true, .asks_for_file = true, .may_have_moved = true},
-     give_up},
+     {.has_rival = true, .is_listed = true, .asks_page = true, .asks_for_file = true},
+     ask_list},
     {"but a page that refuses mostly wants a login", forbidden_page, {.has_rival = true}, give_up},
     {"in whatever way it refuses the next",
      refused,
-     {.idle_runs = 2, .has_rival = true, .fetches_media = true},
-     await_rival},
+     {.has_rival = true, .fetches_media = true},
+     await_rival,
+     {.idle_runs = 2}},
     {"unless that may mean something else",
      refused,
-     {.idle_runs = 2, .has_rival = true, .waits = 3, .fetches_media = true},
-     run_again},
+     {.has_rival = true, .fetches_media = true},
+     run_again,
+     {.idle_runs = 2, .waits = 3}},
 
     {"a download that brings something goes on for as long as it takes",
      too_busy,
-     {.runs = 100, .idle_runs = 1, .fetches_media = true},
-     run_again},
-    {"a broken connection is taken up again", cut, {.runs = 100, .fetches_media = true}, run_again},
+     {.fetches_media = true},
+     run_again,
+     {.runs = 100, .idle_runs = 1}},
+    {"a broken connection is taken up again", cut, {.fetches_media = true}, run_again, {.runs = 100}},
     {"the pieces of a stream may have new addresses",
      lost_piece,
-     {.runs = 100, .fetches_media = true},
-     run_again},
-    {"but not if none comes by them", lost_piece, {.idle_runs = 2, .fetches_media = true}, give_up},
+     {.fetches_media = true},
+     run_again,
+     {.runs = 100}},
+    {"but not if none comes by them", lost_piece, {.fetches_media = true}, give_up, {.idle_runs = 2}},
     {"yt-dlp leaves a stream to another program, which must not see its secrets",
      no_program,
      {.fetches_media = true},
      ask_sources},
     {"a recording lacks what the site has told its page",
      "",
-     {.fetches_media = true, .can_go_on = false, .lacks_sources = true},
+     {.can_go_on = false, .fetches_media = true, .lacks_sources = true},
      ask_sources},
-    {"else a recording that fails has ended", cut, {.fetches_media = true, .can_go_on = false}, give_up},
+    {"else a recording that fails has ended", cut, {.can_go_on = false, .fetches_media = true}, give_up},
     {"a file that breaks off goes on from there", "", {.fetches_media = true, .breaks_off = true}, run_again},
-    {"unless nothing more comes", "", {.idle_runs = 1, .fetches_media = true, .breaks_off = true}, give_up},
+    {"unless nothing more comes", "", {.fetches_media = true, .breaks_off = true}, give_up, {.idle_runs = 1}},
     {"a full disk stays full",
      damaged,
      {.fetches_media = true, .lacks_room = true},
      give_up,
+     {},
      false,
      ydsr_disk_full},
     {"a page in place of the film mostly wants a login",
      web_page,
      {.had_document = true, .fetches_media = true},
      give_up},
-    {"damaged files are fetched anew", damaged, {.fetches_media = true}, run_again, true},
+    {"damaged files are fetched anew", damaged, {.fetches_media = true}, run_again, {}, true},
     {"for what the site no longer has in that format the page is read",
      other_formats,
      {.fetches_media = true, .has_part = true},
      refresh_information},
-    {"but not for ever", other_formats, {.restarts = 4, .fetches_media = true, .has_part = true}, give_up},
+    {"but not for ever", other_formats, {.fetches_media = true, .has_part = true}, give_up, {.restarts = 4}},
     {"as for another film", other_film, {.fetches_media = true}, refresh_information},
     {"a format that is named in vain has a twin",
      gone,
@@ -132,9 +144,58 @@ const Case cases[] = {
      gone,
      {.fetches_media = true, .has_others = true},
      give_up,
+     {},
      false,
      ydsr_incomplete},
     {"or none", gone, {.fetches_media = true}, give_up},
+
+    {"a robot check is answered with another command line",
+     robot_check,
+     {.had_document = true},
+     change_client},
+    {"once; then only the browser may know better",
+     robot_check,
+     {.asks_page = true, .has_browser = true},
+     ask_browser,
+     {.extra_params = {QString(antibot_parameter)}}},
+    {"a login goes as HTTP has it where yt-dlp knows no other way",
+     closed,
+     {.has_login = true, .is_listed = true, .asks_page = true},
+     log_in},
+    {"also to a live stream", closed, {.can_go_on = false, .has_login = true}, log_in},
+    {"but no recording is given up for that",
+     closed,
+     {.can_go_on = false, .has_login = true, .fetches_media = true},
+     give_up},
+    {"and not twice", closed, {.has_login = true}, give_up, {.asks_for_basic = true}},
+    {"nor without one", closed, {}, give_up},
+    {"who has lost its address asks its list",
+     page_is_gone,
+     {.is_listed = true, .asks_page = true},
+     ask_list},
+    {"which tells no more than it knows",
+     page_is_gone,
+     {.is_listed = true, .asks_page = true},
+     give_up,
+     {.list = true}},
+    {"then the browser is asked",
+     forbidden_page,
+     {.is_listed = true, .asks_page = true, .has_browser = true},
+     ask_browser,
+     {.list = true}},
+    {"once", forbidden_page, {.asks_page = true, .has_browser = true}, give_up, {.browser = true}},
+    {"a film that only its list knows is looked for there",
+     refused,
+     {.had_document = true, .is_listed = true, .is_on_page_of_list = true, .fetches_media = true},
+     refresh_information},
+    {"unless that was just done, and then nobody asks the page for any film",
+     refused,
+     {.had_document = true,
+      .is_listed = true,
+      .is_on_page_of_list = true,
+      .list_is_new = true,
+      .fetches_media = true},
+     run_again},
 };
 
 TEST(ChooseRetry, FollowsFromWhatWasSaidAndWhatIsLeft)
@@ -143,7 +204,7 @@ TEST(ChooseRetry, FollowsFromWhatWasSaidAndWhatIsLeft)
         SCOPED_TRACE(c.story);
         FailedRun run = c.run;
         run.raw_log = log_of(c.output);
-        const Retry retry = choose_retry(run);
+        const Retry retry = choose_retry(run, c.tried);
         EXPECT_EQ(int(retry.action), int(c.action));
         EXPECT_EQ(retry.begins_anew, c.begins_anew);
         EXPECT_EQ(retry.reason, c.reason);
@@ -156,8 +217,8 @@ TEST(ChooseRetry, AnOutageOfTwoMinutesIsWaitedOut)
     for (const bool reconnects : {false, true}) { // as a stream in pieces does, but not to its page
         run.reconnects = reconnects;
         std::chrono::seconds waited{0};
-        for (run.idle_runs = 0; choose_retry(run).action == run_again; ++run.idle_runs)
-            waited += choose_retry(run).delay;
+        for (Tried tried; choose_retry(run, tried).action == run_again; ++tried.idle_runs)
+            waited += choose_retry(run, tried).delay;
         EXPECT_GE(waited, 120s);
         EXPECT_LE(waited, 150s);
     }
@@ -165,9 +226,34 @@ TEST(ChooseRetry, AnOutageOfTwoMinutesIsWaitedOut)
 
 TEST(ChooseRetry, ABusySiteIsLeftAloneForAWhile)
 {
-    const QList<TrawLogEntry> log = log_of(too_busy);
-    EXPECT_GE(choose_retry({log}).delay, 10s);
-    EXPECT_GT(choose_retry({.raw_log = log, .runs = 1}).delay, choose_retry({log}).delay);
+    const FailedRun run{log_of(too_busy)};
+    EXPECT_GE(choose_retry(run, {}).delay, 10s);
+    EXPECT_GT(choose_retry(run, {.runs = 1}).delay, choose_retry(run, {}).delay);
+}
+
+// Or a download would try one way for ever.
+TEST(ChooseRetry, WhatWasChosenCountsAsTried)
+{
+    const FailedRun runs[] = {
+        {.raw_log = log_of(robot_check)},
+        {.raw_log = log_of(closed), .has_login = true},
+        {.raw_log = log_of(page_is_gone), .is_listed = true, .asks_page = true},
+        {.raw_log = log_of(forbidden_page), .asks_page = true, .has_browser = true},
+        {.raw_log = log_of(forbidden_page), .has_rival = true, .asks_for_file = true},
+        {.raw_log = log_of(refused), .information_is_obsolete = true},
+        {.raw_log = log_of(refused)},
+        {.raw_log = log_of(too_busy)},
+    };
+    for (const FailedRun &run : runs) {
+        Tried tried;
+        int tries = 0;
+        for (RetryAction next = run_again; next != give_up && tries < 10; ++tries) {
+            next = choose_retry(run, tried).action;
+            note_retry(tried, next);
+        }
+        EXPECT_GT(tries, 1) << run.raw_log.first().txt.toStdString();
+        EXPECT_LT(tries, 10) << run.raw_log.first().txt.toStdString();
+    }
 }
 
 } // namespace

@@ -117,7 +117,7 @@ TEST(DiagnoseError, EachFailureHasItsReason)
 {
     for (const auto &[output, reason, is_worth_a_retry] : failures) {
         EXPECT_EQ(reason_of(output), reason) << output;
-        const bool retries = choose_retry({log_of(output)}).action != RetryAction::give_up;
+        const bool retries = choose_retry({log_of(output)}, {}).action != RetryAction::give_up;
         EXPECT_EQ(retries, is_worth_a_retry) << output;
     }
 }

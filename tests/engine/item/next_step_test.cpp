@@ -126,12 +126,6 @@ const Case cases[] = {
      yst_finishing,
      finish},
 
-    {"a robot check is answered with another command line",
-     yst_info_fetching,
-     run_failed,
-     {.failure = ydsr_retry_after_fix},
-     yst_info_queue,
-     fetch_information},
     {"another film on the page is fetched by the next try only",
      yst_info_fetching,
      run_failed,

@@ -157,6 +157,7 @@ TEST(ProgressFile, BringsBackNoForeignParameters)
 TEST(ProgressFile, MayBeOldOrDamaged)
 {
     EXPECT_EQ(read({{u"from_radar"_s, true}}).request.origin, request_origin_radar);
+    EXPECT_TRUE(read({{u"asks_for_basic"_s, true}}).tried.asks_for_basic);
     EXPECT_EQ(read({{u"origin"_s, u"nonsense"_s}}).request.origin, request_origin_user);
     const TProgressBloc odd = read({{u"start_time"_s, 1e300}, {u"streams"_s, u"x"_s}, {u"final_name"_s, {}}});
     EXPECT_FALSE(odd.start_time.isValid());
