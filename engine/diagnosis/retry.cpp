@@ -71,7 +71,8 @@ Retry repeat_alone(const FailedRun &run, const Tried &tried, eydl_download_stop_
     const int runs_in_vain = run.fetches_media ? std::max(tried.idle_runs - 1, 0) : tried.runs;
     // Merging them would fail again.
     const bool are_damaged = has_error(run, "invalid data found"_L1);
-    const bool asks_list = run.had_document && run.is_listed && !run.list_is_new;
+    const bool asks_list =
+        run.had_document && run.is_listed && !run.list_is_new && tried.restarts < most_tries;
     const bool needs_information = asks_list || run.information_is_obsolete;
     if (run.had_document && !is_outage && !are_damaged && (asks_list || !run.is_on_page_of_list))
         return {needs_information ? RetryAction::refresh_information : RetryAction::ask_page};
@@ -143,7 +144,7 @@ Retry choose_retry(const FailedRun &run, const Tried &tried)
 {
     if (run.lacks_sources || (run.fetches_media && has_said(run, tells_of_handover)))
         return {RetryAction::ask_sources};
-    const bool would_lose_recording = run.fetches_media && !run.can_go_on;
+    const bool would_lose_recording = run.fetches_media && !run.can_go_on && run.has_part;
     if (run.has_answer || would_lose_recording)
         return {};
     const eydl_download_stop_reason reason =
@@ -151,7 +152,7 @@ Retry choose_retry(const FailedRun &run, const Tried &tried)
     if (const RetryAction way = ask_otherwise(run, tried, reason); way != RetryAction::give_up)
         return {way, 1s};
     if (run.fetches_media)
-        return repeat_fetch(run, tried, reason);
+        return run.can_go_on ? repeat_fetch(run, tried, reason) : Retry();
     const Retry retry = run.can_go_on ? repeat(run, tried, reason) : Retry();
     const bool may_log_in = reason == ydsr_auth_error && run.has_browser && !tried.browser;
     return retry.action == RetryAction::give_up && may_log_in ? Retry{RetryAction::ask_browser} : retry;

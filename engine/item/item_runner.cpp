@@ -119,8 +119,11 @@ void ItemRunner::take_end(EngineRunEnd end)
     command_ = run_->command();
     std::ranges::transform(command_, command_.begin(), order_.job.without_secrets);
     run_.release()->deleteLater(); // it is telling us of its end
-    if (end == EngineRunEnd::failed && !context_.surroundings.engines.are_known()) // yt-dlp has changed
-        return with_engines([this] { start(order_); });
+    // A recording can't be had again; without a command it hasn't begun.
+    const bool may_begin_anew = order_.job.source == source_ydl &&
+                                (command_.isEmpty() || !context_.record.progress.live_stream);
+    if (end == EngineRunEnd::failed && may_begin_anew && !context_.surroundings.engines.are_known())
+        return with_engines([this] { start(order_); }); // another yt-dlp has taken the place
     if (end == EngineRunEnd::left_queue)
         return emit interrupted({ItemEvent::left_queue});
     finish(end);
@@ -131,7 +134,7 @@ void ItemRunner::finish(EngineRunEnd end)
 {
     const QString host = QUrl(context_.record.progress.request.url).host();
     const bool has_failed = end == EngineRunEnd::failed && order_.failed_run;
-    const Retry retry = has_failed ? choose_retry(order_.failed_run(), host) : Retry();
+    const Retry retry = has_failed ? next_try(order_.failed_run(), host) : Retry();
     if (retry.action == RetryAction::give_up) {
         const auto ended = order_.ended; // which may give the next order
         return ended(end);
@@ -142,7 +145,7 @@ void ItemRunner::finish(EngineRunEnd end)
     });
 }
 
-Retry ItemRunner::choose_retry(FailedRun run, const QString &host)
+Retry ItemRunner::next_try(FailedRun run, const QString &host)
 {
     const ItemRecord &record = context_.record;
     Tried &tried = context_.record.progress.tried;

@@ -22,6 +22,11 @@ void MediaFetch::begin()
     context_.save();
 }
 
+FailedRun MediaFetch::failed_run() const
+{
+    return {.can_go_on = false, .fetches_media = true, .has_part = holds_recording(progress_)};
+}
+
 FetchEnd MediaFetch::judge_recording(EngineRunEnd end, const QString &path, bool has_run_out_of_room)
 {
     has_run_out_of_room |= runner_.has_said(tells_of_full_disk);

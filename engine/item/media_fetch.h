@@ -21,7 +21,7 @@ public:
     virtual EngineRun::Launch launch() = 0; // when its turn has come
     virtual void take_message(const QString &) {}
     // What it tells of a run that has failed; a recording and a copy begin anew.
-    virtual FailedRun failed_run() const { return {.can_go_on = false, .fetches_media = true}; }
+    virtual FailedRun failed_run() const;
     virtual FetchEnd judge(EngineRunEnd end) = 0;
 
 protected:

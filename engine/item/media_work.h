@@ -33,7 +33,7 @@ private:
     QString host() const; // that serves the media
     void fetch(std::unique_ptr<MediaFetch> way, Turn turn);
     void take_end(EngineRunEnd end);
-    Retry choose_retry(const FailedRun &run);
+    Retry next_try(const FailedRun &run);
     void try_again(const Retry &retry);
     void take_recording(const QString &file);
     void take_download(const QString &file);

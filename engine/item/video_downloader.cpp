@@ -523,7 +523,10 @@ bool Tvideo_downloader::reset_error_state(bool restart, bool remove_subs)
     ++record_.progress.tried.restarts;
     // The addresses may be those of a session that has run out.
     const bool has_old_session = restart && state() == yst_download_failed && stop_reason_ == ydsr_auth_error;
-    context_.options.browser_cookies.clear();
+    for (Tvideo_downloader *asked = this; asked; asked = asked->owner()) { // its list has asked for it
+        asked->record_.progress.tried.browser = false;
+        asked->context_.options.browser_cookies.clear();
+    }
     context_.options.list_cookies.clear();
     error_ = {};
     if (remove_subs && lacks_subtitles())
@@ -534,11 +537,18 @@ bool Tvideo_downloader::reset_error_state(bool restart, bool remove_subs)
     return happen(ItemEvent::error_forgotten, now);
 }
 
-void Tvideo_downloader::try_new_login()
+// The user may have seen something change, or has mended it: a login, the disk, the page.
+bool Tvideo_downloader::try_again()
 {
     const bool goes_on = autostart();
-    reset_error_state(true);
+    const bool is_wanted = goes_on || (owner() && owner()->in_download_queue());
+    const bool was_under_way = state() == yst_postprocess_failed || stop_reason_ == ydsr_disk_full;
+    const bool has_not_begun = in_info(state()) || state() == yst_access_error ||
+                               state() == yst_engine_error;
+    const bool restart = has_not_begun || was_under_way || is_wanted || lacks_login();
+    const bool is_accepted = reset_error_state(restart, state() == yst_postprocess_failed);
     set_autostart(goes_on);
+    return is_accepted;
 }
 
 // The user may have mended the settings.

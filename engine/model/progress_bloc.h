@@ -73,7 +73,6 @@ struct TProgressBloc {
     // Whether ffmpeg has to work on it, or it can be moved to its place as it is.
     bool postprocess_required(bool has_subtitles) const;
 
-    bool has_extra_param(const QString &parameter) const { return tried.extra_params.contains(parameter); }
     QString build_final_filename(qsizetype max_length) const;
     // Of the final file where no container was chosen.
     QString own_extension() const;

@@ -64,11 +64,6 @@ EngineRun::~EngineRun()
     queued_->cancel(true);
 }
 
-void EngineRun::run_again(std::chrono::milliseconds delay)
-{
-    queued_->reschedule(delay);
-}
-
 void EngineRun::stop(std::chrono::milliseconds patience, const std::function<void(eydl_stop_result)> &done)
 {
     is_stopping_ = true;

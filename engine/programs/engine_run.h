@@ -45,14 +45,11 @@ public:
     EngineRun(TRunQueue &queue, const Job &job);
     ~EngineRun() override; // kills what still runs
 
-    // Once more after its end.
-    void run_again(std::chrono::milliseconds delay);
     // Asks the program to end, and kills it if it doesn't. `done` may be called at once.
     void stop(std::chrono::milliseconds patience, const std::function<void(eydl_stop_result)> &done);
 
     const Job &job() const { return job_; }
     const QStringList &command() const { return queued_->runapp()->args(); }
-    int run_count() const { return queued_->runapp()->run_count(); } // before this one
     const QList<TrawLogEntry> &raw_log() const { return raw_log_; }
 
 signals:

@@ -119,7 +119,7 @@ void TDownloadRepo::set_credentials(const CredentialList &credentials)
         };
         // A site may count how often it has refused one.
         if (item && !std::ranges::equal(item->credentials(), before, std::not_fn(is_new)))
-            item->try_new_login();
+            item->try_again();
     }
 }
 

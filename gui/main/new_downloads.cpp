@@ -55,18 +55,11 @@ QString playlist_question(const QString &address)
                            u"Get <button type=\"button\" class=\"button-zem\" modalresult=\"7\">video</button> information, to download a single video"_s)));
 }
 
-constexpr eydl_states to_analyse{yst_ready, yst_info_failed};
-
-// It was begun and can go on. What is done stays done, and what was never started waits for its user.
-bool is_interrupted(const Tvideo_downloader &item)
+// A list that was read a moment ago has nothing new to tell.
+bool may_have_news(const Tvideo_downloader &item)
 {
-    constexpr eydl_states over{yst_engine_error, yst_info_none, yst_done};
-    constexpr eydl_states maybe_new{yst_ready, yst_info_avail};
-    const eydl_state state = item.state();
-    if (in_temporary_state(state) || over.contains(state))
-        return false;
-    return !maybe_new.contains(state) || item.download_stop_reason() == ydsr_user_stopped ||
-           item.wish() == Wish::held;
+    const qint64 age = QDateTime::currentSecsSinceEpoch() - item.metainfo().creation_timestamp;
+    return item.is_playlist() && std::chrono::seconds(age) > list_is_new;
 }
 
 // Nor ever had: a film whose page has gone may be there by half.
@@ -93,7 +86,8 @@ NewDownloads::NewDownloads(TAppSettings &settings, TDownloadRepo &repo, Tnotific
           return is_new ? item : nullptr;
       })
 {
-    connect(&repo, &TDownloadRepo::duplicate_found, this, &NewDownloads::tell_known);
+    connect(&repo, &TDownloadRepo::duplicate_found, this,
+            [this](Tvideo_downloader *item) { add_again(*item); });
     connect(&radar_finds_, &RadarFinds::shown, this, &NewDownloads::show_found);
 }
 
@@ -121,7 +115,7 @@ void NewDownloads::analyse_url(const QString &url)
         return;
     const auto [item, is_new] = create({.url = url});
     if (!is_new)
-        return tell_known(item);
+        return add_again(*item);
     doubt_end_of_address(*item);
     if (settings_.value(setting::prefer_playlist) == EPlaylistPolicy::ask && url_has_playlist_and_video(url))
         ask_playlist(*item);
@@ -158,14 +152,10 @@ void NewDownloads::stop_all()
 void NewDownloads::resume_all()
 {
     for (Tvideo_downloader *item : repo_.getlist()) {
-        if (!is_interrupted(*item))
+        if (item->state() == yst_done || item->state() == yst_info_none)
             continue;
-        if (!to_analyse.contains(item->state()))
-            item->start_download();
-        else if (item->wish() == Wish::held) // it was to go on to the file
-            item->set_autostart(true);
-        else
-            begin(*item);
+        item->reset_error_state(true);
+        item->set_autostart(true);
     }
 }
 
@@ -173,7 +163,7 @@ void NewDownloads::add_prepared(std::unique_ptr<Tvideo_downloader> prepared)
 {
     const auto [item, is_new] = repo_.unreferenced_add(std::move(prepared));
     if (!is_new)
-        return tell_known(item);
+        return add_again(*item);
     name_log(*item, translate_fmt(u"Added manual download #%d"_s, {added_count_++}),
              translate_fmt(u"Credential \"%s\""_s, {item->credential().friendly_name}));
     add_row(*item);
@@ -210,11 +200,17 @@ void NewDownloads::schedule_auto_delete(Tvideo_downloader &item)
     });
 }
 
-void NewDownloads::tell_known(Tvideo_downloader *item)
+// Who adds it once more has seen something change, or wants it to.
+void NewDownloads::add_again(Tvideo_downloader &item)
 {
-    status_.show_message(translate(u"Already added ..."_s), StatusLine::Kind::warning);
-    radar_finds_.show_now(*item);
-    item->glow(gold);
+    if (in_error_state(item.state()) && item.try_again())
+        status_.show_message(translate(u"Trying again ..."_s));
+    else if (may_have_news(item) && item.start_get_infos(true))
+        status_.show_message(translate(u"Looking for new titles ..."_s));
+    else
+        status_.show_message(translate(u"Already added ..."_s), StatusLine::Kind::warning);
+    radar_finds_.show_now(item);
+    item.glow(gold);
 }
 
 // The small window has no rows, so its status line answers.

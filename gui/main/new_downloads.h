@@ -35,7 +35,7 @@ private:
     void begin(Tvideo_downloader &item);
     void give_row(Tvideo_downloader &item);
     void show_found(Tvideo_downloader &item);
-    void tell_known(Tvideo_downloader *item);
+    void add_again(Tvideo_downloader &item);
     void tell_without_list(const Tvideo_downloader &item);
 
     TAppSettings &settings_;

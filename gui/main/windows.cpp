@@ -148,7 +148,7 @@ void Windows::edit_credentials(Tvideo_downloader &item)
 {
     const auto take = [item = QPointer(&item)](bool is_changed) {
         if (item && is_changed)
-            item->try_new_login();
+            item->try_again();
     };
     ::edit_credentials(repo_, item, take, &main_);
 }

@@ -14,18 +14,10 @@ namespace {
 // What was to go on by itself does so again.
 void retry(Tvideo_downloader &item)
 {
-    const eydl_state state = item.state();
-    if (!in_error_state(state)) // a playlist of which some titles are missing
-        return void(item.start_get_infos(true));
-    const bool goes_on = item.autostart();
-    const bool is_wanted = goes_on || (item.owner() && item.owner()->in_download_queue());
-    const bool was_under_way =
-        state == yst_postprocess_failed || item.download_stop_reason() == ydsr_disk_full;
-    const bool has_not_begun =
-        state == yst_info_failed || state == yst_info_none || state == yst_access_error;
-    const bool restart = has_not_begun || was_under_way || is_wanted;
-    item.reset_error_state(restart, state == yst_postprocess_failed);
-    item.set_autostart(goes_on);
+    if (in_error_state(item.state()))
+        item.try_again();
+    else
+        item.start_get_infos(true); // a playlist of which some titles are missing
 }
 
 } // namespace

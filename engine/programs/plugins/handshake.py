@@ -16,6 +16,7 @@ def answer():
         json.dump({
             'version': __version__,
             'options': list(create_parser()._long_opt),
-            'files': [module.__file__ for name, module in sys.modules.items() if name.split('.')[0] == 'yt_dlp'],
+            'files': [module.__file__ for name, module in sys.modules.items()
+                      if name.split('.')[0] == 'yt_dlp' and getattr(module, '__file__', None)],
             'sites': known_sites(),
         }, file)

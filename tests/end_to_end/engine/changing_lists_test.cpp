@@ -89,6 +89,22 @@ TEST_F(ChangingLists, AnEpisodeWhoseAddressHasRunOutIsFoundAgainInItsFeed)
     EXPECT_EQ(times_read(feed), 2 * reads);
 }
 
+TEST_F(ChangingLists, AFeedThatIsDoneShowsItsNewEpisodesAndFetchesNothingAgain)
+{
+    show(feed, {u"small.mp4"_s});
+    Tvideo_downloader &list = analysed(feed);
+    list.set_autostart(true);
+    ASSERT_TRUE(reaches(list, yst_done));
+    show(feed, {u"clip.mp4"_s, u"small.mp4"_s});
+    server.requests.clear();
+    ASSERT_TRUE(list.start_get_infos(true));
+    ASSERT_TRUE(eventually([&] { return list.entry_count() == 2; }));
+    ASSERT_TRUE(reaches(list, yst_done));
+    EXPECT_EQ(list.list_children()[0]->user_wanted(), false);
+    EXPECT_EQ(list.list_children()[1]->state(), yst_done);
+    EXPECT_EQ(times_read(feed), server.requests.size()) << "no film was asked for";
+}
+
 TEST_F(ChangingLists, AnEpisodeDoesNotWaitForAnotherToAskForItsNewAddress)
 {
     show(feed, {u"clip.mp4"_s, u"small.mp4"_s});

@@ -78,7 +78,7 @@ TEST_F(MainWindowTest, AnAddressThatOnceHadAFilmKeepsItsRow)
     EXPECT_EQ(addresses(), QStringList{stored.progress.request.url});
 }
 
-TEST_F(MainWindowTest, ResumeAllUndoesStopAll)
+TEST_F(MainWindowTest, ResumeAllStartsWhatIsNotDone)
 {
     const auto add_to_list = [this](const ItemRecord &record) -> const Tvideo_downloader & {
         return *repo_
@@ -116,7 +116,7 @@ TEST_F(MainWindowTest, ResumeAllUndoesStopAll)
     window_.downloads().resume_all();
     EXPECT_TRUE(waits());
     EXPECT_EQ(finished.state(), yst_done);
-    EXPECT_EQ(never_started.state(), yst_info_avail);
+    EXPECT_TRUE(never_started.autostart());
     EXPECT_TRUE(queued.autostart());
 }
 
