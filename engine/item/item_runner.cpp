@@ -120,8 +120,8 @@ void ItemRunner::take_end(EngineRunEnd end)
     std::ranges::transform(command_, command_.begin(), order_.job.without_secrets);
     run_.release()->deleteLater(); // it is telling us of its end
     // A recording can't be had again; without a command it hasn't begun.
-    const bool may_begin_anew = order_.job.source == source_ydl &&
-                                (command_.isEmpty() || !context_.record.progress.live_stream);
+    const bool may_begin_anew =
+        order_.job.source == source_ydl && (command_.isEmpty() || !context_.record.progress.live_stream);
     if (end == EngineRunEnd::failed && may_begin_anew && !context_.surroundings.engines.are_known())
         return with_engines([this] { start(order_); }); // another yt-dlp has taken the place
     if (end == EngineRunEnd::left_queue)

@@ -543,8 +543,7 @@ bool Tvideo_downloader::try_again()
     const bool goes_on = autostart();
     const bool is_wanted = goes_on || (owner() && owner()->in_download_queue());
     const bool was_under_way = state() == yst_postprocess_failed || stop_reason_ == ydsr_disk_full;
-    const bool has_not_begun = in_info(state()) || state() == yst_access_error ||
-                               state() == yst_engine_error;
+    const bool has_not_begun = in_info(state()) || state() == yst_access_error || state() == yst_engine_error;
     const bool restart = has_not_begun || was_under_way || is_wanted || lacks_login();
     const bool is_accepted = reset_error_state(restart, state() == yst_postprocess_failed);
     set_autostart(goes_on);

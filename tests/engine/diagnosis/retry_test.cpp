@@ -165,8 +165,12 @@ const Case cases[] = {
     {"also to a live stream", closed, {.can_go_on = false, .has_login = true}, log_in},
     {"but no recording is given up for that",
      closed,
-     {.can_go_on = false, .has_login = true, .fetches_media = true},
+     {.can_go_on = false, .has_login = true, .fetches_media = true, .has_part = true},
      give_up},
+    {"unless it has got nothing",
+     closed,
+     {.can_go_on = false, .has_login = true, .fetches_media = true},
+     log_in},
     {"and not twice", closed, {.has_login = true}, give_up, {.asks_for_basic = true}},
     {"nor without one", closed, {}, give_up},
     {"who has lost its address asks its list",
@@ -242,6 +246,7 @@ TEST(ChooseRetry, WhatWasChosenCountsAsTried)
         {.raw_log = log_of(forbidden_page), .has_rival = true, .asks_for_file = true},
         {.raw_log = log_of(refused), .information_is_obsolete = true},
         {.raw_log = log_of(refused)},
+        {.raw_log = log_of(refused), .had_document = true, .is_listed = true, .is_on_page_of_list = true},
         {.raw_log = log_of(too_busy)},
     };
     for (const FailedRun &run : runs) {

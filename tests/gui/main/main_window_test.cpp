@@ -128,8 +128,10 @@ TEST_F(MainWindowTest, TheSmallWindowAnswersAndGivesTheFormerSizeBack)
     EXPECT_LT(window_.height(), 100);
     EXPECT_EQ(window_.focusWidget(), child<QLineEdit>(window_));
     window_.downloads().analyse_url(u"https://x.org/1"_s); // there is no engine
-    EXPECT_TRUE(child<QLabel>(window_, [](const QLabel &label) {
-        return label.isVisible() && label.text().startsWith("The download has failed."_L1);
+    EXPECT_TRUE(wait_for([&] {
+        return child<QLabel>(window_, [](const QLabel &label) {
+            return label.isVisible() && label.text().startsWith("The download has failed."_L1);
+        });
     }));
     window_.move(room.center());
     button<QToolButton>(window_, u"Back to the full window"_s)->click();
