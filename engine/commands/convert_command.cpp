@@ -68,7 +68,7 @@ public:
     void add_subtitles(const QList<TSubtitleFile> &subtitles);
     void add_own_subtitles();
     void add_cover(const QString &path);
-    void add_metadata(const Tydl_meta_information &information);
+    void add_metadata(const Tydl_meta_information &information, const QString &title);
     QStringList arguments() const;
 
 private:
@@ -177,22 +177,29 @@ void Conversion::add_cover(const QString &path)
     }
 }
 
-void Conversion::add_metadata(const Tydl_meta_information &information)
+// What the file says of itself stays, and the page tells the rest.
+void Conversion::add_metadata(const Tydl_meta_information &information, const QString &title)
 {
     const auto first_of = [](std::initializer_list<QString> texts) {
         const auto *found = std::ranges::find_if_not(texts, &QString::isEmpty);
         return found == texts.end() ? QString() : *found;
     };
-    const std::pair<QString, QString> tags[] = {
-        {u"title"_s, first_of({information.track, information.fulltitle, information.title})},
-        {u"artist"_s, first_of({information.artist, information.creator, information.uploader})},
-        {u"album"_s, information.album},
-        {u"date"_s, first_of({information.release_date, information.upload_date})},
+    const MediaTags &own = reading_.tags;
+    // Some programs write the file's name there, which is the id where a page is nothing but that file.
+    const bool has_title = !own.title.isEmpty() && own.title != information.id;
+    const std::tuple<QString, bool, QString> tags[] = {
+        {u"title"_s, has_title, title},
+        {u"artist"_s, !own.artist.isEmpty(),
+         first_of({information.artist, information.creator, information.uploader})},
+        {u"album"_s, !own.album.isEmpty(), information.album},
+        {u"date"_s, !own.date.isEmpty(), first_of({information.release_date, information.upload_date})},
     };
+    if (reading_.is_in(u"ogg")) // which has them at its sound, where most others don't look
+        command_.options << u"-map_metadata"_s << source_ + ":s:0"_L1;
     for (const auto &name : {u"major_brand="_s, u"minor_version="_s, u"compatible_brands="_s})
         command_.options << u"-metadata"_s << name; // which an MP4 says of itself alone
-    for (const auto &[name, value] : tags)
-        if (!value.isEmpty())
+    for (const auto &[name, is_told, value] : tags)
+        if (!is_told && !value.isEmpty())
             command_.options << u"-metadata"_s << name + u'=' + value.left(longest_tag).remove(u'\0');
 }
 
@@ -236,6 +243,6 @@ QStringList convert_arguments(const Tydl_meta_information &information, const TP
     conversion.add_subtitles(extras.subtitles);
     conversion.add_own_subtitles();
     conversion.add_cover(extras.cover);
-    conversion.add_metadata(information);
+    conversion.add_metadata(information, extras.title);
     return conversion.arguments();
 }

@@ -18,6 +18,7 @@ struct ConversionExtras {
     QString cover = {};                  // the path of a PNG or JPEG picture
     QString sound = {};                  // a file to take it from, in place of the working file
     MediaReading sound_reading = {};     // of that file
+    QString title = {};                  // for players, unless the working file tells one
 };
 
 // Why there can't be such a file, in English; mostly empty.

@@ -100,6 +100,15 @@ QString name_from_page(const Tydl_meta_information &information)
     return u"Generic Playlist"_s;
 }
 
+QString title_tag(const Tydl_meta_information &information, const QString &name)
+{
+    if (name == name_from_page(information))
+        for (const QString &title : {information.track, information.fulltitle, information.title})
+            if (!title.isEmpty())
+                return title;
+    return name;
+}
+
 QString media_extension(const QString &from_page)
 {
     static const QSet<QString> known{

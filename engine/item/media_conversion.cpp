@@ -4,6 +4,7 @@
 #include "core/files/file_operations.h"
 #include "core/locale/translation.h"
 #include "core/tasks/worker.h"
+#include "engine/item/item_names.h"
 #include "engine/item/media_check.h"
 #include "engine/item/media_look.h"
 #include "engine/item/work_state.h"
@@ -51,7 +52,10 @@ void MediaConversion::fail(const ItemError &error, eydl_download_stop_reason rea
 
 void MediaConversion::start(const QString &cover)
 {
-    extras_ = {subtitles_to_embed(progress_), cover, sound_apart(progress_)};
+    extras_ = {.subtitles = subtitles_to_embed(progress_),
+               .cover = cover,
+               .sound = sound_apart(progress_),
+               .title = title_tag(context_.record.information, progress_.final_name)};
     const auto lacking = std::ranges::find_if_not(extras_.subtitles, is_available);
     if (lacking != extras_.subtitles.end())
         return fail(

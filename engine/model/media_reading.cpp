@@ -13,6 +13,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+constexpr qsizetype longest_tag = 1000;
+
 const MediaStream *first_of(const QList<MediaStream> &streams, QLatin1StringView kind)
 {
     const MediaStream *first = nullptr;
@@ -99,6 +101,26 @@ MediaStream read_stream(const QJsonObject &stream, bool lacks_times)
     };
 }
 
+// Ogg has them at its sound, and Matroska writes most of them in capitals.
+MediaTags read_tags(const QJsonObject &document)
+{
+    MediaTags tags;
+    const auto take = [&](const QJsonObject &told) {
+        for (auto tag = told.begin(); tag != told.end(); ++tag)
+            for (const auto &[name, text] : {std::pair{"title"_L1, &tags.title},
+                                             {"artist"_L1, &tags.artist},
+                                             {"album"_L1, &tags.album},
+                                             {"date"_L1, &tags.date}})
+                if (tag.key().compare(name, Qt::CaseInsensitive) == 0)
+                    *text = tag->toString().trimmed().left(longest_tag);
+    };
+    const QJsonObject format = document["format"_L1].toObject();
+    if (format["format_name"_L1] == "ogg"_L1)
+        take(document["streams"_L1][0]["tags"_L1].toObject());
+    take(format["tags"_L1].toObject());
+    return tags;
+}
+
 } // namespace
 
 bool MediaStream::is_picture() const
@@ -145,7 +167,8 @@ std::optional<MediaReading> parse_probe(const QByteArray &output)
     const QJsonObject document = QJsonDocument::fromJson(output).object();
     const QJsonObject format = document["format"_L1].toObject();
     MediaReading reading{.container = format["format_name"_L1].toString(),
-                         .duration = format["duration"_L1].toString().toDouble()};
+                         .duration = format["duration"_L1].toString().toDouble(),
+                         .tags = read_tags(document)};
     if (document.contains("packets"_L1))
         reading.breaks_off = ends_early(reading, document["packets"_L1].toArray(),
                                         format["start_time"_L1].toString().toDouble());

@@ -34,11 +34,23 @@ BOOST_DESCRIBE_STRUCT(MediaStream, (),
                       (index, kind, codec, width, height, pixel_format, is_turned, lacks_times, rate,
                        channels, sample_rate, language, is_default, is_cover))
 
+// What a file itself says of the work in it.
+struct MediaTags {
+    QString title = {};
+    QString artist = {};
+    QString album = {};
+    QString date = {};
+
+    bool operator==(const MediaTags &) const = default;
+};
+BOOST_DESCRIBE_STRUCT(MediaTags, (), (title, artist, album, date))
+
 struct MediaReading {
     QString container = {};  // by ffmpeg's names for it: "mov,mp4,m4a,3gp,3g2,mj2"; empty without a look
     double duration = 0;     // seconds; 0 where the file doesn't tell
     bool breaks_off = false; // it has less than it says
     QList<MediaStream> streams = {};
+    MediaTags tags = {};
 
     bool is_known() const { return !container.isEmpty(); }
     bool is_in(QStringView muxer) const; // whether that one of ffmpeg's makes such a container
@@ -49,7 +61,7 @@ struct MediaReading {
 
     bool operator==(const MediaReading &) const = default;
 };
-BOOST_DESCRIBE_STRUCT(MediaReading, (), (container, duration, breaks_off, streams))
+BOOST_DESCRIBE_STRUCT(MediaReading, (), (container, duration, breaks_off, streams, tags))
 
 // Arguments for ffprobe, and what it then prints. Nothing where the file is no media. A file that can't be
 // searched, like some pictures, gives nothing either as long as its end is asked for.

@@ -335,19 +335,56 @@ TEST_F(Conversions, TakeNoFileThatNamesOthers)
 }
 
 TEST_F(Conversions, EvenLoudnessAndKeepTheRate)
+// "title artist album"
+QString tags_of(const QString &path)
+{
+    const std::optional<MediaReading> reading =
+        parse_probe(run(u"ffprobe"_s, probe_arguments(path, false)).text);
+    const MediaTags tags = reading.value_or(MediaReading()).tags;
+    return QStringList{tags.title, tags.artist, tags.album}.join(u' ');
+}
+
+TEST_F(Conversions, KeepWhatAFileSaysOfItselfAndAddWhatThePageDoes)
+{
+    Tydl_meta_information page;
+    page.id = u"long7"_s; // after its address
+    page.uploader = u"Radio"_s;
+    page.album = u"Talks"_s;
+    const std::pair<QString, QString> cases[] = {
+        {u"-metadata title=Jazz -metadata artist=Ann"_s, u"Jazz Ann Talks"_s},
+        {u"-metadata title=long7 -metadata album=Live"_s, u"Episode Radio Live"_s},
+        {u"-map_metadata -1"_s, u"Episode Radio Talks"_s},
+    };
+    for (const QString &source : {u"mp3"_s, u"ogg"_s, u"opus"_s, u"m4a"_s, u"flac"_s, u"mka"_s}) {
+        for (const auto &[own, expected] : cases) {
+            TProgressBloc progress{.workfile_path = folder_.filePath(u"talk."_s + source)};
+            run(u"ffmpeg"_s, u"-y -v error -f lavfi -i sine=d=1 %1"_s.arg(own).split(u' ')
+                                 << progress.workfile_path);
+            progress.work_files.learn(play(progress.workfile_path).reading);
+            for (const etarget_container target : {tgc_mp3, tgc_mp4, tgc_mkv, tgc_mov, tgc_remux}) {
+                progress.conversion.set_target(target);
+                progress.final_fqpath =
+                    u"a."_s + (target == tgc_remux ? source : possible_extensions(target).first());
+                run(u"ffmpeg"_s, convert_arguments(page, progress, {.title = u"Episode"_s}, {}));
+                EXPECT_EQ(tags_of(postprocess_path(progress)), expected)
+                    << source.toStdString() << " to " << progress.final_fqpath.toStdString();
+            }
+        }
+    }
+}
+
 {
     const std::pair<QString, QString> cases[] = {
         {u"wav"_s, u"pcm_s16le,44100"_s}, {u"ogg"_s, u"vorbis,44100"_s}, {u"flac"_s, u"flac,44100"_s},
         {u"m4a"_s, u"aac,44100"_s},       {u"mp3"_s, u"mp3,44100"_s},    {u"opus"_s, u"opus,48000"_s}};
-    Tydl_meta_information page;
-    page.title = QString(200'000, u'x'); // more than an argument can hold
+    const ConversionExtras extras{.title = QString(200'000, u'x')}; // more than an argument can hold
     for (const auto &[extension, result] : cases) {
         TProgressBloc progress{.final_fqpath = u"/target/Tone."_s + extension,
                                .workfile_path = folder_.filePath(u"tone."_s + extension)};
         progress.conversion.audio_loudness = loudnorm;
         run(u"ffmpeg"_s, u"-v error -f lavfi -i sine=d=4:r=44100"_s.split(u' ') << progress.workfile_path);
         progress.work_files.learn(play(progress.workfile_path).reading);
-        run(u"ffmpeg"_s, convert_arguments(page, progress, {}, {}));
+        run(u"ffmpeg"_s, convert_arguments({}, progress, extras, {}));
 
         const QString made = postprocess_path(progress);
         const MediaStream sound = play(made).reading.streams.value(0);

@@ -32,4 +32,14 @@ TEST(ReasonableName, IsFoundOnPagesWithoutATitle)
     EXPECT_EQ(name_from_page(page), u"Generic Playlist"_s);
 }
 
+TEST(ReasonableName, IsTaggedInThePagesOwnWords)
+{
+    Tydl_meta_information page;
+    page.title = page.fulltitle = u"Who are you?"_s;
+    EXPECT_EQ(title_tag(page, u"Who are you"_s), u"Who are you?"_s); // a file's name can't have the mark
+    EXPECT_EQ(title_tag(page, u"Episode 7"_s), u"Episode 7"_s);      // its list or the user has named it
+    page.track = u"You"_s;
+    EXPECT_EQ(title_tag(page, u"Who are you"_s), u"You"_s);
+}
+
 } // namespace

@@ -1,0 +1,43 @@
+#include "tests/end_to_end/engine/site_test.h"
+
+// What goes with a film, as the file in the folder has it.
+
+namespace {
+
+class Extras : public SiteTest {};
+
+TEST_F(Extras, AnEpisodeIsTaggedWithTheTitleOfItsRow)
+{
+    run_ffmpeg(media(), u"-y -i clip.mp4 -vn -map_metadata -1 long7.mp3"_s);
+    run_ffmpeg(media(), u"-y -i clip.mp4 -vn -metadata title=Jazz -metadata artist=Ann long8.mp3"_s);
+    const auto feed_of = [this](const HttpRequest &) {
+        QByteArray items;
+        for (const char *number : {"7", "8"})
+            items += QByteArray("<item><title>Folge ") + number +
+                     "</title><enclosure type='audio/mpeg' url='" +
+                     address(u"long%1.mp3"_s.arg(QLatin1StringView(number))).toUtf8() + "'/></item>";
+        return http_ok("<?xml version='1.0'?><rss version='2.0'><channel><title>Radio</title>" + items +
+                       "</channel></rss>");
+    };
+    for (const auto &[target, extension] :
+         {std::pair{tgc_mp3, u"mp3"_s}, {tgc_mp4, u"mp4"_s}, {tgc_mkv, u"mkv"_s}}) {
+        Tvideo_downloader &feed = add(extension + ".xml"_L1);
+        server.special['/' + extension.toLatin1() + ".xml"] = feed_of;
+        feed.start_get_infos();
+        ASSERT_TRUE(reaches(feed, yst_info_avail));
+        feed.set_target_container(target);
+        feed.set_audio_normalize(true);
+        for (Tvideo_downloader *title : feed.list_children())
+            title->set_user_wanted(true);
+        feed.set_autostart(true);
+        ASSERT_TRUE(reaches(feed, yst_done)) << story(feed);
+        QStringList tags;
+        for (const Tvideo_downloader *title : feed.list_children()) {
+            const QJsonObject own = probe(title->final_path())["format"_L1]["tags"_L1].toObject();
+            tags += own["title"_L1].toString() + own["artist"_L1].toString() + own["ARTIST"_L1].toString();
+        }
+        EXPECT_EQ(tags.join(u' '), u"Folge 7 JazzAnn"_s) << extension.toStdString();
+    }
+}
+
+} // namespace
