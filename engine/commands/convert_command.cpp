@@ -222,8 +222,7 @@ QString postprocess_path(const TProgressBloc &progress)
 
 bool can_embed(const TSubtitleFile &subtitle, const TProgressBloc &progress)
 {
-    return !subtitle.is_empty && subtitle.extension != "ttml"_L1 &&
-           !progress.final_format().subtitles.isEmpty();
+    return !subtitle.is_empty && subtitle.is_readable() && !progress.final_format().subtitles.isEmpty();
 }
 
 QString conversion_obstacle(const TProgressBloc &progress, const ConversionExtras &extras)

@@ -9,7 +9,7 @@
 // Where the conversion puts its result: beside the working file, with the extension of the final one.
 QString postprocess_path(const TProgressBloc &progress);
 
-// Whether it has something to show that ffmpeg can read, and the container of the final file can hold it.
+// Whether it has something to show that we can read, and the container of the final file can hold it.
 bool can_embed(const TSubtitleFile &subtitle, const TProgressBloc &progress);
 
 // What goes into the final file beside the working file, which must be there.

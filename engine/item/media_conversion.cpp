@@ -11,6 +11,7 @@
 #include "engine/model/ffmpeg_progress.h"
 #include "engine/model/item_files.h"
 #include "engine/model/subtitle_text.h"
+#include "engine/model/timed_text.h"
 
 #include <algorithm>
 #include <functional>
@@ -29,10 +30,10 @@ std::optional<QList<TSubtitleFile>> make_readable(QList<TSubtitleFile> subtitles
         const std::optional<QByteArray> file = TFile::ReadRawByteStringFile(subtitle.fq_path);
         if (!file)
             return std::nullopt;
-        const QByteArray text = cues_alone(subtitle_in_utf8(*file, subtitle.lang_code));
-        if (text != *file && !TFile::WriteBytes(subtitle.fq_path, text))
-            return std::nullopt;
+        const QByteArray text = cues_alone(subrip_of_ttml(subtitle_in_utf8(*file, subtitle.lang_code)));
         subtitle.is_empty = !has_line(text);
+        if (!subtitle.is_empty && text != *file && !TFile::WriteBytes(subtitle.fq_path, text))
+            return std::nullopt;
     }
     return subtitles;
 }

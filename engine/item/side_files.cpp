@@ -168,7 +168,7 @@ int SideFiles::fetch_subtitles(const QList<TSubtitleFile> &subtitles)
     const qsizetype before = subtitles_.size();
     for (const TSubtitleFile &subtitle : subtitles) {
         const bool is_waiting = std::ranges::count(subtitles_, subtitle.sub_url, &TSubtitleFile::sub_url);
-        if (subtitle.is_selected && !is_waiting && !is_available(subtitle))
+        if (subtitle.is_selected && subtitle.is_readable() && !is_waiting && !is_available(subtitle))
             subtitles_ += subtitle;
     }
     const int count = int(subtitles_.size() - before);

@@ -82,9 +82,8 @@ QList<TSubtitleFile> subtitles_to_embed(const TProgressBloc &progress)
     if (ends_as_sound(progress))
         return {};
     QList<TSubtitleFile> subtitles = progress.subtitles;
-    subtitles.removeIf([](const TSubtitleFile &subtitle) {
-        return !subtitle.is_selected || subtitle.extension == "ttml"_L1; // ffmpeg can't read that one
-    });
+    subtitles.removeIf(
+        [](const TSubtitleFile &subtitle) { return !subtitle.is_selected || !subtitle.is_readable(); });
     return subtitles;
 }
 

@@ -1,6 +1,7 @@
 #include "engine/model/item_files.h"
 
 #include "core/files/file_content.h"
+#include "engine/model/first_bytes.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -81,7 +82,7 @@ QStringList list_temp_file(const TProgressBloc &progress, bool include_workfile)
 {
     // Subtitles may be on their way while a download begins.
     static const QRegularExpression no_media(
-        uR"(\.(info|summary|progress|damaged|rawlog|m3u8?|(vtt|srt|ttml)(\.part)?)$)"_s);
+        uR"(\.(info|summary|progress|damaged|rawlog|m3u8?|(vtt|srt|ass|ssa|ttml|dfxp|tt|xml)(\.part)?)$)"_s);
     if (progress.workfile_path.isEmpty())
         return {};
     const QFileInfo workfile(progress.workfile_path);
@@ -98,9 +99,8 @@ QStringList list_temp_file(const TProgressBloc &progress, bool include_workfile)
 bool is_available(const TSubtitleFile &subtitle)
 {
     // A site that refuses may answer with a page or with JSON, which then lies in place of the subtitle.
-    const std::optional<QByteArray> start = TFile::ReadRawByteStringFile(subtitle.fq_path, 5);
-    const bool is_markup = subtitle.extension == "ttml"_L1;
-    return start && start->size() == 5 && (is_markup || !start->startsWith('<')) && !start->startsWith('{');
+    const std::optional<QByteArray> start = TFile::ReadRawByteStringFile(subtitle.fq_path, telling_start);
+    return start && start->size() >= 5 && !is_web_page(*start) && !start->startsWith('{');
 }
 
 eydl_subtitle_state subtitle_state(const TSubtitleFile &subtitle)

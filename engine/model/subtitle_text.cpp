@@ -74,5 +74,5 @@ QByteArray cues_alone(const QByteArray &text)
 
 bool has_line(const QByteArray &text)
 {
-    return text.contains("-->");
+    return text.contains("-->") || text.contains("Dialogue:"); // as SubStation Alpha has it
 }

@@ -15,6 +15,11 @@ namespace {
 
 const auto automatic_prefix = "auto-"_L1;
 
+// Those that ffmpeg reads, then TTML under all its names. What has none is mostly for a browser, so WebVTT.
+constexpr auto unknown_kind = "unknown_video"_L1;
+constexpr QLatin1StringView readable_kinds[] = {"vtt"_L1,  "srt"_L1, "ass"_L1, "ssa"_L1,    "ttml"_L1,
+                                                "dfxp"_L1, "tt"_L1,  "xml"_L1, unknown_kind};
+
 bool equal(QStringView a, QStringView b)
 {
     return a.compare(b, Qt::CaseInsensitive) == 0;
@@ -84,6 +89,11 @@ bool TSubtitleFile::match_id(QStringView id, bool loose) const
     return equal(key, lang_code) || (loose && is_language_name(key, lang_code));
 }
 
+bool TSubtitleFile::is_readable() const
+{
+    return extension.startsWith("m3u"_L1) || std::ranges::count(readable_kinds, extension) > 0;
+}
+
 QStringList TSubtitleFile::all_infos(qint64 now, int indent) const
 {
     QJsonObject json{{"expired"_L1, is_expired(now)}};
@@ -104,17 +114,21 @@ std::optional<qint64> url_expiration(const QString &url)
 std::optional<TSubtitleFile> subtitle_file(const Tydl_subtitle &subtitle, bool is_automatic,
                                            const QString &folder, const QString &item_id)
 {
-    TSubtitleFile file{.is_automatic = is_automatic, .is_selected = true, .lang_code = subtitle.lang};
-    for (const auto &extension : {u"vtt"_s, u"srt"_s, u"ttml"_s}) {
-        if (const Tydl_subtitle_download *download = subtitle.find_extension(extension)) {
-            file.sub_url = download->url;
-            file.extension = extension;
-            break;
-        }
-    }
-    if (file.extension.isEmpty() || file.lang_code == "live_chat"_L1)
+    if (subtitle.urls.isEmpty() || subtitle.lang == "live_chat"_L1 || subtitle.lang == "danmaku"_L1)
         return std::nullopt;
-
+    const Tydl_subtitle_download *best = nullptr;
+    for (const QLatin1StringView kind : readable_kinds)
+        if (!best)
+            best = subtitle.find_extension(QString(kind));
+    if (!best)
+        best = &subtitle.urls.first();
+    TSubtitleFile file{.is_automatic = is_automatic,
+                       .is_selected = true,
+                       .sub_url = best->url,
+                       .lang_code = subtitle.lang,
+                       .extension = file_name_part(best->ext.trimmed().toLower())};
+    if (file.extension == unknown_kind)
+        file.extension = u"vtt"_s;
     for (const auto &playlist : {u"m3u8"_s, u"m3u"_s})
         if (file.sub_url.endsWith(u'.' + playlist) || file.sub_url.contains(u'.' + playlist + u'?'))
             file.extension = playlist;

@@ -14,7 +14,7 @@ inline constexpr auto data_address = QLatin1StringView("data:,");
 
 // One file of a subtitle language.
 struct Tydl_subtitle_download {
-    QString ext = {}; // "vtt", "srt", "ttml"
+    QString ext = {}; // "vtt", "srt", "ttml"; "unknown_video" where its address doesn't tell
     QString name = {};
     QString url = {};
 };
@@ -73,6 +73,8 @@ struct TSubtitleFile {
     // "auto-French" or "deaf" too.
     bool match_id(QStringView id, bool loose) const;
 
+    bool is_readable() const; // some kinds can only be told of
+
     QStringList all_infos(qint64 now, int indent = 0) const; // a line for each field, for finding faults
 };
 BOOST_DESCRIBE_STRUCT(TSubtitleFile, (), (fq_path, bare_name, lang_code, extension, download_res, extra_info))
@@ -80,7 +82,7 @@ BOOST_DESCRIBE_STRUCT(TSubtitleFile, (), (fq_path, bare_name, lang_code, extensi
 // The Unix time that an address names as its end.
 std::optional<qint64> url_expiration(const QString &url);
 
-// Its file will lie in the folder and begin with the item's id. Nothing for a language without a file that
-// ffmpeg reads, such as the chat of a live stream.
+// Its file will lie in the folder and begin with the item's id. Nothing for a language without a file, nor
+// for what is none: the chat of a live stream.
 std::optional<TSubtitleFile> subtitle_file(const Tydl_subtitle &subtitle, bool is_automatic,
                                            const QString &folder, const QString &item_id);

@@ -4,7 +4,28 @@
 
 namespace {
 
-class Extras : public SiteTest {};
+class Extras : public SiteTest {
+protected:
+    // One language of a page's subtitles.
+    QJsonArray texts(const QString &file) const
+    {
+        return {QJsonObject{{u"ext"_s, file.section(u'.', -1)}, {u"url"_s, address(file)}}};
+    }
+
+    // "Hello|Bonjour"
+    QString lines_of(const QString &path)
+    {
+        QStringList lines;
+        for (int index = 0; const auto &stream : probe(path)["streams"_L1].toArray()) {
+            if (stream["codec_type"_L1] != "subtitle"_L1)
+                continue;
+            run_ffmpeg(folder.path(), u"-y -copyts -i %1 -map 0:s:%2 text.srt"_s.arg(path).arg(index++));
+            const QString text = QString::fromUtf8(content(folder.filePath(u"text.srt"_s)));
+            lines += text.section(u'\n', 1).simplified();
+        }
+        return lines.join(u'|');
+    }
+};
 
 TEST_F(Extras, AnEpisodeIsTaggedWithTheTitleOfItsRow)
 {
@@ -37,6 +58,25 @@ TEST_F(Extras, AnEpisodeIsTaggedWithTheTitleOfItsRow)
             tags += own["title"_L1].toString() + own["artist"_L1].toString() + own["ARTIST"_L1].toString();
         }
         EXPECT_EQ(tags.join(u' '), u"Folge 7 JazzAnn"_s) << extension.toStdString();
+    }
+}
+
+TEST_F(Extras, ASubtitleInTtmlIsInTheFilm)
+{
+    server.special["/fr.dfxp"] = server.special["/fr.ttml"] = [](const HttpRequest &) {
+        return http_ok("<?xml version='1.0' encoding='UTF-8'?>\n<tt xmlns='http://www.w3.org/ns/ttml'><body>"
+                       "<div begin='1s'><p end='00:00:01.000'>Bonjour<br/>Paul</p></div></body></tt>");
+    };
+    for (const auto &[file, target] : {std::pair{u"fr.ttml"_s, tgc_mp4}, {u"fr.dfxp"_s, tgc_mov}}) {
+        serve(file, {{u"formats"_s, formats({u"clip.mp4"_s})},
+                     {u"subtitles"_s, QJsonObject{{u"fr"_s, texts(file)}}}});
+        Tvideo_downloader &item = open(file);
+        item.set_target_container(target);
+        item.set_subtitle_languages(u"fr"_s);
+        item.set_autostart(true);
+        ASSERT_TRUE(reaches(item, yst_done)) << story(item);
+        EXPECT_EQ(lines_of(item.final_path()), u"00:00:01,000 --> 00:00:02,000 Bonjour Paul"_s);
+        EXPECT_FALSE(item.omits_subtitles());
     }
 }
 

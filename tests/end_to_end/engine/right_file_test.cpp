@@ -308,9 +308,11 @@ TEST_F(RightFile, ASubtitleIsWaitedForOrMissedAloud)
 TEST_F(RightFile, ASubtitleThatTheFileCannotHoldIsMissedAloud)
 {
     run_ffmpeg(media(), u"-i clip.mp4 -c copy clip.flv"_s);
+    server.special["/cut.dfxp"] = [](const HttpRequest &) { return http_ok("<tt><p end='1s'>Hello</p>"); };
     server.special["/none.vtt"] = [](const HttpRequest &) { return http_ok("WEBVTT\n\nNOTE no speech\n"); };
     const std::tuple<QString, QString, QString, QLatin1StringView> cases[] = {
-        {u"clip.mp4"_s, u"ttml"_s, u"en.vtt"_s, "ttml) can't be put"_L1},
+        {u"clip.mp4"_s, u"json3"_s, u"en.vtt"_s, "json3) can't be put"_L1},
+        {u"clip.mp4"_s, u"dfxp"_s, u"cut.dfxp"_s, "dfxp) has no line"_L1},
         {u"clip.flv"_s, u"vtt"_s, u"en.vtt"_s, "vtt) can't be put"_L1},
         {u"clip.mp4"_s, u"srt"_s, u"none.vtt"_s, "srt) has no line"_L1},
     };

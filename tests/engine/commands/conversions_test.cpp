@@ -281,9 +281,10 @@ TEST_F(Conversions, AddSubtitlesWithTheirLanguagesAndACover)
     progress.work_files.learn(make(source).reading);
     ConversionExtras extras{.cover = folder_.filePath(u"cover.png"_s)};
     for (const QString &language : {u"en-US"_s, u"en-GB"_s, u"de"_s, u"nl"_s, u"zh-Hans"_s, u"zh-Hant"_s})
-        extras.subtitles += {.fq_path = folder_.filePath(u"fr.srt"_s), .lang_code = language};
+        extras.subtitles +=
+            {.fq_path = folder_.filePath(u"fr.srt"_s), .lang_code = language, .extension = u"srt"_s};
     extras.subtitles[3].is_automatic = true;
-    extras.subtitles += {.extension = u"ttml"_s}; // which ffmpeg can't read
+    extras.subtitles += {.extension = u"json3"_s}; // which nobody can read
 
     const QStringList names{
         u"eng English (United States)"_s, u"eng English (United Kingdom)"_s, u"deu German"_s,
@@ -334,7 +335,6 @@ TEST_F(Conversions, TakeNoFileThatNamesOthers)
     }
 }
 
-TEST_F(Conversions, EvenLoudnessAndKeepTheRate)
 // "title artist album"
 QString tags_of(const QString &path)
 {
@@ -373,6 +373,7 @@ TEST_F(Conversions, KeepWhatAFileSaysOfItselfAndAddWhatThePageDoes)
     }
 }
 
+TEST_F(Conversions, EvenLoudnessAndKeepTheRate)
 {
     const std::pair<QString, QString> cases[] = {
         {u"wav"_s, u"pcm_s16le,44100"_s}, {u"ogg"_s, u"vorbis,44100"_s}, {u"flac"_s, u"flac,44100"_s},

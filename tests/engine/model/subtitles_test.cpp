@@ -47,14 +47,34 @@ TEST(WantedSubtitles, ComeFromThePageInTheLanguagesOfAText)
             names += file.fq_path;
         return names;
     };
-    EXPECT_THAT(files(u"all"), ElementsAre(u"/temp/1f.en.m3u8"_s, u"/temp/1f.fr.srt"_s));
+    EXPECT_THAT(files(u"en fr"), ElementsAre(u"/temp/1f.en.m3u8"_s, u"/temp/1f.fr.srt"_s));
+    EXPECT_EQ(files(u"all").size(), 3);
     EXPECT_THAT(files(u"French, auto-fr"), ElementsAre(u"/temp/1f.fr.srt"_s, u"/temp/1f.auto.fr.vtt"_s));
-    EXPECT_THAT(files(u"de live_chat"), ElementsAre());
+    EXPECT_THAT(files(u"live_chat"), ElementsAre());
+    EXPECT_FALSE(wanted_subtitles(page, u"de", u"/temp"_s, u"1f"_s).first().is_readable()); // and missed
 
     const TSubtitleFile french = wanted_subtitles(page, u"fr", u"/temp"_s, u"1f"_s).first();
     EXPECT_EQ(french.sub_url, u"http://a/2?expire=1800000000"_s);
     EXPECT_EQ(french.expiration_ts, 1'800'000'000);
     EXPECT_TRUE(french.is_selected);
+}
+
+TEST(WantedSubtitles, AreReadInManyKinds)
+{
+    const std::pair<QStringList, QString> cases[] = {
+        {{u"json3"_s, u"ttml"_s, u"vtt"_s}, u"vtt"_s},
+        {{u"json3"_s, u"DFXP"_s}, u"dfxp"_s},
+        {{u"xml"_s, u"ass"_s}, u"ass"_s},
+        {{u"unknown_video"_s}, u"vtt"_s}, // whose address tells no kind
+    };
+    for (const auto &[offered, taken] : cases) {
+        Tydl_subtitle subtitle{.lang = u"fr"_s};
+        for (const QString &ext : offered)
+            subtitle.urls += {ext, {}, u"http://a/"_s + ext};
+        const std::optional<TSubtitleFile> file = subtitle_file(subtitle, false, u"/temp"_s, u"1f"_s);
+        ASSERT_TRUE(file && file->is_readable());
+        EXPECT_EQ(file->fq_path, u"/temp/1f.fr."_s + taken);
+    }
 }
 
 TEST(WantedSubtitles, StayInTheWorkingFolder)
