@@ -105,6 +105,19 @@ void choose_subtitles(ItemContext &context)
     progress.subtitles = context.storage.subtitles(context.record, progress.subtitles_wanted);
 }
 
+void include_automatic_captions(ItemContext &context)
+{
+    if (!context.surroundings.automatic_subtitles)
+        return;
+    QString &wanted = context.record.progress.subtitles_wanted;
+    const QString with_captions = with_automatic_captions(context.record.information, wanted);
+    if (wanted == with_captions)
+        return;
+    wanted = with_captions;
+    choose_subtitles(context);
+    context.save();
+}
+
 QString fetched_languages(const TProgressBloc &progress)
 {
     QStringList languages;

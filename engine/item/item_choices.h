@@ -18,7 +18,8 @@ void forget_film(TProgressBloc &progress, const QString &name_from_page);
 QString twin_of_missing_format(const ItemRecord &record);
 void take_twin_of_missing_format(ItemContext &context);
 
-void choose_subtitles(ItemContext &context); // those of the wanted languages
+void choose_subtitles(ItemContext &context);           // those of the wanted languages
+void include_automatic_captions(ItemContext &context); // where the settings want them
 QString fetched_languages(const TProgressBloc &progress);
 
 // A recording has the time of its beginning in its name, unless the user gave the row a name for its first.

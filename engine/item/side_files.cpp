@@ -7,6 +7,7 @@
 #include "core/tasks/worker.h"
 #include "engine/commands/ffmpeg_command.h"
 #include "engine/cookies/request_cookies.h"
+#include "engine/item/item_choices.h"
 #include "engine/model/first_bytes.h"
 #include "engine/model/item_files.h"
 #include "engine/model/sent_file.h"
@@ -228,6 +229,7 @@ void SideFiles::fetch_pieces(const TSubtitleFile &subtitle, const Done &done)
 
 void SideFiles::fetch_missing()
 {
+    include_automatic_captions(context_);
     const TProgressBloc &progress = context_.record.progress;
     fetch_subtitles(QList(progress.subtitles));
     if (progress.thumbnail_fqpath.isEmpty())

@@ -87,6 +87,12 @@ QList<Tydl_stream_spec> read_formats(const QJsonArray &formats, double duration)
     return streams;
 }
 
+QStringList languages_of(QStringView text)
+{
+    static const QRegularExpression separators(u"[\\s,.]+"_s);
+    return text.toString().split(separators, Qt::SkipEmptyParts);
+}
+
 } // namespace
 
 QJsonObject Tydl_playlist_entry::json_write() const
@@ -211,11 +217,34 @@ std::optional<Tydl_meta_information> Tydl_meta_information::parse_json(const QBy
     return information;
 }
 
+QString with_automatic_captions(const Tydl_meta_information &information, const QString &languages)
+{
+    QStringList wanted = languages_of(languages);
+    for (const QString &language : QStringList(wanted)) {
+        const bool is_any = language == "all"_L1;
+        const auto is_wanted = [&](const Tydl_subtitle &subtitle) {
+            return subtitle.lang != "live_chat"_L1 &&
+                   (is_any || TSubtitleFile{.lang_code = subtitle.lang}.match_id(language, true));
+        };
+        if (std::ranges::any_of(information.subtitles, is_wanted))
+            continue;
+        QStringList captions;
+        for (const Tydl_subtitle &caption : information.automatic_captions)
+            if (is_wanted(caption))
+                captions += "auto-"_L1 + caption.lang;
+        // Some sites translate what they have heard into every language, and mark what was said.
+        if (const QStringList heard = captions.filter(u"-orig"_s); !heard.isEmpty())
+            captions = heard;
+        wanted += is_any ? captions : captions.mid(0, 1);
+    }
+    wanted.removeDuplicates();
+    return wanted.join(u' ');
+}
+
 QList<TSubtitleFile> wanted_subtitles(const Tydl_meta_information &information, QStringView languages,
                                       const QString &folder, const QString &item_id)
 {
-    static const QRegularExpression separators(u"[\\s,.]+"_s);
-    const QList<QStringView> wanted = languages.split(separators, Qt::SkipEmptyParts);
+    const QStringList wanted = languages_of(languages);
 
     QList<TSubtitleFile> files;
     const auto add = [&](const QList<Tydl_subtitle> &subtitles, bool is_automatic) {

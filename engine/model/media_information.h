@@ -156,6 +156,10 @@ BOOST_DESCRIBE_STRUCT(Tydl_meta_information, (Tydl_work_details),
                        webpage_url_basename, abr, end_time, _format_sort_fields, audio_channels, language,
                        playable_in_embed, thumbnails, chapters, creation_timestamp, is_incomplete))
 
+// The languages with what a site has made itself of the speech, where a page has none by people: "fr
+// auto-fr".
+QString with_automatic_captions(const Tydl_meta_information &information, const QString &languages);
+
 // The subtitles that a page has in the languages of a text like "fr auto-en", or "all". Their files will lie
 // in the folder and begin with the item's id.
 QList<TSubtitleFile> wanted_subtitles(const Tydl_meta_information &information, QStringView languages,

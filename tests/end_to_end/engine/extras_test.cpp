@@ -80,4 +80,29 @@ TEST_F(Extras, ASubtitleInTtmlIsInTheFilm)
     }
 }
 
+TEST_F(Extras, AutomaticSubtitlesComeWherePeopleHaveMadeNone)
+{
+    const QJsonObject english{{u"en"_s, texts(u"en.vtt"_s)}};
+    const QJsonObject heard{{u"en"_s, texts(u"fr.vtt"_s)}, {u"fr-FR"_s, texts(u"fr.vtt"_s)}};
+    serve(u"Film"_s, {{u"formats"_s, formats({u"clip.mp4"_s})},
+                      {u"subtitles"_s, english},
+                      {u"automatic_captions"_s, heard}});
+    const QJsonObject entry{{u"_type"_s, u"url"_s}, {u"url"_s, address(u"pages/Film"_s)}};
+    for (const bool is_wanted : {false, true}) {
+        const QString name = is_wanted ? u"With"_s : u"Without"_s;
+        serve(name, {{u"_type"_s, u"playlist"_s}, {u"entries"_s, QJsonArray{entry}}});
+        repo.surroundings().automatic_subtitles = is_wanted;
+        Tvideo_downloader &list = analysed(name);
+        list.set_subtitle_languages(u"en fr"_s);
+        Tvideo_downloader &title = *list.list_children().first();
+        title.set_user_wanted(true);
+        list.set_autostart(true);
+        ASSERT_TRUE(reaches(list, yst_done)) << story(title);
+        EXPECT_EQ(title.subtitle_languages(), is_wanted ? u"en fr auto-fr-FR"_s : u"en fr"_s);
+        const QString hello = u"00:00:00,000 --> 00:00:02,000 Hello"_s;
+        EXPECT_EQ(lines_of(title.final_path()),
+                  is_wanted ? hello + u"|00:00:00,000 --> 00:00:02,000 Bonjour"_s : hello);
+    }
+}
+
 } // namespace

@@ -77,6 +77,38 @@ TEST(WantedSubtitles, AreReadInManyKinds)
     }
 }
 
+TEST(WantedSubtitles, AreMadeOfTheSpeechWherePeopleHaveMadeNone)
+{
+    const struct {
+        QStringList by_people;
+        QStringList automatic;
+        QString wanted;
+        QString included;
+    } cases[] = {
+        {{u"en"_s}, {u"en"_s, u"fr"_s}, u"en fr de"_s, u"en fr de auto-fr"_s},
+        {{u"fr-CA"_s}, {u"fr"_s}, u"fr"_s, u"fr"_s},
+        {{}, {u"fr-FR"_s}, u"fr"_s, u"fr auto-fr-FR"_s},
+        {{}, {u"de"_s, u"fr"_s, u"fr-orig"_s}, u"fr"_s, u"fr auto-fr-orig"_s},
+        {{u"live_chat"_s}, {u"de"_s, u"fr"_s}, u"all"_s, u"all auto-de auto-fr"_s},
+        {{},
+         {u"de"_s, u"fr"_s, u"fr-orig"_s},
+         u"all"_s,
+         u"all auto-fr-orig"_s}, // the others are translations
+        {{u"en"_s}, {u"fr"_s}, u"all"_s, u"all"_s},
+        {{}, {u"fr"_s}, u"auto-fr"_s, u"auto-fr"_s},
+        {{}, {u"fr"_s}, {}, {}},
+    };
+    for (const auto &[by_people, automatic, wanted, included] : cases) {
+        Tydl_meta_information page;
+        for (const QString &language : by_people)
+            page.subtitles += {language};
+        for (const QString &language : automatic)
+            page.automatic_captions += {language};
+        EXPECT_EQ(with_automatic_captions(page, wanted), included);
+        EXPECT_EQ(with_automatic_captions(page, included), included);
+    }
+}
+
 TEST(WantedSubtitles, StayInTheWorkingFolder)
 {
     Tydl_meta_information page;
