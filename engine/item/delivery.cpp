@@ -52,7 +52,7 @@ void Delivery::start()
     const Placement placement{.source = file_to_deliver(progress),
                               .target = is_users_try_ ? place.path : progress.final_fqpath,
                               .item_id = context_.record.id,
-                              .overwrite = place.overwrite};
+                              .replaced = place.replaced};
     progress.deliveries.moving_size = QFileInfo(placement.source).size();
     goes_on_ = std::make_shared<std::atomic_bool>(true);
     move(placement);
@@ -82,7 +82,9 @@ void Delivery::move(const Placement &placement)
         };
         // It may have waited for other copies, and a download that was added again use that name by now.
         const int error = goes_on->load() ? place_file(placement, report) : ECANCELED;
-        promise.addResult(Result{error, error == 0 ? QString() : free_path(placement.target)});
+        promise.addResult(error == 0
+                              ? Result()
+                              : Result{error, free_path(placement.target), standing_file(placement.target)});
     }));
 }
 
@@ -134,7 +136,8 @@ std::optional<TargetProblem> Delivery::problem() const
     const TProgressBloc &progress = context_.record.progress;
     if (is_users_try_)
         return std::nullopt;
-    return TargetProblem{file_to_deliver(progress), progress.final_fqpath, last_.error, last_.free_path};
+    return TargetProblem{file_to_deliver(progress), progress.final_fqpath, last_.error, last_.free_path,
+                         last_.standing};
 }
 
 void Delivery::look_again(const std::function<void()> &done)

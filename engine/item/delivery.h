@@ -16,7 +16,7 @@ public:
 
     struct Place {
         QString path = {}; // the final path, where it is empty
-        bool overwrite = false;
+        std::optional<StandingFile> replaced = {};
     };
     void aim_at(const Place &place) { place_ = place; } // for the next start
     void start();
@@ -41,6 +41,7 @@ private:
     struct Result {
         int error = 0;
         QString free_path = {}; // beside a place that was taken
+        std::optional<StandingFile> standing = {};
     };
     void move(const Placement &placement);
     void take_end(const QString &target, const Result &result);

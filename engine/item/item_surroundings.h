@@ -3,6 +3,7 @@
 #include "core/os/process/run_queue.h"
 #include "engine/item/item_storage.h"
 #include "engine/item/item_trash.h"
+#include "engine/item/placement.h"
 #include "engine/item/sites_in_use.h"
 #include "engine/programs/engines.h"
 
@@ -16,8 +17,9 @@ class Tvideo_downloader;
 struct TargetProblem {
     QString source; // where the file is
     QString target;
-    int error_code;         // of the system; EEXIST where the target is taken
-    QString free_path = {}; // beside it
+    int error_code;                            // of the system; EEXIST where the target is taken
+    QString free_path = {};                    // beside it
+    std::optional<StandingFile> standing = {}; // there, which the answer may give up
 };
 
 // What downloads need from around them. The repository fills it in; windows add the questions.

@@ -59,17 +59,15 @@ ItemStep want_download(eydl_state state, const ItemFacts &facts)
     if (!facts.has_information)
         return fetch();
 
-    ItemFacts asking = facts;
-    asking.forced = false; // another download is no permission to replace a file
     // What a recording has can't be had again, so it is delivered before the next.
     if (facts.has_recording)
-        return want_finish(state, asking);
+        return want_finish(state, facts);
     constexpr eydl_states after_a_failure{yst_access_error, yst_info_failed, yst_download_stopped,
                                           yst_download_failed};
     if (facts.has_final_file && !facts.is_live && !facts.forced && !after_a_failure.contains(state))
         return {state, ask_redownload, ydsr_obstruction_error, false};
     if ((facts.has_workfile || facts.is_converted) && !facts.forced)
-        return want_finish(state, asking);
+        return want_finish(state, facts);
     return {yst_download_queue, download, ydsr_downloading};
 }
 

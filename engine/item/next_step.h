@@ -38,7 +38,7 @@ enum class ItemEvent : quint8 {
 
 // What the decision depends on; each event looks at some of these.
 struct ItemFacts {
-    bool forced = false; // even if there is no need, or at the cost of an older file
+    bool forced = false; // even if there is no need
     bool has_information = false;
     bool is_fresh = false; // the addresses in the information still work
     bool is_live = false;

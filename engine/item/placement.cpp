@@ -70,21 +70,26 @@ int change_case(const QByteArray &source, const Placement &placement)
     return error;
 }
 
+// By something that nobody has given up.
+bool is_taken(const Placement &placement)
+{
+    const std::optional<StandingFile> present = standing_file(placement.target);
+    return present && present != placement.replaced;
+}
+
 int rename_file(const QString &from, const Placement &placement)
 {
     const QByteArray source = TPath::native_path_or_none(from);
     const QByteArray target = TPath::native_path_or_none(placement.target);
-    if (!placement.overwrite) {
-        if (::renameat2(AT_FDCWD, source, AT_FDCWD, target, RENAME_NOREPLACE) == 0)
-            return 0;
-        const int error = errno;
-        if (from.compare(placement.target, Qt::CaseInsensitive) == 0 && TFile::Open(from, {}).is_at(target))
-            return change_case(source, placement);
-        if (error != EINVAL) // some file systems can't promise that
-            return error;
-        if (TPath::PathExists(placement.target))
-            return EEXIST;
-    }
+    if (::renameat2(AT_FDCWD, source, AT_FDCWD, target, RENAME_NOREPLACE) == 0)
+        return 0;
+    const int error = errno;
+    if (from.compare(placement.target, Qt::CaseInsensitive) == 0 && TFile::Open(from, {}).is_at(target))
+        return change_case(source, placement);
+    if (error != EEXIST && error != EINVAL) // some file systems can't promise that
+        return error;
+    if (is_taken(placement))
+        return EEXIST;
     return ::rename(source, target) == 0 ? 0 : errno;
 }
 
@@ -128,6 +133,14 @@ int copy_file(const Placement &placement, const TCopyProgressCallback &progress)
 
 } // namespace
 
+std::optional<StandingFile> standing_file(const QString &path)
+{
+    const QFileInfo file(path);
+    if (!file.exists() && !file.isSymLink())
+        return std::nullopt;
+    return StandingFile{path, file.size(), file.lastModified()};
+}
+
 int place_file(const Placement &placement, const TCopyProgressCallback &progress)
 {
     if (!TPath::ForceFilePath(placement.target))
@@ -139,7 +152,7 @@ int place_file(const Placement &placement, const TCopyProgressCallback &progress
         return 0;
 
     // Not only after hours of copying.
-    if (!placement.overwrite && TPath::PathExists(placement.target))
+    if (is_taken(placement))
         return EEXIST;
     const QFileInfo target(placement.target);
     if (QFileInfo(placement.source).size() > largest_on_fat &&

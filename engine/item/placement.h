@@ -2,15 +2,29 @@
 
 #include "core/streams/whole_stream.h"
 
-#include <QString>
+#include <QDateTime>
+
+#include <optional>
 
 // Bringing a finished file to its place. To another disk that takes long, so it belongs on a worker.
+
+// What a question about a place has named, and its answer is about. Some disks number their files anew, so
+// these tell one from another.
+struct StandingFile {
+    QString path = {};
+    qint64 size = 0;
+    QDateTime modified = {};
+
+    bool operator==(const StandingFile &) const = default;
+};
+std::optional<StandingFile> standing_file(const QString &path); // nothing where the place is free
 
 struct Placement {
     QString source = {};
     QString target = {};
     QString item_id = {};
-    bool overwrite = false; // else a file that is there, or comes meanwhile, gives EEXIST
+    // That alone may go for it. Any other that is there, or comes meanwhile, gives EEXIST.
+    std::optional<StandingFile> replaced = {};
 };
 
 // The answer is an error of the system, or 0. The file appears whole; a failure leaves everything as it was.

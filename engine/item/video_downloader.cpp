@@ -443,17 +443,17 @@ bool Tvideo_downloader::start_postprocess()
     return happen(ItemEvent::conversion_wanted);
 }
 
-bool Tvideo_downloader::start_finish(bool overwrite_existing)
+bool Tvideo_downloader::start_finish(const std::optional<StandingFile> &overwrite_existing)
 {
     return deliver_to({}, overwrite_existing);
 }
 
-bool Tvideo_downloader::deliver_to(const QString &path, bool overwrite)
+bool Tvideo_downloader::deliver_to(const QString &path, const std::optional<StandingFile> &replaced)
 {
     if (in_temporary_state(state()))
         return state() == yst_finishing && path.isEmpty();
-    delivery_->aim_at({path, overwrite});
-    happen(ItemEvent::finish_wanted, facts(overwrite || !path.isEmpty()));
+    delivery_->aim_at({path, replaced});
+    happen(ItemEvent::finish_wanted);
     delivery_->aim_at({});
     return state() == yst_finishing || state() == yst_done;
 }

@@ -48,7 +48,7 @@ public:
     bool start_get_infos(bool forced = false);
     bool start_download();
     bool start_postprocess();
-    bool start_finish(bool overwrite_existing = false);
+    bool start_finish(const std::optional<StandingFile> &overwrite_existing = {});
     // Asks the programs to end, and kills what doesn't in time. `done` is called once, perhaps at once.
     bool stop_async(std::chrono::milliseconds kill_timeout = std::chrono::seconds(30),
                     const Stopped &done = {});
@@ -95,7 +95,8 @@ public:
     bool update_headers(const QString &value);
 
     // The answers to ItemSurroundings::ask_target.
-    bool deliver_to(const QString &path, bool overwrite); // delivery_ended follows
+    // Only the file that the question was about is replaced. delivery_ended follows.
+    bool deliver_to(const QString &path, const std::optional<StandingFile> &replaced = {});
     void cancel_delivery();
     bool write_final_path(const QString &path); // this file is the download
     void give_up_target();

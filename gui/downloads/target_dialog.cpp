@@ -164,11 +164,11 @@ void TFrmTargetFileChoice::take_way(TargetWay way)
     if (way == TargetWay::give_up)
         return reject();
     if (way == TargetWay::overwrite)
-        return move_to(problem_.target, true);
+        return move_to(problem_.target, problem_.standing);
     choices_->setEnabled(false);
     run_on_worker(
         this, [path = item_.final_path()] { return free_path(path); }, // it may have another name by now
-        [this](const QString &path) { move_to(path, false); });
+        [this](const QString &path) { move_to(path); });
 }
 
 void TFrmTargetFileChoice::choose_file()
@@ -192,16 +192,20 @@ void TFrmTargetFileChoice::take_file(const QString &path)
     // What follows a dot in a name that was typed is no extension. The file dialog has asked about the
     // file of that name, and about no other.
     const QString extension = TPath::ExtractExtension(problem_.target, TPath::Dot::Last);
-    const bool has_one = path.endsWith(extension, Qt::CaseInsensitive);
-    move_to(has_one ? path : path + extension, has_one);
+    if (!path.endsWith(extension, Qt::CaseInsensitive))
+        return move_to(path + extension);
+    choices_->setEnabled(false);
+    run_on_worker(
+        this, [path] { return standing_file(path); },
+        [this, path](const std::optional<StandingFile> &asked_about) { move_to(path, asked_about); });
 }
 
-void TFrmTargetFileChoice::move_to(const QString &target, bool overwrite)
+void TFrmTargetFileChoice::move_to(const QString &target, const std::optional<StandingFile> &replaced)
 {
     choices_->setEnabled(false);
     failure_->tell({}, {});
     moving_to_ = target;
-    if (!item_.deliver_to(target, overwrite) || item_.state() == yst_done)
+    if (!item_.deliver_to(target, replaced) || item_.state() == yst_done)
         done(answer::Ignore); // it has gone on since the question
 }
 
@@ -219,6 +223,10 @@ void TFrmTargetFileChoice::take_result(int error)
     choices_->setEnabled(true);
     choices_->setFocus(); // it had gone on to the button that gives up
     failure_->tell(Severity::error, placement_problem(error, target));
+    if (error == EEXIST && target == problem_.target) // another file than before, which the text names
+        run_on_worker(
+            this, [target] { return standing_file(target); },
+            [this](const std::optional<StandingFile> &standing) { problem_.standing = standing; });
 }
 
 void TFrmTargetFileChoice::reject()

@@ -27,11 +27,11 @@ private:
     void take_way(TargetWay way);
     void choose_file();
     void take_file(const QString &path);
-    void move_to(const QString &target, bool overwrite);
+    void move_to(const QString &target, const std::optional<StandingFile> &replaced = {});
     void take_result(int error);
 
     Tvideo_downloader &item_;
-    const TargetProblem problem_;
+    TargetProblem problem_;
     ChoiceList *const choices_;
     QProgressBar *const progress_;
     Note *const failure_;

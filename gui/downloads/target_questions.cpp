@@ -7,13 +7,13 @@ using namespace Qt::StringLiterals;
 namespace {
 
 // Where it fails, the next question comes.
-void carry_out(Tvideo_downloader &item, TargetWay way)
+void carry_out(Tvideo_downloader &item, const TargetProblem &problem, TargetWay way)
 {
     if (way == TargetWay::give_up)
         return item.give_up_target();
     if (way == TargetWay::free_name)
         return item.suggest_new_name([&item] { item.start_finish(); });
-    item.start_finish(true);
+    item.start_finish(problem.standing);
 }
 
 } // namespace
@@ -52,8 +52,12 @@ void TargetQuestions::take_way(const TFrmTargetFileChoice *answered)
 
 QDialog *TargetQuestions::make_window(Tvideo_downloader &item, const TargetProblem &problem, QWidget *parent)
 {
+    if (item.final_path() != problem.target) { // by now, and nobody knows whether that place is free
+        item.start_finish();
+        return nullptr;
+    }
     if (way_for_all_ && covered_count_ > 0) {
-        carry_out(item, *way_for_all_);
+        carry_out(item, problem, *way_for_all_);
         return nullptr;
     }
     window_ = new TFrmTargetFileChoice(item, problem, parent);

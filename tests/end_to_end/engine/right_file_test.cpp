@@ -243,7 +243,7 @@ TEST_F(RightFile, SomebodyElsesFileMakesNothingDone)
     EXPECT_EQ(problem->target, target(u"Clip.mp4"_s));
     EXPECT_EQ(repo.surroundings().storage.load(item.download_id())->state, yst_info_avail);
 
-    ASSERT_TRUE(item.deliver_to(target(u"Mine.mp4"_s), false));
+    ASSERT_TRUE(item.deliver_to(target(u"Mine.mp4"_s)));
     ASSERT_TRUE(reaches(item, yst_done));
     EXPECT_TRUE(is_same(target(u"Mine.mp4"_s), u"clip.mp4"_s));
     EXPECT_EQ(content(target(u"Clip.mp4"_s)), other);

@@ -226,7 +226,7 @@ TEST_F(TargetTest, AnOlderFileStaysUntilTheUserGivesItUp)
     EXPECT_EQ(problem->target, older);
     EXPECT_EQ(content(older), content(media() + "/en.vtt"_L1));
 
-    EXPECT_TRUE(item.start_finish(true));
+    EXPECT_TRUE(item.start_finish(problem->standing));
     ASSERT_TRUE(reaches(item, yst_done));
     EXPECT_TRUE(is_clip(older));
 }

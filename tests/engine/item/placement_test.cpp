@@ -54,7 +54,10 @@ TEST_P(Placing, ReplacesOnlyWhereItMay)
     EXPECT_EQ(read(placement.target), "old");
     EXPECT_EQ(arrived(), QStringList{u"clip.mkv"_s});
 
-    placement.overwrite = true;
+    placement.replaced = standing_file(placement.target);
+    ASSERT_TRUE(TFile::WriteBytes(placement.target, "other"));
+    EXPECT_EQ(place_file(placement), EEXIST) << "nobody was asked about this one";
+    placement.replaced = standing_file(placement.target);
     EXPECT_EQ(place_file(placement), 0);
     EXPECT_EQ(read(placement.target), "new");
     EXPECT_EQ(read(placement.source), "none");

@@ -68,8 +68,10 @@ TEST_F(DownloadQuestions, AFileIsSavedUnderTheNameThatItHasByThen)
 {
     Tvideo_downloader &item = add_item(yst_download_success);
     ask_for_place(item);
+    auto *question = window<TFrmTargetFileChoice>();
+    ASSERT_TRUE(question);
     item.set_final_name(u"other"_s);
-    click(*window<TFrmTargetFileChoice>(), u"Save as given name"_s);
+    click(*question, u"Save as given name"_s);
     EXPECT_TRUE(wait_for([&] { return item.state() == yst_done; }));
     EXPECT_EQ(read(folder_.filePath(u"target/other.mkv"_s)), new_file);
 }
@@ -96,12 +98,45 @@ TEST_F(DownloadQuestions, OneAnswerCanBeForAllThatWait)
     EXPECT_TRUE(window<TFrmTargetFileChoice>()) << "it was for those that waited";
 }
 
+TEST_F(DownloadQuestions, AnAnswerForAllReplacesNoFileThatNobodyWasAskedAbout)
+{
+    QMap<QString, Tvideo_downloader *> items;
+    for (const QString &name : {u"a"_s, u"b"_s, u"c"_s, u"d"_s}) {
+        items[name] = &add_item(yst_download_success, name);
+        ask_for_place(*items[name]);
+    }
+    const auto content_of = [&](const QString &name) {
+        return read(folder_.filePath("target/"_L1 + name + ".mkv"_L1));
+    };
+    write(u"target/precious.mkv"_s, old_file);
+    items[u"b"_s]->set_final_name(u"precious"_s);
+    write(u"target/c.mkv"_s, "it came later");
+    const QPointer question(window<TFrmTargetFileChoice>());
+    ASSERT_TRUE(question);
+    child<Switch>(*question, &Switch::isVisible)->setChecked(true);
+    click(*question, u"Overwrite target"_s);
+    for (const QString &name : {u"a"_s, u"d"_s}) {
+        EXPECT_TRUE(wait_for([&] { return items[name]->state() == yst_done; })) << name.toStdString();
+        EXPECT_EQ(content_of(name), new_file);
+    }
+    EXPECT_TRUE(wait_for([&] { return !question; }));
+    for (int asked = 0; asked < 2; ++asked) {
+        const QPointer next(window<TFrmTargetFileChoice>());
+        ASSERT_TRUE(next) << "for the name that one has by now, and for what came later";
+        next->close();
+        EXPECT_TRUE(wait_for([&] { return !next; }));
+    }
+    EXPECT_EQ(content_of(u"precious"_s), old_file);
+    EXPECT_EQ(content_of(u"c"_s), "it came later");
+    EXPECT_EQ(content_of(u"b"_s), old_file);
+}
+
 TEST_F(DownloadQuestions, AWayThatHasFailedIsNotTakenForTheOthers)
 {
     Tvideo_downloader &first = add_item(yst_download_success, u"a"_s);
-    ask_for_place(first);
     QFile::remove(target_);
     QDir().mkpath(target_ + u"/in the way"_s);
+    ask_for_place(first);
     ask_for_place(add_item(yst_download_success, u"b"_s));
     const QPointer question(window<TFrmTargetFileChoice>());
     ASSERT_TRUE(question);
@@ -146,10 +181,10 @@ TEST_F(DownloadQuestions, AFileMayReplaceTheOther)
 TEST_F(DownloadQuestions, AFailedTryLeavesTheQuestionOpen)
 {
     Tvideo_downloader &item = add_item(yst_download_success);
-    ask_for_place(item);
-    auto *dialog = window<TFrmTargetFileChoice>();
     QFile::remove(target_);
     QDir().mkpath(target_ + u"/in the way"_s);
+    ask_for_place(item);
+    auto *dialog = window<TFrmTargetFileChoice>();
     click(*dialog, u"Overwrite target"_s);
     const auto tells_why = [](const QLabel &label) {
         return label.isVisible() && label.text().startsWith("Access"_L1);
