@@ -9,6 +9,7 @@
 #include <QUrlQuery>
 
 #include <algorithm>
+#include <ranges>
 #include <vector>
 
 using namespace Qt::StringLiterals;
@@ -24,6 +25,7 @@ struct Marks {
     qint64 timestamp = 0;
     QStringList dates; // in its addresses; these lists are sorted
     QStringList files; // its addresses without host and signatures, where that tells them from others
+    QStringList names; // what in them tells the film
     QStringList parts; // of its addresses, behind the host
 
     bool operator==(const Marks &) const = default;
@@ -32,17 +34,24 @@ struct Marks {
 bool is_signature(const QString &part)
 {
     static const QRegularExpression digit(uR"(\d)"_s);
-    static const QRegularExpression word(uR"((?<![[:alnum:]])[[:alpha:]]{3,}(?![[:alnum:]]))"_s);
+    static const QRegularExpression word(uR"((?<![[:alnum:]])[[:alpha:]]{3,}\d{0,3}(?![[:alnum:]]))"_s);
     return part.size() >= 10 && part.contains(digit) && !part.contains(word);
 }
 
-// Empty where it ends with a name that any film may have: what looks like a signature may tell the film.
-QString unsigned_path(QStringList path)
+// Neither a signature nor what any film may be called.
+bool tells_film(const QString &part)
 {
     static const QRegularExpression general(
-        uR"(^(\d*p?|v|index|master|playlist|manifest|video|audio|stream|main|media|film|movie)(\.\w+)?$)"_s,
+        uR"(^(\d*p?|v|index|master|playlist|manifest|video|audio|stream|main|media|film|movie)(\.\w+)?$)"
+        uR"(|^(chunklist|media|playlist|index)_\w+\.m3u8$)"_s,
         QRegularExpression::CaseInsensitiveOption);
-    if (is_signature(path.last()) || path.last().contains(general))
+    return !part.contains(general) && !is_signature(part.left(part.lastIndexOf(u'.')));
+}
+
+// Empty where it ends with a name that tells nothing: what looks like a signature may tell the film.
+QString unsigned_path(QStringList path)
+{
+    if (!tells_film(path.last()))
         return {};
     for (QString &part : path)
         if (is_signature(part))
@@ -62,6 +71,11 @@ void add_address(const QString &address, Marks &marks)
     const QString query = // which tells the film only there
         path.last().contains(script) ? u'?' + without_signature(address).section(u'?', 1) : QString();
     marks.files += path.join(u'/') + query;
+    const auto name = std::ranges::find_if(path | std::views::reverse, tells_film);
+    if (query.size() > 1)
+        marks.names += query;
+    else if (name != path.rend())
+        marks.names += *name;
     if (const QString file = unsigned_path(path); !file.isEmpty())
         marks.files += file + query;
     marks.parts += path;
@@ -88,7 +102,7 @@ Marks marks_of(const Tydl_playlist_entry &entry)
     add_address(entry.url, marks);
     for (const auto &format : entry.document["formats"_L1].toArray())
         add_address(format["url"_L1].toString(), marks);
-    for (QStringList *texts : {&marks.dates, &marks.files, &marks.parts}) {
+    for (QStringList *texts : {&marks.dates, &marks.files, &marks.names, &marks.parts}) {
         texts->sort();
         texts->removeDuplicates();
     }
@@ -122,7 +136,9 @@ qsizetype likeness(const Marks &one, const Marks &other)
     if (!agree(&Marks::id) && !agree(&Marks::address)) {
         const bool has_duration = can_compare(one.duration, other.duration);
         const bool is_as_long = std::abs(one.duration - other.duration) <= 1;
-        if (differ(&Marks::id) || differ(&Marks::title) || differ(&Marks::timestamp) ||
+        const bool is_other_file =
+            can_compare(one.names, other.names) && count_common(one.names, other.names) == 0;
+        if (is_other_file || differ(&Marks::id) || differ(&Marks::title) || differ(&Marks::timestamp) ||
             differ(&Marks::dates) || (has_duration && !is_as_long))
             return 0;
         const bool is_that_episode = has_title && (has_duration || agree(&Marks::timestamp));
