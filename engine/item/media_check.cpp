@@ -31,6 +31,14 @@ bool is_shortened(double length, double told)
     return length > 0 && length < std::min(told * 0.9, told - worth_telling);
 }
 
+// The server has told no length, so yt-dlp took the end of the connection for that of the file.
+bool has_open_end(const TProgressBloc &progress)
+{
+    return std::ranges::any_of(progress.streams, [](const TStreamState &stream) {
+        return stream.downloaded_size > 0 && stream.served_size == 0;
+    });
+}
+
 } // namespace
 
 StepResult web_page_failure()
@@ -45,9 +53,22 @@ StepResult no_media_failure()
     return failure(ydsr_no_av_content, translatable(u"What the site has sent is no video or audio."_s));
 }
 
-bool breaks_off(const std::optional<MediaReading> &reading, const QByteArray &start)
+bool breaks_off(const std::optional<MediaReading> &reading, const QByteArray &start,
+                const TProgressBloc &progress)
 {
-    return reading ? reading->breaks_off : is_mp4(start);
+    if (!reading)
+        return is_mp4(start);
+    // Whoever cuts a piece out of another file may leave the length of that in its head.
+    const bool has_own_length =
+        reading->is_in(u"mov") || reading->is_in(u"matroska") || reading->is_in(u"flac");
+    if (!has_own_length && !has_open_end(progress))
+        return false;
+    return reading->breaks_off || reading->size < promised_size(start);
+}
+
+bool may_lack_rest(const MediaReading &reading, double told, const TProgressBloc &progress)
+{
+    return has_open_end(progress) && is_shortened(reading.duration, told);
 }
 
 StepResult judge_media(const std::optional<MediaReading> &reading, const QByteArray &start,
@@ -55,7 +76,7 @@ StepResult judge_media(const std::optional<MediaReading> &reading, const QByteAr
 {
     if (is_web_page(start))
         return web_page_failure();
-    if (!progress.live_stream && breaks_off(reading, start)) // a live one can't be had again
+    if (!progress.live_stream && breaks_off(reading, start, progress)) // a live one can't be had again
         return failure(ydsr_incomplete, translatable(u"The file breaks off before its end."_s));
     if (!reading || (!reading->picture() && !reading->sound()))
         return no_media_failure();

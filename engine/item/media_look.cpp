@@ -12,10 +12,13 @@ void probe(const QString &path, const QString &program, ItemRunner &runner, cons
            const Done &done, bool with_end)
 {
     const auto output = std::make_shared<QByteArray>();
+    const auto notes = PrivateFile::make();
+    if (!notes)
+        return done(EngineRunEnd::broke_down, {});
     const auto take_end = [=, &runner](EngineRunEnd end) {
         if (end != EngineRunEnd::succeeded && end != EngineRunEnd::failed)
             return done(end, {});
-        const std::optional<MediaReading> reading = parse_probe(*output);
+        const std::optional<MediaReading> reading = parse_probe(*output, notes->content());
         if (!reading && with_end)
             return probe(path, program, runner, order, done, false);
         const bool has_looked = QJsonDocument::fromJson(*output).isObject(); // also where it found nothing
@@ -23,7 +26,9 @@ void probe(const QString &path, const QString &program, ItemRunner &runner, cons
     };
     ItemRunner::Order look = order;
     look.job.launch = [=] {
-        return EngineRun::Launch{QStringList{program} + probe_arguments(path, with_end)};
+        return EngineRun::Launch{.command = QStringList{program} + probe_arguments(path, with_end),
+                                 .private_files = {notes},
+                                 .environment = {{u"FFREPORT"_s, u"level=24:file="_s + notes->path()}}};
     };
     look.job.source = source_ffmpeg;
     look.job.take_line = [output](const QByteArray &line) {

@@ -49,10 +49,11 @@ bool may_have_order_alone(const QString &container, const QJsonValue &packets)
             }));
 }
 
-// The packets are the last ones that can be read. Only some containers state their length; for others it is
-// guessed from a rate.
+// The packets are the last ones that can be read.
 bool ends_early(const MediaReading &reading, const QJsonArray &packets, double start)
 {
+    if (reading.is_in(u"mpegts") || reading.is_in(u"mpeg")) // these have no length but the time of their end
+        return false;
     const bool has_index = reading.container.startsWith("mov,"_L1);
     if (packets.isEmpty())
         return has_index;
@@ -61,9 +62,14 @@ bool ends_early(const MediaReading &reading, const QJsonArray &packets, double s
         end = std::max(end, packet["pts_time"_L1].toString().toDouble() +
                                 packet["duration_time"_L1].toString().toDouble());
     const bool is_matroska = reading.container.startsWith("matroska,"_L1);
-    const bool tells_length = has_index || is_matroska || reading.container == "flac"_L1;
     const double length = is_matroska ? end : end - start; // its length counts from 0, whenever it begins
-    return tells_length && length < reading.duration * 0.99 - 1;
+    return length < reading.duration * 0.99 - 1;
+}
+
+// Where the file tells no length, it is worked out from its size and the rate of its beginning.
+bool guesses_length(const QByteArray &notes)
+{
+    return notes.contains("Estimating duration from bitrate");
 }
 
 // One without these was guessed from the file's name.
@@ -162,14 +168,15 @@ QStringList probe_arguments(const QString &path, bool with_end)
     return arguments + sent_file_input(path);
 }
 
-std::optional<MediaReading> parse_probe(const QByteArray &output)
+std::optional<MediaReading> parse_probe(const QByteArray &output, const QByteArray &notes)
 {
     const QJsonObject document = QJsonDocument::fromJson(output).object();
     const QJsonObject format = document["format"_L1].toObject();
     MediaReading reading{.container = format["format_name"_L1].toString(),
                          .duration = format["duration"_L1].toString().toDouble(),
+                         .size = format["size"_L1].toString().toLongLong(),
                          .tags = read_tags(document)};
-    if (document.contains("packets"_L1))
+    if (document.contains("packets"_L1) && !guesses_length(notes))
         reading.breaks_off = ends_early(reading, document["packets"_L1].toArray(),
                                         format["start_time"_L1].toString().toDouble());
     const bool has_order_alone = may_have_order_alone(reading.container, document["packets"_L1]);

@@ -3,6 +3,8 @@
 # run finds the kept ones that it still needs, wherever they stand now. And it fetches one of them again, best
 # one that had come by half, as a site may show another film under the same names. Those that the playlist
 # doesn't name stay: once a session has run out, it may be that of a preview.
+#
+# Where a server tells no length, yt-dlp takes any end of the connection for that of the piece.
 
 import collections
 import functools
@@ -10,6 +12,7 @@ import glob
 import hashlib
 import itertools
 import os
+import threading
 import urllib.parse
 
 from yt_dlp.downloader.fragment import FragmentFD
@@ -18,10 +21,12 @@ from yt_dlp.utils import RetryManager, network_exceptions
 from yt_dlp.YoutubeDL import YoutubeDL
 
 join_pieces = FragmentFD.download_and_append_fragments
-fetch_piece = FragmentFD._download_fragment
+fetch_any = FragmentFD._download_fragment
+ask_site = YoutubeDL.urlopen
 report_retry = FragmentFD.report_retry
 report_error = YoutubeDL.report_error
 report_warning = YoutubeDL.report_warning
+answers = threading.local()  # the last one, as each piece has a thread
 
 
 class Piece:
@@ -68,9 +73,50 @@ def is_web_page(path):
     return start.startswith((b'<!doctype html', b'{"')) or b'<html' in start
 
 
+def ask_and_note(self, request):
+    answers.last = ask_site(self, request)
+    return answers.last
+
+
+def uncounted(fd, ctx):
+    return {**ctx, 'dl': type(ctx['dl'])(fd.ydl, ctx['dl'].params)}
+
+
+def breaks_off(path):
+    """In the middle of a packet of MPEG-TS, or of a box of MP4."""
+    with open(path, 'rb') as file:
+        piece = file.read()
+    if piece[:189:188] == b'GG':
+        return len(piece) % 188 != 0
+    end = 0
+    while end < len(piece) and piece[end + 4:end + 8].isalpha():
+        end += int.from_bytes(piece[end:end + 4], 'big') or len(piece)
+    return end > len(piece)
+
+
+def fetch_piece(fd, ctx, *args):
+    """Where nothing tells its end, a piece is whole when it has come twice alike."""
+    most_tries = 5
+    size = None
+    for _ in range(most_tries):
+        answers.last = None
+        if not fetch_any(fd, ctx, *args):
+            return False
+        headers = answers.last.headers if answers.last else ['Content-Length']  # it was there already
+        if 'Content-Length' in headers or 'Transfer-Encoding' in headers:
+            return True
+        path = ctx['fragment_filename_sanitized']
+        earlier_size, size = size, os.path.getsize(path)
+        if size == earlier_size and not breaks_off(path):
+            return True
+        os.remove(path)
+        ctx.update(uncounted(fd, ctx))
+    report_error(fd.ydl, 'The site breaks off in the middle of a piece')
+    return False
+
+
 def fetch_again(fd, ctx, info_dict, piece):
-    # With a downloader of its own, or it would count twice.
-    apart = {**ctx, 'fragment_index': piece.name, 'dl': type(ctx['dl'])(fd.ydl, ctx['dl'].params)}
+    apart = {**uncounted(fd, ctx), 'fragment_index': piece.name}
     headers = {**info_dict.get('http_headers', {}), **piece.headers}
     tell = functools.partial(report_retry, fd)
     for retry in RetryManager(fd.params.get('fragment_retries'), tell, frag_index=piece.place):
@@ -141,7 +187,7 @@ def fetch_by_name(self, ctx, url, info_dict, *args):
     if isinstance(self, IsmFD) and 'names' not in ctx:
         begin(self, ctx, info_dict, [Piece(place, f['url']) for place, f in enumerate(info_dict['fragments'])])
     if 'names' not in ctx:
-        return fetch_piece(self, ctx, url, info_dict, *args)
+        return fetch_any(self, ctx, url, info_dict, *args)
     named = {**ctx, 'fragment_index': ctx['names'][ctx['fragment_index']]}
     is_fetched = fetch_piece(self, named, url, info_dict, *args)
     ctx['fragment_filename_sanitized'] = named.get('fragment_filename_sanitized')
@@ -151,3 +197,4 @@ def fetch_by_name(self, ctx, url, info_dict, *args):
 if 'FETCHORA_LENGTHS' in os.environ:  # the run downloads
     FragmentFD.download_and_append_fragments = join_by_name
     FragmentFD._download_fragment = fetch_by_name
+    YoutubeDL.urlopen = ask_and_note

@@ -54,6 +54,28 @@ TEST(MediaCheck, OnlyWhatWasChosenIsComplete)
     EXPECT_EQ(judge_media(cut, data, recording).reason, ydsr_ended_without_error) << "it can't be had again";
 }
 
+TEST(MediaCheck, WhereTheServerTellsNoLengthTheFileOrThePageDoes)
+{
+    const QList<MediaStream> sound{{.kind = u"audio"_s, .channels = 2}};
+    const MediaReading song{
+        .container = u"mp3"_s, .duration = 20, .size = 500, .breaks_off = true, .streams = sound};
+    const MediaReading wave{.container = u"wav"_s, .duration = 20, .size = 500, .streams = sound};
+    const QByteArray head("RIFF\xF8\x03\0\0WAVE", 12); // of 1024 bytes
+    const QByteArray whole("RIFF\xEC\x01\0\0WAVE", 12);
+    const QByteArray open("RIFF\xFF\xFF\xFF\xFFWAVE", 12);
+    TProgressBloc progress;
+    progress.streams.emplace_back().downloaded_size = 500;
+    EXPECT_TRUE(breaks_off(song, {}, progress));
+    EXPECT_TRUE(breaks_off(wave, head, progress));
+    EXPECT_FALSE(breaks_off(wave, whole, progress));
+    EXPECT_FALSE(breaks_off(wave, open, progress));
+    EXPECT_TRUE(may_lack_rest(wave, 60, progress));
+    progress.streams.first().served_size = 500;
+    EXPECT_FALSE(breaks_off(song, {}, progress)) << "it may be cut out of a longer one";
+    EXPECT_FALSE(breaks_off(wave, head, progress));
+    EXPECT_FALSE(may_lack_rest(wave, 60, progress)) << "it may be a preview";
+}
+
 TEST(MediaCheck, AConversionHasWhatItWasMadeOf)
 {
     const MediaStream picture{.kind = u"video"_s, .codec = u"h264"_s};

@@ -60,10 +60,13 @@ TEST(MediaReading, FindsOutThatAFileBreaksOff)
              {"mov,mp4", 0, true},
              {"matroska,webm", 60, true},
              {"matroska,webm", 0, false}, // it has no index to search in
-             {"mp3", 60, false},          // its length is guessed from its rate
+             {"mp3", 60, true},
              {"wav", 0, false},
+             {"mpegts", 60, false}, // which has no length
          })
         EXPECT_EQ(parse_probe(output(container, end))->breaks_off, breaks_off) << container << end;
+    const QByteArray notes = "[mp3 @ 0x5] Estimating duration from bitrate, this may be inaccurate\n";
+    EXPECT_FALSE(parse_probe(output("mp3", 60), notes)->breaks_off);
     const QByteArray late =
         output("matroska,webm", 100).replace(R"("start_time": "0")", R"("start_time": "90")");
     EXPECT_FALSE(parse_probe(late)->breaks_off) << "its length is the time of its end";
