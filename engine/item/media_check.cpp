@@ -24,7 +24,7 @@ bool is_mere_image(const MediaReading &reading, const TProgressBloc &progress)
     return reading.is_image() && !images.contains(QFileInfo(progress.workfile_path).suffix());
 }
 
-// A site may give no more than a preview, and of DASH yt-dlp fetches only one period.
+// A site may give no more than a preview.
 bool is_shortened(double length, double told)
 {
     constexpr double worth_telling = 10; // seconds: pages round, and count what is around the film

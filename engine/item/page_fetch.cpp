@@ -5,7 +5,6 @@
 #include "core/log/secrets.h"
 #include "core/net/file_downloader.h"
 #include "core/tasks/worker.h"
-#include "engine/item/default_sound.h"
 #include "engine/item/item_choices.h"
 #include "engine/item/side_files.h"
 #include "engine/item/title_records.h"
@@ -50,7 +49,8 @@ const Tydl_stream_spec *unread_stream(const Tydl_meta_information &page)
 
 bool has_manifest(const Tydl_stream_spec &stream)
 {
-    return stream.protocol.startsWith("m3u8"_L1) || stream.protocol == "http_dash_segments"_L1;
+    return stream.protocol.startsWith("m3u8"_L1) ||
+           !stream.manifest_url.isEmpty(); // that of DASH may name files
 }
 
 QByteArray with_member(const QByteArray &document, QLatin1StringView name, const QJsonValue &value)
@@ -191,7 +191,7 @@ void PageFetch::read_document(const QByteArray &text)
          is_incomplete = is_incomplete_] {
             return storage.take_document(record, text, titles, is_incomplete);
         },
-        runner_.unless_stopped(std::bind_front(&PageFetch::look_for_default_sound, this, text)),
+        runner_.unless_stopped(std::bind_front(&PageFetch::look_whether_live, this, text)),
         &context_.surroundings.document_worker);
 }
 
@@ -205,17 +205,6 @@ void PageFetch::change_document(const std::function<QByteArray()> &change,
             read_document(changed);
     };
     run_on_worker(this, change, runner_.unless_stopped(take), &context_.surroundings.document_worker);
-}
-
-void PageFetch::look_for_default_sound(const QByteArray &text, const std::shared_ptr<PageDocument> &page)
-{
-    const QString address = page ? unread_master(page->information) : QString();
-    if (address.isEmpty())
-        return look_whether_live(text, page);
-    read_manifest(address, [this, text, page](const QByteArray &master) {
-        change_document([text, master] { return with_default_sound(text, master); },
-                        [this, text, page] { look_whether_live(text, page); });
-    });
 }
 
 // Else the few seconds that a live manifest lists would pass for the whole, and a radio station for a file

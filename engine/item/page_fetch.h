@@ -28,7 +28,6 @@ private:
     void take_end(EngineRunEnd end);
     void read_document(const QByteArray &text);
     void change_document(const std::function<QByteArray()> &change, const std::function<void()> &otherwise);
-    void look_for_default_sound(const QByteArray &text, const std::shared_ptr<PageDocument> &page);
     void look_whether_live(const QByteArray &text, const std::shared_ptr<PageDocument> &page);
     void listen_in(const QString &address, const QByteArray &text, const std::shared_ptr<PageDocument> &page);
     void read_manifest(const QString &address, const std::function<void(const QByteArray &manifest)> &done);

@@ -354,7 +354,8 @@ Tydl_stream_spec GetBestAudioStream(const Tydl_meta_information &information, co
     QList<FormatOffer> sounds = format_offers(information, tgc_mp3);
     // The more that is true of it, the better.
     const auto best = std::ranges::max_element(sounds, {}, [&](const FormatOffer &offer) {
-        return std::pair(is_audio_only(*offer.sound), offer.language == language);
+        return std::tuple(is_audio_only(*offer.sound), offer.language == language,
+                          offer.sound->language_preference);
     });
     return best == sounds.end() ? Tydl_stream_spec() : *best->sound;
 }
@@ -382,8 +383,9 @@ QList<Tydl_localized_streams> list_compatible_audios(const Tydl_meta_information
     }
     for (Tydl_localized_streams &language : languages) {
         std::ranges::reverse(language.streams); // of two with one rate, the page names the better one last
-        std::ranges::stable_sort(language.streams, std::greater(),
-                                 [](const Tydl_stream_spec *sound) { return audio_rate(*sound); });
+        std::ranges::stable_sort(language.streams, std::greater(), [](const Tydl_stream_spec *sound) {
+            return std::pair(sound->language_preference, audio_rate(*sound)); // one may describe the picture
+        });
     }
     return languages;
 }

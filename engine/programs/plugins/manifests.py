@@ -1,0 +1,147 @@
+# A film in several languages tells which one players begin with, and may come in several periods of DASH. By
+# itself yt-dlp ranks all languages alike. Of the periods it takes one for the whole, or the picture of one with
+# the sound of another, or it joins them though their times begin anew.
+
+import collections
+import contextlib
+import math
+import os
+import re
+from xml.etree.ElementTree import Element
+
+from yt_dlp.extractor.common import InfoExtractor
+from yt_dlp.postprocessor.ffmpeg import FFmpegPostProcessor
+from yt_dlp.utils import parse_duration, prepend_extension
+from yt_dlp.YoutubeDL import YoutubeDL
+
+knows_periods = hasattr(InfoExtractor, '_parse_mpd_periods')  # a current one
+parse = InfoExtractor._parse_mpd_periods if knows_periods else InfoExtractor._parse_mpd_formats_and_subtitles
+parse_playlist = InfoExtractor._parse_m3u8_formats_and_subtitles
+fetch = YoutubeDL.dl
+
+default_sound = re.compile(
+    r'(?m)^#EXT-X-MEDIA:(?=.*\bTYPE=AUDIO\b)(?=.*\bDEFAULT=YES\b).*\bNAME="([^"]*)"')
+of_other_sound = -10  # as yt-dlp has it
+telling = 'ext', 'vcodec', 'acodec', 'width', 'height', 'asr', 'language', 'language_preference', 'has_drm'
+
+
+def read_playlist(self, m3u8_doc, *args, **kwargs):
+    formats, subtitles = parse_playlist(self, m3u8_doc, *args, **kwargs)
+    names = default_sound.findall(m3u8_doc)
+    for track in formats:
+        if names and track.get('vcodec') == 'none' and track.get('format_note') not in names:
+            track['language_preference'] = of_other_sound
+    return formats, subtitles
+
+
+def with_only(parent, child):
+    """The element with that child in place of all of its kind."""
+    copy = Element(parent.tag, parent.attrib)
+    copy.extend([*(other for other in parent if other.tag != child.tag), child])
+    return copy
+
+
+def read_tracks(ie, manifest, *args, **kwargs):
+    if not knows_periods:
+        return parse(ie, manifest, *args, **kwargs)
+    for period in parse(ie, manifest, *args, **kwargs):
+        return period['formats'], period['subtitles']
+    return [], {}
+
+
+def rank(adaptation_set):
+    roles = [role.get('value') for role in adaptation_set.findall('{*}Role')]
+    return 2 if 'main' in roles else 0 if roles else 1
+
+
+def read_period(ie, manifest, period, *args, **kwargs):
+    formats, subtitles, ranks = [], collections.defaultdict(list), collections.defaultdict(list)
+    for adaptation_set in period.findall('{*}AdaptationSet'):
+        alone = with_only(manifest, with_only(period, adaptation_set))
+        tracks, texts = read_tracks(ie, alone, *args, **kwargs)
+        formats += tracks
+        for track in tracks:
+            ranks[track.get('vcodec') == 'none'].append((rank(adaptation_set), track))
+        for language, files in texts.items():
+            subtitles[language] += files
+    for tracks in ranks.values():
+        best = max(rank for rank, _ in tracks)
+        for track in (track for rank, track in tracks if rank < best):
+            track['language_preference'] = of_other_sound
+    return {'formats': formats, 'subtitles': subtitles}
+
+
+def read_periods(self, mpd_doc, *args, **kwargs):
+    periods = mpd_doc.findall('{*}Period')
+    ends = [parse_duration(period.get('start')) for period in periods[1:]]
+    ends.append(parse_duration(mpd_doc.get('mediaPresentationDuration')))
+    numbers = collections.Counter()
+    end = 0
+    for index, period in enumerate(periods):
+        start = parse_duration(period.get('start')) or end
+        length = parse_duration(period.get('duration')) or max((ends[index] or 0) - start, 0)  # 0 is unknown
+        end = start + length
+        tracks = read_period(self, mpd_doc, period, *args, **kwargs)
+        for track in tracks['formats']:
+            track['manifest_stream_number'] = numbers[track['url']]
+            numbers[track['url']] += 1
+        yield {'id': period.get('id', f'period-{index}'), 'length': length,
+               'is_live': mpd_doc.get('type') == 'dynamic', **tracks}
+
+
+def look(track):
+    return [str(track.get(name)) for name in telling]
+
+
+def join_tracks(lengths, tracks):
+    names = 'url', 'protocol', 'fragments', 'fragment_base_url'
+    parts = [{'length': length, **{name: track.get(name) for name in names}}
+             for length, track in zip(lengths, tracks)]
+    return {**tracks[0], 'filesize': None, 'periods': parts} if len(parts) > 1 else tracks[0]
+
+
+def join_periods(self, periods):
+    """Periods that look alike are one film. Others are mostly advertisements, so the longest counts."""
+    films = collections.defaultdict(list)
+    for period in periods:
+        if period['formats']:
+            films[str([look(track) for track in period['formats']])].append(period)
+    film = max(films.values(), key=lambda parts: sum(part['length'] or math.inf for part in parts), default=[])
+    subtitles = collections.defaultdict(list)
+    for language, files in (text for period in film for text in period['subtitles'].items()):
+        subtitles[language] += files
+    if film and film[0]['is_live']:
+        return film[-1]['formats'], subtitles
+    lengths = [period['length'] for period in film]
+    return [join_tracks(lengths, tracks) for tracks in zip(*(period['formats'] for period in film))], subtitles
+
+
+def fetch_periods(self, name, info, *args, **kwargs):
+    periods = info.get('periods')
+    if not periods:
+        return fetch(self, name, info, *args, **kwargs)
+    files = []
+    for number, period in enumerate(periods):
+        files.append(f'{name}.part-Frag{10**17 + number}')  # it is kept as the pieces of a stream are
+        if period['fragments']:  # which are joined anew
+            for ending in ('', '.part', '.ytdl'):
+                with contextlib.suppress(FileNotFoundError):
+                    os.remove(files[-1] + ending)
+        part = {**info, **period, 'format_id': f'{info["format_id"]} {number}', 'periods': None}
+        if not fetch(self, files[-1], part, *args, **kwargs)[0]:
+            return False, True
+    joined = prepend_extension(name, 'joined')
+    lengths = [{'duration': period['length']} if period['length'] else {} for period in periods]
+    FFmpegPostProcessor(self).concat_files(files, joined, lengths)
+    os.replace(joined, name)
+    return True, True
+
+
+InfoExtractor._parse_m3u8_formats_and_subtitles = read_playlist
+if knows_periods:
+    InfoExtractor._parse_mpd_periods = read_periods
+    InfoExtractor._merge_mpd_periods = join_periods
+else:
+    InfoExtractor._parse_mpd_formats_and_subtitles = \
+        lambda self, *args, **kwargs: join_periods(self, read_periods(self, *args, **kwargs))
+YoutubeDL.dl = fetch_periods

@@ -1,0 +1,129 @@
+#include "tests/end_to_end/engine/site_test.h"
+
+namespace {
+
+class WholeFilm : public SiteTest {
+protected:
+    // A film of `clip_frames`, its sound, and an advertisement of a second.
+    static void SetUpTestSuite()
+    {
+        SiteTest::SetUpTestSuite();
+        run_ffmpeg(media(), u"-i small.mp4 -t 1 -an -c copy ad.mp4 -t 1 -vn -ar 22050 ad.m4a"_s);
+        run_ffmpeg(media(),
+                   u"-i sound.m4a -ac 2 -b:a 256k dub.m4a -c:a copy sound.aac sound.mp3 sound.wav"_s);
+    }
+
+    static QByteArray track(const QByteArray &attributes, const QByteArray &rest)
+    {
+        return "<AdaptationSet " + attributes + R"( codecs="mp4a.40.2">)" + rest + "</AdaptationSet>";
+    }
+    static QByteArray file(const QByteArray &name, const QByteArray &rate = "64000")
+    {
+        return "<Representation id=\"" + name + "\" bandwidth=\"" + rate + "\"><BaseURL>" + name +
+               "</BaseURL></Representation>";
+    }
+    static QByteArray period(const QByteArray &seconds, const QByteArray &tracks)
+    {
+        return "<Period duration=\"PT" + seconds + "S\">" + tracks + "</Period>";
+    }
+
+    // Its page is the manifest.
+    Tvideo_downloader &open_manifest(const QByteArray &seconds, const QByteArray &periods)
+    {
+        const QByteArray path = "film.mpd?" + QByteArray::number(++manifests_);
+        server.special['/' + path] = [=](const HttpRequest &) {
+            const QByteArray text = R"(<MPD xmlns="urn:mpeg:dash:schema:mpd:2011" type="static")"
+                                    R"( mediaPresentationDuration="PT)" +
+                                    seconds + "S\">" + periods + "</MPD>";
+            return http_answer("200 OK",
+                               "Content-Type: application/dash+xml\r\nContent-Length: " +
+                                   QByteArray::number(text.size()) + "\r\n",
+                               text);
+        };
+        return add(QString::fromLatin1(path));
+    }
+
+    static double length(const QString &path, const QString &kind)
+    {
+        for (const QJsonValue stream : probe(path)["streams"_L1].toArray())
+            if (stream["codec_type"_L1].toString() == kind)
+                return stream["duration"_L1].toString().toDouble();
+        return 0;
+    }
+
+private:
+    int manifests_ = 0;
+};
+
+TEST_F(WholeFilm, AllPeriodsComeAndAnAdvertisementDoesNotLendItsSound)
+{
+    const QByteArray picture = R"(mimeType="video/mp4" width="320" height="240")";
+    const QByteArray sound = R"(mimeType="audio/mp4")";
+    const QByteArray pieces = R"(<SegmentTemplate timescale="1" duration="1" startNumber="1" )"
+                              R"(initialization="init-stream$RepresentationID$.m4s" )"
+                              R"(media="chunk-stream$RepresentationID$-$Number%05d$.m4s"/>)";
+    const QByteArray files = period("3", track(picture, file("video.mp4")) + track(sound, file("sound.m4a")));
+    const QByteArray in_pieces =
+        period("3", track(picture, pieces + R"(<Representation id="0" bandwidth="90000"/>)") +
+                        track(sound, pieces + R"(<Representation id="1" bandwidth="64000"/>)"));
+    const QByteArray advertisement =
+        period("1", track(R"(mimeType="video/mp4" width="160" height="120")", file("ad.mp4")) +
+                        track(sound, file("ad.m4a", "128000")));
+    for (const auto &[name, film] : {std::pair{"files", files}, {"pieces", in_pieces}}) {
+        Tvideo_downloader &item = open_manifest("7", advertisement + film + film);
+        item.set_autostart(true);
+        ASSERT_TRUE(reaches(item, yst_done)) << name << story(item);
+        EXPECT_EQ(count_frames(item.final_path()), 2 * clip_frames) << name;
+        EXPECT_NEAR(length(item.final_path(), u"video"_s), 6, 0.1) << name;
+        EXPECT_NEAR(length(item.final_path(), u"audio"_s), 6, 0.1) << name;
+        EXPECT_EQ(item.metainfo().duration, 7) << "so the row can tell what is missing";
+        item.delete_item(true, true);
+    }
+}
+
+TEST_F(WholeFilm, HasTheSoundThatAPlayerBeginsWith)
+{
+    const auto sound = [](const QByteArray &language, const QByteArray &role,
+                          const QByteArray &representation) {
+        return track(R"(mimeType="audio/mp4" lang=")" + language + '"',
+                     R"(<Role schemeIdUri="urn:mpeg:dash:role:2011" value=")" + role + "\"/>" +
+                         representation);
+    };
+    const QByteArray picture = track(R"(mimeType="video/mp4" width="320" height="240")", file("video.mp4"));
+    const QByteArray dub = file("dub.m4a", "256000");
+    for (const auto &[language, role] : {std::pair{"de", "dub"}, {"en", "description"}}) {
+        Tvideo_downloader &item = open_manifest(
+            "3", period("3", picture + sound("en", "main", file("sound.m4a")) + sound(language, role, dub)));
+        item.set_autostart(true);
+        ASSERT_TRUE(reaches(item, yst_done)) << role << story(item);
+        EXPECT_EQ(probe(item.final_path())["streams"_L1][1]["channels"_L1].toInt(), 1) << role;
+        item.delete_item(true, true);
+    }
+}
+
+TEST_F(WholeFilm, WhatBreaksOffWhereTheServerTellsNoLengthIsFetchedAgain)
+{
+    QSet<QByteArray> known;
+    const auto answer = [&](const HttpRequest &request) {
+        const QByteArray whole = content(media() + QString::fromUtf8(request.path));
+        const bool is_cut = !known.contains(request.path);
+        known += request.path;
+        return http_answer("200 OK", {}, is_cut ? whole.first(whole.size() / 3) : whole);
+    };
+    for (const QByteArray path :
+         {"/sound.mp3", "/sound.wav", "/sound.aac", "/clip0.ts", "/clip1.ts", "/clip2.ts"})
+        server.special[path] = answer;
+    for (const QString &file : {u"sound.mp3"_s, u"sound.wav"_s, u"sound.aac"_s, u"clip.m3u8"_s}) {
+        const QString name = file.section(u'.', 1);
+        serve(name, {{u"formats"_s, formats({file})}, {u"duration"_s, name == "aac"_L1 ? 60 : 0}});
+        Tvideo_downloader &item = open(name);
+        item.set_autostart(true);
+        ASSERT_TRUE(reaches(item, yst_done)) << qPrintable(file) << story(item);
+        if (name == "m3u8"_L1)
+            EXPECT_EQ(count_frames(item.final_path()), clip_frames);
+        else
+            EXPECT_TRUE(is_same(item.final_path(), file)) << qPrintable(file);
+    }
+}
+
+} // namespace
