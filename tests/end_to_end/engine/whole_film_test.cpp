@@ -15,7 +15,7 @@ protected:
 
     static QByteArray track(const QByteArray &attributes, const QByteArray &rest)
     {
-        return "<AdaptationSet " + attributes + R"( codecs="mp4a.40.2">)" + rest + "</AdaptationSet>";
+        return "<AdaptationSet " + attributes + '>' + rest + "</AdaptationSet>";
     }
     static QByteArray file(const QByteArray &name, const QByteArray &rate = "64000")
     {
@@ -57,8 +57,8 @@ private:
 
 TEST_F(WholeFilm, AllPeriodsComeAndAnAdvertisementDoesNotLendItsSound)
 {
-    const QByteArray picture = R"(mimeType="video/mp4" width="320" height="240")";
-    const QByteArray sound = R"(mimeType="audio/mp4")";
+    const QByteArray picture = R"(mimeType="video/mp4" codecs="avc1.42c00d" width="320" height="240")";
+    const QByteArray sound = R"(mimeType="audio/mp4" codecs="mp4a.40.2")";
     const QByteArray pieces = R"(<SegmentTemplate timescale="1" duration="1" startNumber="1" )"
                               R"(initialization="init-stream$RepresentationID$.m4s" )"
                               R"(media="chunk-stream$RepresentationID$-$Number%05d$.m4s"/>)";
@@ -66,9 +66,9 @@ TEST_F(WholeFilm, AllPeriodsComeAndAnAdvertisementDoesNotLendItsSound)
     const QByteArray in_pieces =
         period("3", track(picture, pieces + R"(<Representation id="0" bandwidth="90000"/>)") +
                         track(sound, pieces + R"(<Representation id="1" bandwidth="64000"/>)"));
-    const QByteArray advertisement =
-        period("1", track(R"(mimeType="video/mp4" width="160" height="120")", file("ad.mp4")) +
-                        track(sound, file("ad.m4a", "128000")));
+    const QByteArray advertisement = period(
+        "1", track(R"(mimeType="video/mp4" codecs="avc1.42c00d" width="160" height="120")", file("ad.mp4")) +
+                 track(sound, file("ad.m4a", "128000")));
     for (const auto &[name, film] : {std::pair{"files", files}, {"pieces", in_pieces}}) {
         Tvideo_downloader &item = open_manifest("7", advertisement + film + film);
         item.set_autostart(true);
@@ -85,11 +85,12 @@ TEST_F(WholeFilm, HasTheSoundThatAPlayerBeginsWith)
 {
     const auto sound = [](const QByteArray &language, const QByteArray &role,
                           const QByteArray &representation) {
-        return track(R"(mimeType="audio/mp4" lang=")" + language + '"',
+        return track(R"(mimeType="audio/mp4" codecs="mp4a.40.2" lang=")" + language + '"',
                      R"(<Role schemeIdUri="urn:mpeg:dash:role:2011" value=")" + role + "\"/>" +
                          representation);
     };
-    const QByteArray picture = track(R"(mimeType="video/mp4" width="320" height="240")", file("video.mp4"));
+    const QByteArray picture =
+        track(R"(mimeType="video/mp4" codecs="avc1.42c00d" width="320" height="240")", file("video.mp4"));
     const QByteArray dub = file("dub.m4a", "256000");
     for (const auto &[language, role] : {std::pair{"de", "dub"}, {"en", "description"}}) {
         Tvideo_downloader &item = open_manifest(

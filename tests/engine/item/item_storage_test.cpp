@@ -52,6 +52,13 @@ protected:
 
 const QByteArray one_format = R"("formats": [{"format_id": "1", "ext": "mp4", "url": "http://a/1"}])";
 
+TEST_F(Storage, AnEpisodeIsAsLongAsItsFeedSaysUnlessItsPageKnowsBetter)
+{
+    const ItemRecord episode{.id = u"1"_s, .entry = Tydl_playlist_entry{.duration = 3600}};
+    EXPECT_EQ(take(episode, R"("duration": null)").information.duration, 3600);
+    EXPECT_EQ(take(episode, R"("duration": 3541.5)").information.duration, 3541.5);
+}
+
 TEST_F(Storage, AnItemComesBackWithItsChoices)
 {
     const TFullRequest request{.url = u"http://a/clip"_s};
