@@ -147,7 +147,9 @@ QStringList input_arguments()
     for (const auto &step : {u"Merger"_s, u"FixupStretched"_s, u"FixupM4a"_s, u"FixupM3u8"_s,
                              u"FixupTimestamp"_s, u"FixupDuration"_s, u"FixupDuplicateMoov"_s})
         arguments << u"--postprocessor-args"_s << step + "+ffmpeg_i:"_L1 + sent_file_options().join(u' ');
-    return arguments;
+    // By a list of ours: see manifests.py.
+    return arguments << u"--postprocessor-args"_s
+                     << "PostProcess+ffmpeg_i:"_L1 + sent_file_options().join(u' ') + ",concat"_L1;
 }
 
 // Where yt-dlp has ffmpeg write the file.
