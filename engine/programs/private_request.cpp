@@ -163,9 +163,14 @@ std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &
     credential.cookies_file = text.isEmpty() ? QString() : add_file(result.files, text);
     if (!text.isEmpty() && credential.cookies_file.isEmpty())
         return std::nullopt;
-    // yt-dlp would end for want of the browser, even where no cookies are needed.
-    if (credential.browser_data_dir.isEmpty() && !browser_find(credential.cookies_browser))
-        credential.cookies_browser.clear();
+    // An old yt-dlp doesn't look everywhere, and any would end for want of the browser, even where no cookies
+    // are needed.
+    if (credential.browser_data_dir.isEmpty()) {
+        if (const std::optional<Tydl_browser_item> browser = browser_find(credential.cookies_browser))
+            credential.browser_data_dir = browser->default_data_dir;
+        else
+            credential.cookies_browser.clear();
+    }
 
     if (const QByteArray config = private_config(result.ydl, abilities); !config.isEmpty()) {
         result.ydl.private_config = add_file(result.files, config);
