@@ -93,6 +93,17 @@ void check_match(CredentialVerdict &verdict, const CredentialEdit &edit)
     }
 }
 
+// A credential of the settings has a name. With another user it is for this download alone, as is the
+// password of a film.
+bool mends_setting(const CredentialEdit &edit)
+{
+    TCredential with_old_secrets = edit.edited;
+    for (const auto secret : credential_secrets)
+        with_old_secrets.*secret = edit.original.*secret;
+    return edit.mode == item_credential && !edit.original.friendly_name.isEmpty() &&
+           is_for_any_host(edit.original) && same_as(with_old_secrets, edit.original, false);
+}
+
 } // namespace
 
 CredentialVerdict check_credential(const CredentialEdit &edit, const CredentialSurroundings &surroundings)
@@ -113,7 +124,11 @@ CredentialVerdict check_credential(const CredentialEdit &edit, const CredentialS
     }
     if (edit.mode != item_credential)
         check_match(verdict, edit);
-    if (verdict.comment.isEmpty())
+    verdict.mends_setting = verdict.is_changed && mends_setting(edit);
+    if (verdict.mends_setting)
+        verdict.comment = translate_fmt(u"This changes the credential \"%s\" in the settings, too."_s,
+                                        {edit.original.friendly_name});
+    else if (verdict.comment.isEmpty())
         verdict.comment =
             verdict.is_changed ? translate(u"Credential changed."_s) : translate(u"Credential unchanged."_s);
     return verdict;

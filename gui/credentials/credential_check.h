@@ -24,6 +24,7 @@ struct CredentialVerdict {
     Severity severity = Severity::good;
     QString comment = {};
     bool is_changed = false;
+    bool mends_setting = false; // only a password differs from the settings' own credential
     struct Mark {
         QString TCredential::*field;
         Severity severity;

@@ -2,6 +2,7 @@
 
 #include "core/locale/translation.h"
 #include "core/paths/file_system.h"
+#include "core/settings/fetchora_settings.h"
 #include "engine/cookies/browsers.h"
 #include "engine/cookies/netscape_cookies.h"
 #include "gui/controls/note.h"
@@ -108,6 +109,17 @@ QString translated(const char16_t *text)
 }
 
 } // namespace
+
+bool store_global(TAppSettings &settings, const TCredential &credential)
+{
+    QList<TCredential> list = settings.value(setting::auth_credentials);
+    const qsizetype index = credential_index(list, credential.friendly_name);
+    if (index < list.size())
+        list[index] = credential;
+    else
+        list += credential;
+    return settings.commit_value(setting::auth_credentials, list);
+}
 
 Tframe_credential_edit::Tframe_credential_edit(TDownloadRepo &repo, Place place)
     : repo_(repo), place_(place), comment_(new Note)
@@ -308,15 +320,16 @@ void Tframe_credential_edit::start_item_editor(const TCredential &credential)
     start();
 }
 
-bool Tframe_credential_edit::finish_item_editor(Tvideo_downloader &item)
+bool Tframe_credential_edit::finish_item_editor(Tvideo_downloader &item, TAppSettings &settings)
 {
     if (!has_unsaved_changes())
         return false;
-    if (!item.update_credentials(edit_.edited)) {
+    if (!(verdict_.mends_setting ? store_global(settings, edit_.edited)
+                                 : item.update_credentials(edit_.edited))) {
         comment_->tell_refusal();
         return false;
     }
-    start_item_editor(edit_.edited);
+    start_item_editor(item.credential());
     return true;
 }
 

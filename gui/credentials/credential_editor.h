@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/settings/app_settings.h"
 #include "engine/repository/download_repo.h"
 #include "gui/credentials/credential_check.h"
 
@@ -10,6 +11,10 @@ class QComboBox;
 class QLabel;
 class QLineEdit;
 class QPushButton;
+
+// Into the list of credentials for sites, in the place of the one with its name. False while the user is
+// changing that list.
+bool store_global(TAppSettings &settings, const TCredential &credential);
 
 // Edits a credential. Whoever shows it decides what becomes of the result.
 //
@@ -27,8 +32,8 @@ public:
 
     // The credential of one download.
     void start_item_editor(const TCredential &credential);
-    // Stores it. False where that can't be now, which the user is told.
-    bool finish_item_editor(Tvideo_downloader &item);
+    // Stores it, a mended password where it came from. False where that can't be now, which the user is told.
+    bool finish_item_editor(Tvideo_downloader &item, TAppSettings &settings);
     // One for all addresses that match its pattern, in a list of such. Behind the list's end it is a new one,
     // which begins as the draft. The pattern is tried on the test address.
     void start_global_editor(const QList<TCredential> &list, qsizetype index, const QString &test_address,

@@ -34,13 +34,13 @@ public:
 
 } // namespace
 
-void edit_credentials(TDownloadRepo &repo, Tvideo_downloader &item,
+void edit_credentials(TDownloadRepo &repo, TAppSettings &settings, Tvideo_downloader &item,
                       const std::function<void(bool is_changed)> &done, QWidget *parent)
 {
     auto *form = new TCredentialsForm(repo, parent);
     form->editor.start_item_editor(item.credential());
-    QObject::connect(&form->editor, &Tframe_credential_edit::apply_clicked, &item, [form, &item] {
-        if (form->editor.finish_item_editor(item))
+    QObject::connect(&form->editor, &Tframe_credential_edit::apply_clicked, &item, [form, &settings, &item] {
+        if (form->editor.finish_item_editor(item, settings))
             form->accept();
     });
     QObject::connect(&item, &Tvideo_downloader::removed, form, &QDialog::reject);

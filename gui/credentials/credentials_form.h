@@ -7,7 +7,7 @@
 // The credential editor in a window of its own. These open it; what comes of it they tell later.
 
 // Lets the user change the credential of one download. `done` hears once whether they did.
-void edit_credentials(TDownloadRepo &repo, Tvideo_downloader &item,
+void edit_credentials(TDownloadRepo &repo, TAppSettings &settings, Tvideo_downloader &item,
                       const std::function<void(bool is_changed)> &done, QWidget *parent);
 
 // Lets the user change a credential for sites; see Tframe_credential_edit::start_global_editor. `apply` is

@@ -62,6 +62,17 @@ QString heading(const Tvideo_downloader &item)
     return discreet(one_line(item.title().isEmpty() ? item.url() : shown_title(item))).left(longest_heading);
 }
 
+// For all pages of the site. A login follows a page to another scheme or port only where the pattern names
+// it.
+QString site_pattern(const QString &address)
+{
+    static const QRegularExpression usual(uR"(^https://(?:www\.)?(.*?)(?::443)?$)"_s,
+                                          QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression special(uR"(([][(){}*+?|^$\\]))"_s); // as in an IPv6 address
+    QString server = strip_url_query(address).section(u'/', 0, 2);
+    return server.replace(usual, u"\\1"_s).replace(special, uR"(\\1)"_s);
+}
+
 // What yt-dlp or ffmpeg said, to read and to copy.
 QWidget *make_error_card(Note *note)
 {
@@ -271,7 +282,7 @@ QWidget *TInfosForm::make_credential()
     credential_ = new Tframe_credential_edit(repo_, Tframe_credential_edit::Place::tab);
     credential_->start_item_editor(item_.credential());
     connect(credential_, &Tframe_credential_edit::apply_clicked, this,
-            [this] { credential_->finish_item_editor(item_); });
+            [this] { credential_->finish_item_editor(item_, settings_); });
     connect(credential_, &Tframe_credential_edit::edit_as_setting_clicked, this,
             &TInfosForm::edit_as_setting);
     return credential_;
@@ -288,18 +299,11 @@ void TInfosForm::edit_as_setting()
     edited.index = name.isEmpty() ? edited.list.size() : credential_index(edited.list, name);
     if (edited.index == edited.list.size()) {
         name = QUrl(address).host();
-        edited.draft.match_string = QRegularExpression::escape(strip_url_query(address));
+        edited.draft.match_string = site_pattern(address);
     }
 
     const auto apply = [this](const TCredential &credential) {
-        QList<TCredential> list = settings_.value(setting::auth_credentials);
-        const qsizetype index = credential_index(list, credential.friendly_name);
-        if (index < list.size())
-            list[index] = credential;
-        else
-            list += credential;
-        settings_.commit_value(setting::auth_credentials, list);
-        if (!item_.update_credentials(credential))
+        if (!store_global(settings_, credential) || !item_.update_credentials(credential))
             message_->tell_refusal();
         credential_->start_item_editor(item_.credential());
     };
@@ -432,6 +436,6 @@ void TInfosForm::ask_to_save()
 
 bool TInfosForm::save()
 {
-    return (!credential_->has_unsaved_changes() || credential_->finish_item_editor(item_)) &&
+    return (!credential_->has_unsaved_changes() || credential_->finish_item_editor(item_, settings_)) &&
            (!headers_->is_changed() || apply_headers());
 }

@@ -150,5 +150,5 @@ void Windows::edit_credentials(Tvideo_downloader &item)
         if (item && is_changed)
             item->try_again();
     };
-    ::edit_credentials(repo_, item, take, &main_);
+    ::edit_credentials(repo_, settings_, item, take, &main_);
 }

@@ -1,3 +1,4 @@
+#include "engine/repository/repo_settings.h"
 #include "gui/credentials/credentials_form.h"
 #include "tests/gui/download_fixture.h"
 
@@ -33,7 +34,7 @@ TEST_F(CredentialEditorTest, AnItemGetsItsPasswordEnciphered)
     Tvideo_downloader &item = make_download({.id = u"abc"_s});
     std::optional<bool> is_changed;
     edit_credentials(
-        repo_, item, [&](bool changed) { is_changed = changed; }, nullptr);
+        repo_, settings_, item, [&](bool changed) { is_changed = changed; }, nullptr);
     QDialog &form = *window();
     choose(form, ECredentialType::ct_username_password);
     type(form, u"Enter username"_s, u"anna"_s);
@@ -44,6 +45,39 @@ TEST_F(CredentialEditorTest, AnItemGetsItsPasswordEnciphered)
     EXPECT_EQ(is_changed, true);
     EXPECT_EQ(item.request().credential.username, u"anna"_s);
     EXPECT_EQ(item.request().credential.password, u"#SECRET"_s);
+}
+
+TEST_F(CredentialEditorTest, AMendedPasswordMendsTheSettingThatItCameFrom)
+{
+    TCredential known{.friendly_name = u"site"_s, .match_string = u"site.com"_s};
+    known.credential_type = ECredentialType::ct_username_password;
+    known.username = u"anna"_s;
+    known.password = u"#OLD"_s;
+    settings_.commit_value(setting::auth_credentials, {known});
+    follow_settings(settings_, repo_);
+    Tvideo_downloader &item =
+        make_download({.id = u"abc"_s, .progress = {.request = {.url = u"https://site.com/film"_s}}});
+    const auto change = [&](const QString &prompt, const QString &text) {
+        edit_credentials(
+            repo_, settings_, item, [](bool) {}, nullptr);
+        QDialog &form = *window();
+        type(form, prompt, text);
+        click(form, u"Apply"_s);
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    };
+    const auto stored = [&] { return settings_.value(setting::auth_credentials).value(0); };
+
+    change(u"Enter password"_s, u"new"_s);
+    EXPECT_EQ(stored().password, u"#NEW"_s);
+    EXPECT_EQ(stored().match_string, known.match_string);
+    EXPECT_FALSE(item.request().has_own_credential());
+    EXPECT_EQ(item.credential().password, u"#NEW"_s);
+
+    change(u"Enter username"_s, u"bert"_s);
+    EXPECT_EQ(stored().username, u"anna"_s) << "another user is for this download";
+    EXPECT_EQ(item.credential().username, u"bert"_s);
+    change(u"Enter password"_s, u"his"_s);
+    EXPECT_EQ(stored().password, u"#NEW"_s);
 }
 
 TEST_F(CredentialEditorTest, ANetrcCommandIsASecretToo)
@@ -59,7 +93,8 @@ TEST_F(CredentialEditorTest, ClosingTheWindowIsAnAnswerToo)
 {
     std::optional<bool> is_changed;
     edit_credentials(
-        repo_, make_download({.id = u"abc"_s}), [&](bool changed) { is_changed = changed; }, nullptr);
+        repo_, settings_, make_download({.id = u"abc"_s}), [&](bool changed) { is_changed = changed; },
+        nullptr);
     window()->close();
     EXPECT_EQ(is_changed, false);
 }

@@ -2,6 +2,7 @@
 #include "gui/downloads/infos_form.h"
 #include "tests/gui/download_fixture.h"
 
+#include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -85,6 +86,31 @@ TEST_F(InfosForm, KeepsTheReadersPlaceWhileItFollowsItsDownload)
     EXPECT_TRUE(wait_for([&] { return !read && link(); }));
     QCoreApplication::processEvents();
     EXPECT_EQ(bar()->value(), 40);
+}
+
+TEST_F(InfosForm, ProposesALoginForTheWholeSite)
+{
+    const struct {
+        QString film;
+        QString pattern;
+        QString next;
+    } cases[] = {
+        {u"https://www.site.com/film/1?a=b"_s, u"site.com"_s, u"https://site.com/film/2"_s},
+        {u"https://site.com:8443/1"_s, u"site.com:8443"_s, u"https://site.com:8443/2"_s},
+        {u"http://nas.local/1"_s, u"http://nas.local"_s, u"http://nas.local/2"_s},
+        {u"http://[::1]:8080/1"_s, uR"(http://\[::1\]:8080)"_s, u"http://[::1]:8080/2"_s},
+    };
+    for (const auto &[film, pattern, next] : cases) {
+        TInfosForm form(make_download({.id = u"abc"_s, .progress = {.request = {.url = film}}}), repo_,
+                        settings_, questions_, nullptr);
+        button<QPushButton>(form, u"Edit as setting"_s)->click();
+        const auto *proposed = child<QLineEdit>(*window(), [](const QLineEdit &edit) {
+            return edit.placeholderText() == "Enter a regular expression to match URL"_L1;
+        });
+        EXPECT_EQ(proposed->text(), pattern);
+        EXPECT_TRUE(TCredentialHandler({.match_string = proposed->text()}).may_follow(next))
+            << next.toStdString();
+    }
 }
 
 TEST_F(DownloadWindows, AnOpenInformationWindowTellsOfAFailureAndNoSecret)

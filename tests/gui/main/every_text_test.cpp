@@ -535,7 +535,7 @@ TEST_F(EveryText, OfLogins)
 {
     check_question([&] {
         edit_credentials(
-            repo_, item(), [](bool) {}, nullptr);
+            repo_, settings_, item(), [](bool) {}, nullptr);
     });
     check_question([&] {
         edit_global(
