@@ -540,11 +540,16 @@ bool Tvideo_downloader::reset_error_state(bool restart, bool remove_subs)
 // The user may have seen something change, or has mended it: a login, the disk, the page.
 bool Tvideo_downloader::try_again()
 {
-    const bool goes_on = autostart();
-    const bool is_wanted = goes_on || (owner() && owner()->in_download_queue());
+    bool has_refused_titles = false;
+    for (Tvideo_downloader *title : list_wanted(true))
+        has_refused_titles |= title->lacks_login() && title->try_again();
+    if (!in_error_state(state())) // a playlist may lack titles, or hide them
+        return has_refused_titles || (is_playlist() && start_get_infos(true));
+    // A title was under way with its playlist, which may have ended without it.
+    const bool goes_on = autostart() || (owner() && user_wanted() && owner()->wish() != Wish::rest);
     const bool was_under_way = state() == yst_postprocess_failed || stop_reason_ == ydsr_disk_full;
     const bool has_not_begun = in_info(state()) || state() == yst_access_error || state() == yst_engine_error;
-    const bool restart = has_not_begun || was_under_way || is_wanted || lacks_login();
+    const bool restart = has_not_begun || was_under_way || goes_on || lacks_login();
     const bool is_accepted = reset_error_state(restart, state() == yst_postprocess_failed);
     set_autostart(goes_on);
     return is_accepted;

@@ -54,7 +54,7 @@ public:
                     const Stopped &done = {});
     // `remove_subs` gives up the subtitles that could not be fetched.
     bool reset_error_state(bool restart, bool remove_subs = false);
-    bool try_again(); // after a failure, and goes on as before
+    bool try_again(); // at once, and goes on as before; of a playlist the titles that were refused
     // At the end of the program: a recording is ended and delivered, all else is cut off.
     void close();
     // At its start: an analysis that was cut off begins again, and a recording is delivered.

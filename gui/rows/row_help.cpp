@@ -9,19 +9,6 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-// What was to go on by itself does so again.
-void retry(Tvideo_downloader &item)
-{
-    if (in_error_state(item.state()))
-        item.try_again();
-    else
-        item.start_get_infos(true); // a playlist of which some titles are missing
-}
-
-} // namespace
-
 QList<HelpAction> help_actions(Tvideo_downloader &item, const RowHost &host, const WaysOut &help)
 {
     const auto to_settings = [&host](RowHelp way, const SettingNames &meant) -> HelpAction {
@@ -35,7 +22,7 @@ QList<HelpAction> help_actions(Tvideo_downloader &item, const RowHost &host, con
         to_settings(RowHelp::choose_folders, {setting::target_folder.name, setting::working_folder.name}),
         to_settings(RowHelp::choose_working_folder, {setting::working_folder.name}),
         to_settings(RowHelp::choose_conversion, {setting::conversion_profile.name}),
-        {RowHelp::retry, translate(u"Retry"_s), u"retry"_s, [&item] { retry(item); }},
+        {RowHelp::retry, translate(u"Retry"_s), u"retry"_s, [&item] { item.try_again(); }},
     };
     const auto is_solution = [&](const HelpAction &action) { return action.help == help.solution; };
     actions.removeIf(

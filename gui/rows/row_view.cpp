@@ -308,6 +308,11 @@ QString fault_text(const RowFacts &facts)
     return {};
 }
 
+bool shows_no_titles(const RowFacts &facts)
+{
+    return facts.state == yst_info_avail && facts.is_playlist && facts.title_count == 0;
+}
+
 // What the user should know of a download that hasn't failed, the gravest first. Mostly there is nothing.
 QString warning_text(const RowFacts &facts)
 {
@@ -323,11 +328,13 @@ QString warning_text(const RowFacts &facts)
         return translate(u"The disk of the target folder is full."_s);
     if (facts.has_recording)
         return translate(recording_kept.toString());
+    if (facts.refused_count > 0)
+        return translate_fmt(u"%d of %d title(s) want a login"_s, {facts.refused_count, facts.wanted_count});
     if (facts.failed_count > 0)
         return translate_fmt(u"%d of %d title(s) failed"_s, {facts.failed_count, facts.wanted_count});
     if (facts.state == yst_info_avail && facts.is_incomplete)
         return translate(u"Some titles could not be read"_s);
-    if (facts.state == yst_info_avail && facts.is_playlist && facts.title_count == 0)
+    if (shows_no_titles(facts))
         return translate(u"This playlist shows no titles. It may want a login."_s);
     return {};
 }
@@ -450,6 +457,9 @@ RowFacts row_facts(const Tvideo_downloader &item)
         facts.wanted_count = item.wanted_count();
         facts.finished_count = item.finished_count();
         facts.failed_count = item.failed_count();
+        if (facts.failed_count > 0)
+            facts.refused_count =
+                std::ranges::count_if(item.list_wanted(true), &Tvideo_downloader::lacks_login);
         if (facts.state == yst_done)
             facts.faulty_count = std::ranges::count_if(
                 item.list_wanted(true), [](const auto *title) { return title->fault() != MediaFault::none; });
@@ -495,7 +505,9 @@ RowView row_view(const RowFacts &facts)
     view.is_done = facts.state == yst_done;
     view.can_choose = is_stable && facts.state >= yst_info_avail;
     view.has_file = view.is_done || facts.finished_count > 0;
-    if (facts.state == yst_info_avail && facts.is_incomplete)
+    if (is_stable && (facts.refused_count > 0 || shows_no_titles(facts)))
+        view.help = {credentials, {retry}};
+    else if (facts.state == yst_info_avail && facts.is_incomplete)
         view.help.solution = retry;
     return view;
 }

@@ -26,7 +26,8 @@ struct RowFacts {
     qsizetype wanted_count = 0;
     qsizetype finished_count = 0;
     qsizetype failed_count = 0;
-    qsizetype faulty_count = 0; // of those that are complete
+    qsizetype refused_count = 0; // of those, for want of a login
+    qsizetype faulty_count = 0;  // of those that are complete
     qsizetype unread_lists = 0;
     bool is_incomplete = false; // some titles could not be read
 

@@ -59,22 +59,26 @@ TEST_F(Logins, OfTheSettingsAreTakenAsTheyAreWhenTheyAreNeeded)
     EXPECT_TRUE(reaches(item, yst_info_avail)) << "by itself";
 }
 
-TEST_F(Logins, OfAPlaylistServeItsTitles)
+TEST_F(Logins, OfAPlaylistServeItsTitlesWhichThenGoOnByThemselves)
 {
     const QJsonObject entry{
         {u"_type"_s, u"url"_s}, {u"url"_s, address(u"pages/members"_s)}, {u"duration"_s, 3}};
     serve(u"list"_s, {{u"_type"_s, u"playlist"_s}, {u"entries"_s, QJsonArray{entry}}});
     Tvideo_downloader &playlist = analysed(u"list"_s);
+    Tvideo_downloader &title = *playlist.list_children().first();
+    title.set_user_wanted(true);
+    playlist.set_autostart(true);
+    ASSERT_TRUE(eventually([&] { return playlist.state() == yst_download_stopped; }));
+    EXPECT_TRUE(title.lacks_login());
+
     TCredential credential;
     credential.credential_type = ECredentialType::ct_username_password;
     credential.username = u"jo"_s;
     credential.password = u"right"_s;
-    Tvideo_downloader &title = *playlist.list_children().first();
-    title.set_user_wanted(true);
-    ASSERT_TRUE(eventually([&] { return title.state() == yst_info_failed; }));
     ASSERT_TRUE(playlist.update_credentials(credential));
-    title.reset_error_state(true);
-    EXPECT_TRUE(reaches(title, yst_info_avail));
+    playlist.try_again();
+    EXPECT_TRUE(reaches(title, yst_done));
+    EXPECT_TRUE(reaches(playlist, yst_done));
 }
 
 TEST_F(Logins, OfASiteReachNoPlayerThatItEmbedsAndThePlayerHasItsOwn)

@@ -167,6 +167,21 @@ TEST(RowView, ALoginThatWasRefusedSaysSo)
     EXPECT_EQ(row_view(item).status, "The page leads to player.org, which wants a login of its own."_L1);
 }
 
+TEST(RowView, APlaylistTakesTheLoginThatItsTitlesWant)
+{
+    RowFacts list = facts(yst_download_stopped);
+    list.is_playlist = true;
+    list.title_count = list.wanted_count = list.failed_count = 4;
+    EXPECT_EQ(row_view(list).help, WaysOut());
+    list.refused_count = 3;
+    EXPECT_EQ(row_view(list).status, "3 of 4 title(s) want a login"_L1);
+    EXPECT_EQ(row_view(list).help, (WaysOut{credentials, {retry}}));
+
+    list = facts(yst_info_avail);
+    list.is_playlist = true;
+    EXPECT_EQ(row_view(list).help.solution, credentials) << "it may hide its titles";
+}
+
 TEST(RowView, ShowsNoPasswordAndNothingThatWouldGarbleItsLine)
 {
     RowFacts item = facts(yst_info_fetching);
