@@ -172,6 +172,10 @@ ErrorText error_text(const RowFacts &facts)
         return conversion_error_text(facts);
     if (facts.stop_reason == ydsr_unsupported && request.origin == request_origin_radar)
         return {translatable(u"RADAR: Nothing found to download here.")};
+    if (wants_login && request.credential.credential_type == ECredentialType::ct_cookies_from_browser)
+        return {translatable(
+                    u"The site didn't accept your browser's login. Log in there, wait a minute, then retry."),
+                {retry, {credentials}}};
     if (wants_login && have_auth(request.credential))
         return {facts.progress.login_pages.isEmpty()
                     ? translatable(u"The site didn't accept this login.")

@@ -2,6 +2,8 @@
 #include "core/log/log.h"
 #include "tests/end_to_end/engine/site_test.h"
 
+#include <QScopeGuard>
+
 namespace {
 
 // The site wants to know "jo" with the password "right".
@@ -79,6 +81,49 @@ TEST_F(Logins, OfAPlaylistServeItsTitlesWhichThenGoOnByThemselves)
     playlist.try_again();
     EXPECT_TRUE(reaches(title, yst_done));
     EXPECT_TRUE(reaches(playlist, yst_done));
+}
+
+// Its last cookies stand beside the database, which it keeps locked.
+TEST_F(Logins, JustMadeInAnOpenFirefoxCountAndItsProfileStaysAsItIs)
+{
+    const auto restore = qScopeGuard([home = qgetenv("HOME")] { qputenv("HOME", home); });
+    qputenv("HOME", QFile::encodeName(folder.path()));
+    const QString place = folder.filePath(u".var/app/org.mozilla.firefox/config/mozilla/firefox"_s);
+    const QDir profile(place + "/a b"_L1);
+    ASSERT_TRUE(profile.mkpath(u"."_s));
+    ASSERT_TRUE(TFile::WriteBytes(place + "/profiles.ini"_L1, "[Profile0]\nPath=a b\n"));
+    QProcess firefox;
+    firefox.setWorkingDirectory(profile.path());
+    firefox.start(u"python3"_s, {u"-c"_s, uR"(
+import sqlite3, sys
+db = sqlite3.connect('cookies.sqlite', isolation_level=None)
+db.execute('PRAGMA locking_mode = EXCLUSIVE')
+db.execute('PRAGMA journal_mode = WAL')
+db.execute('CREATE TABLE moz_cookies (host, name, value, path, expiry, isSecure, originAttributes)')
+db.execute('PRAGMA wal_checkpoint')
+db.execute('INSERT INTO moz_cookies VALUES ("127.0.0.1", "id", "1", "/", 4102444800, 0, "")')
+print('open', flush=True)
+sys.stdin.read()
+)"_s});
+    ASSERT_TRUE(firefox.waitForReadyRead());
+    const auto files = [&] {
+        QByteArrayList contents;
+        for (const QString &name : all_in(profile.path()))
+            contents += name.toUtf8() + content(profile.filePath(name));
+        return contents;
+    };
+    const QByteArrayList before = files();
+    EXPECT_EQ(before.size(), 2);
+
+    server.special["/clip.mp4"] = [this](const HttpRequest &request) {
+        return request.headers.value("cookie") == "id=1" ? server.file(request) : refusal("403 Forbidden");
+    };
+    credentials.set_cookie_from_browser(u"firefox"_s);
+    repo.set_credentials(credentials);
+    Tvideo_downloader &item = add(u"clip.mp4"_s);
+    item.set_autostart(true);
+    EXPECT_TRUE(reaches(item, yst_done)) << story(item);
+    EXPECT_EQ(files(), before);
 }
 
 TEST_F(Logins, OfASiteReachNoPlayerThatItEmbedsAndThePlayerHasItsOwn)

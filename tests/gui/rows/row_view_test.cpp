@@ -165,6 +165,9 @@ TEST(RowView, ALoginThatWasRefusedSaysSo)
     EXPECT_EQ(row_view(item).help.solution, credentials);
     item.progress.login_pages = {u"https://player.org:443"_s};
     EXPECT_EQ(row_view(item).status, "The page leads to player.org, which wants a login of its own."_L1);
+
+    item.progress.request.credential.credential_type = ECredentialType::ct_cookies_from_browser;
+    EXPECT_EQ(row_view(item).help, (WaysOut{retry, {credentials}})) << "it is mended in the browser";
 }
 
 TEST(RowView, APlaylistTakesTheLoginThatItsTitlesWant)
