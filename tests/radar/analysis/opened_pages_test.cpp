@@ -68,8 +68,8 @@ TEST_F(Browsing, AStreamIsCalledAsThePageThatPlaysIt)
     open("https://a.org/2", "https://a.org/list"); // after a step back
     EXPECT_EQ(play("https://a.org/"), u"/2"_s);
     EXPECT_EQ(play("https://a.org/1"), u"/1"_s);
-    EXPECT_EQ(play("https://b.org/"), u""_s);
-    EXPECT_EQ(play(""), u""_s);
+    EXPECT_EQ(play("https://b.org/"), u"b.org"_s);
+    EXPECT_EQ(play(""), u"cdn.org"_s);
 
     open("https://news.org/clip?utm_source=mail");
     open("https://news.org/clip", "", OpenedPage::by_script);
@@ -85,15 +85,18 @@ TEST_F(Browsing, AStreamIsCalledAsThePageThatPlaysIt)
     EXPECT_EQ(play("https://home.org/"), u"/"_s);
 }
 
-TEST_F(Browsing, InDoubtItKeepsItsOwnName)
+TEST_F(Browsing, InDoubtItIsCalledAsItsSite)
 {
     open("https://a.org/1");
     open("https://a.org/2");
-    EXPECT_EQ(play("https://a.org/"), u""_s) << "either may have begun first";
+    EXPECT_EQ(play("https://a.org/"), u"a.org"_s) << "either may have begun first";
+    EXPECT_EQ(play("https://a.org/", "https://cdn.org/waves/hls/720p.m3u8"), u"a.org - waves"_s);
+    EXPECT_EQ(play("https://a.org/", "https://cdn.org/2/master.m3u8"), u"/2"_s)
+        << "it is called like the page";
     const QSet<quint64> names =
         read_page(R"(<a data='{"file":"https:\/\/cdn.org\/get?a&amp;b"}'>)").addresses;
     open("https://a.org/2b", "", OpenedPage::by_user, names);
-    EXPECT_EQ(play("https://a.org/"), u""_s);
+    EXPECT_EQ(play("https://a.org/"), u"a.org"_s);
     EXPECT_EQ(play("https://a.org/", "https://cdn.org/get?a&b"), u"/2b"_s);
     now_ += 1min;
     open("https://a.org/3");
@@ -102,7 +105,9 @@ TEST_F(Browsing, InDoubtItKeepsItsOwnName)
     open("https://app.org/4");
     EXPECT_EQ(play("https://app.org/"), u"/4"_s);
     open("https://app.org/5", "", OpenedPage::by_script);
-    EXPECT_EQ(play("https://app.org/"), u""_s);
+    EXPECT_EQ(play("https://app.org/"), u"app.org"_s);
+    pages_.take_titles(Titles::in_answer(QUrl(u"https://app.org/api/5"_s), uR"({"title": "Waves"})"_s));
+    EXPECT_EQ(play("https://app.org/"), u"Waves"_s);
 
     open("https://music.org/album");
     EXPECT_EQ(play("https://music.org/album", "https://music.org/01-nocturne.mp3"), u""_s);
@@ -182,7 +187,7 @@ TEST_F(Browsing, APageStaysOpenWhileRadarIsOff)
     EXPECT_EQ(after.visit, before.visit) << "the viewer has jumped ahead";
     EXPECT_EQ(after.title, u"/trip"_s);
     EXPECT_EQ(play("https://embed.org/e/7"), u"/trip"_s);
-    EXPECT_EQ(play("https://embed.org/"), u""_s) << "it may be a page that was opened meanwhile";
+    EXPECT_EQ(play("https://embed.org/"), u"embed.org"_s) << "it may be a page that was opened meanwhile";
     EXPECT_FALSE(pages_.has_received(u"https://blog.org/trip"_s)) << "no text comes any more";
     open("https://blog.org/next", "https://blog.org/trip");
     EXPECT_EQ(play("https://blog.org/"), u"/next"_s);

@@ -1,0 +1,294 @@
+#include "radar/analysis/titles.h"
+
+#include "core/net/site.h"
+#include "core/text/addresses.h"
+#include "core/text/html.h"
+#include "engine/sameness/medium.h"
+#include "radar/analysis/exchange.h"
+
+#include <QJsonDocument>
+#include <QRegularExpression>
+#include <QUrl>
+#include <QUrlQuery>
+
+#include <algorithm>
+#include <limits>
+#include <utility>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr auto any_case = QRegularExpression::CaseInsensitiveOption;
+
+// "master", "hls_720p" or "index-v1-a1" say how a film is played, and not which.
+bool is_common_name(const QString &name)
+{
+    static const QRegularExpression common(
+        uR"(^(?>(?>master|index|playlist|manifest|chunklist|prog|media|main|streams?|videos?|audio|player|play)"
+        uR"(|get|hls|dash|vod|live|default|output|out|sources?|files?|low|medium|high|auto|[hsu]+d|mp4|webm)"
+        uR"(|\d+[pk]\d*|[va]?\d+)[\W_]*+)++$)"_s,
+        any_case);
+    static const QRegularExpression number(uR"(^\d+$)"_s);
+    return name.contains(common) && !name.contains(number);
+}
+
+bool is_id_name(const QString &name)
+{
+    static const QRegularExpression id(
+        uR"(^(?:(?:video|film|movie|media|track|song|clip|episode)?_?(?:id|uuid|guid|slug))"
+        uR"(|v|video|film|movie|track|song|clip|episode)$)"_s,
+        any_case);
+    return name.contains(id);
+}
+
+QString without_ending(const QString &file)
+{
+    static const QRegularExpression ending(uR"(\.\w{2,5}$)"_s);
+    return QString(file).remove(ending);
+}
+
+QStringList ids_in(const QUrl &address)
+{
+    QStringList ids{telling_part(address)};
+    for (const auto &[name, value] : QUrlQuery(address).queryItems(QUrl::FullyDecoded))
+        if (is_id_name(name))
+            ids += value;
+    ids.removeAll(QString());
+    return ids;
+}
+
+quint64 id_mark(const QString &site, const QString &id)
+{
+    return qHash(QString(site + u'\n' + id));
+}
+
+void insert_id(QHash<quint64, QString> &titles, quint64 mark, const QString &title)
+{
+    if (const auto known = titles.find(mark); known == titles.end())
+        titles.insert(mark, title);
+    else if (*known != title)
+        known->clear();
+}
+
+} // namespace
+
+// Reads the objects of a script or of JSON, which both write alike, and takes no notice of all else there.
+class ObjectReader {
+public:
+    ObjectReader(const QUrl &address, Titles &titles)
+        : address_(address), site_(site_of(address)), asked_for_(ids_in(address)), titles_(titles)
+    {
+    }
+
+    void read(QStringView text);
+    void end_answer();
+
+private:
+    struct Object {
+        QString title = {};
+        int rank = 0; // of its title's name
+        QList<quint64> pages = {};
+        QList<quint64> media = {};
+        QStringList ids = {};
+    };
+
+    void take(const QString &value);
+    void take_address(const QString &value);
+    void close();
+
+    const QUrl address_;
+    const QString site_;
+    const QStringList asked_for_; // ids
+    Titles &titles_;
+    QList<Object> open_;
+    QString name_;        // of the value that comes
+    QList<quint64> rest_; // media that no object with a title names
+    // Of the objects with a title, those that lie in no other one.
+    qsizetype depth_ = std::numeric_limits<qsizetype>::max();
+    QStringList outermost_;
+};
+
+void ObjectReader::read(QStringView text)
+{
+    constexpr qsizetype deepest = 100;
+    constexpr qsizetype longest = 4000;
+    const auto is_letter = [](QChar sign) { return sign.isLetterOrNumber() || sign == u'_' || sign == u'$'; };
+    for (qsizetype at = 0; at < text.size(); ++at) {
+        const QChar sign = text[at];
+        if (sign == u'{') {
+            if (open_.size() == deepest)
+                break;
+            open_.append(Object());
+        } else if (sign == u'}' && !open_.isEmpty()) {
+            close();
+        }
+        const bool is_quoted = sign == u'"' || sign == u'\'';
+        if (open_.isEmpty() || !(is_quoted || is_letter(sign)))
+            continue;
+        const qsizetype start = is_quoted ? at + 1 : at;
+        qsizetype end = start;
+        while (end < text.size() &&
+               (is_quoted ? text[end] != sign && text[end] != u'\n' : is_letter(text[end])))
+            end += text[end] == u'\\' ? 2 : 1;
+        end = std::min(end, text.size());
+        at = is_quoted ? end : end - 1;
+        qsizetype next = at + 1;
+        while (next < text.size() && text[next].isSpace())
+            ++next;
+        if (end - start > longest)
+            continue;
+        const QString word = text.sliced(start, end - start).toString();
+        if (next < text.size() && text[next] == u':')
+            name_ = word;
+        else if (is_quoted || word[0].isDigit())
+            take(word);
+    }
+    while (!open_.isEmpty())
+        close();
+}
+
+void ObjectReader::take(const QString &value)
+{
+    static const QRegularExpression letter(uR"(\pL)"_s, QRegularExpression::UseUnicodePropertiesOption);
+    constexpr QStringView title_names[] = {u"name", u"headline", u"title"};
+    constexpr qsizetype longest_title = 300;
+    QString text = value;
+    if (text.contains(u'\\'))
+        text = QJsonDocument::fromJson("[\"" + text.replace("\\'"_L1, "'"_L1).toUtf8() + "\"]")[0].toString();
+    Object &object = open_.last();
+    const auto known = std::ranges::find(title_names, name_);
+    const int rank = known == std::end(title_names) ? 0 : int(known - title_names) + 1;
+    const bool is_title = !is_common_name(text) && (rank == 3 || text.contains(letter)); // "1917"
+    if (rank > object.rank && text.size() <= longest_title && is_title) {
+        object.title = html_decode(text, EHTmlEntityErrorHandling::ENTERROR_ignore).simplified();
+        object.rank = rank;
+    } else if (rank == 0 && is_id_name(name_)) {
+        object.ids += text;
+    }
+    take_address(text);
+}
+
+void ObjectReader::take_address(const QString &value)
+{
+    static const QRegularExpression picture(uR"(\.(?:jpe?g|png|webp|gif|svg|avif|css|js)(?:\?|$))"_s,
+                                            any_case);
+    static const QRegularExpression medium(
+        uR"(\.(?:m3u8|mpd|mp[34]|m4[av]|webm|ogg|opus|aac|flac)(?:\?|$))"_s, any_case);
+    static const QRegularExpression link(uR"(^(?:url|link|href|permalink|path|canonical)$)"_s, any_case);
+    const bool is_medium = value.contains(medium);
+    if (value.contains(picture) || !(is_medium || value.startsWith(u'/') || is_web_address(value)))
+        return;
+    const QUrl address = address_.resolved(QUrl(value));
+    if (!address.isValid() || (address.path().size() <= 1 && !address.hasQuery()))
+        return;
+    Object &object = open_.last();
+    (is_medium || !name_.contains(link) ? object.media : object.pages) +=
+        address_mark(address.toString(QUrl::FullyEncoded));
+}
+
+// A film may be described by several objects within its own.
+void ObjectReader::close()
+{
+    const Object object = open_.takeLast();
+    if (object.title.isEmpty()) {
+        (open_.isEmpty() ? rest_ : open_.last().media) += object.media;
+        return;
+    }
+    if (open_.size() < std::exchange(depth_, std::min(depth_, open_.size())))
+        outermost_.clear();
+    if (open_.size() == depth_)
+        outermost_ += object.title;
+    for (const quint64 mark : object.pages + object.media)
+        titles_.certain_.insert(mark, object.title);
+    // A genre or a user may have the number of a film, and mostly a name.
+    static const QRegularExpression small_number(uR"(^\d{1,5}$)"_s);
+    for (const QString &id : object.ids) {
+        const quint64 mark = id_mark(site_, id);
+        if (asked_for_.contains(id))
+            titles_.certain_.insert(mark, object.title);
+        if (object.rank > 1 || !id.contains(small_number))
+            insert_id(titles_.by_id_, mark, object.title);
+    }
+}
+
+// It is about one thing, so that has what else it names, and is what it was asked for.
+void ObjectReader::end_answer()
+{
+    if (outermost_.size() != 1)
+        return;
+    for (const quint64 mark : std::as_const(rest_))
+        titles_.certain_.insert(mark, outermost_.first());
+    for (const QString &id : asked_for_)
+        titles_.certain_.insert(id_mark(site_, id), outermost_.first());
+}
+
+Titles Titles::in_answer(const QUrl &address, const QString &json)
+{
+    Titles titles;
+    ObjectReader reader(address, titles);
+    reader.read(json);
+    reader.end_answer();
+    return titles;
+}
+
+Titles Titles::in_page(const QUrl &address, const QString &html)
+{
+    static const QRegularExpression script(uR"(<script\b[^>]*+>(.*?)</script)"_s,
+                                           any_case | QRegularExpression::DotMatchesEverythingOption);
+    Titles titles;
+    for (const QRegularExpressionMatch &match : script.globalMatch(html))
+        ObjectReader(address, titles).read(match.capturedView(1));
+    return titles;
+}
+
+Titles Titles::in_advertisement(const QString &xml)
+{
+    static const QRegularExpression title(uR"(<AdTitle>\s*(?:<!\[CDATA\[)?([^<\]]+))"_s);
+    static const QRegularExpression file(uR"(<MediaFile\b[^>]*+>\s*(?:<!\[CDATA\[)?\s*([^<\]\s]+))"_s);
+    Titles titles;
+    for (const QRegularExpressionMatch &match : file.globalMatch(xml)) {
+        const QString address = html_decode(match.captured(1), EHTmlEntityErrorHandling::ENTERROR_ignore);
+        const QString told = title.match(xml).captured(1).simplified();
+        titles.certain_.insert(address_mark(address), told.isEmpty() ? QUrl(address).host() : told);
+    }
+    return titles;
+}
+
+void Titles::take(const Titles &news)
+{
+    constexpr qsizetype most = 50'000;
+    if (certain_.size() + by_id_.size() > most)
+        *this = {};
+    certain_.insert(news.certain_);
+    for (const auto &[mark, title] : news.by_id_.asKeyValueRange())
+        insert_id(by_id_, mark, title);
+}
+
+QString Titles::title_of(const QUrl &address, const QString &site) const
+{
+    for (const QString &name : names_of_part(address.toString(QUrl::FullyEncoded)))
+        if (const auto found = certain_.constFind(address_mark(name)); found != certain_.cend())
+            return *found;
+    for (const auto &titles : {certain_, by_id_})
+        for (const QString &id : ids_in(address))
+            if (const QString title = titles.value(id_mark(site, id)); !title.isEmpty())
+                return title;
+    return {};
+}
+
+QString telling_part(const QUrl &address)
+{
+    constexpr qsizetype longest = 100;
+    QStringList parts = address.path().split(u'/', Qt::SkipEmptyParts);
+    if (!parts.isEmpty())
+        parts.last() = without_ending(parts.last());
+    while (!parts.isEmpty() && (is_common_name(parts.last()) || parts.last().size() > longest))
+        parts.removeLast();
+    return parts.value(parts.size() - 1);
+}
+
+bool has_telling_file_name(const QUrl &address)
+{
+    return !is_common_name(without_ending(address.fileName()));
+}

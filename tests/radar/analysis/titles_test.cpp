@@ -1,0 +1,79 @@
+#include "radar/analysis/titles.h"
+#include "tests/print.h"
+
+#include <QUrl>
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+constexpr auto site = "kino.org"_L1;
+
+TEST(Titles, AreThoseOfTheObjectsThatNameAMediumOrHaveItsId)
+{
+    const QString waves = u"https://cdn.net/a/master.m3u8?sig=1"_s;
+    const struct {
+        const char *what;
+        const char *asked_for;
+        QString answer;
+        QString meant;
+        QString title;
+    } cases[] = {
+        {"its address", "/api", uR"([{"title": "Roads", "src": "/r.mp4"}, {"title": "Ada\u2019s \"Waves\"",
+              "files": [{"name": "720p", "src": "https:\/\/cdn.net\/a\/master.m3u8?sig=1"}]}])"_s,
+         waves, u"Ada’s \"Waves\""_s},
+        {"with what its player adds", "/api",
+         uR"({"name": "Waves", "hls": "https://cdn.net/a/master.m3u8?sig=1"})"_s, waves + "&t=5"_L1,
+         u"Waves"_s},
+        {"beside the object with its title", "/api",
+         uR"({"film": {"title": "Waves", "by": {"name": "Ada"}}, "play": {"url": "https://cdn.net/a/master.m3u8?sig=1"}})"_s,
+         waves, u"Waves"_s},
+        {"its page", "/api",
+         uR"([{"title": "Waves", "url": "/film/2"}, {"title": "Roads", "url": "/film/3"}])"_s,
+         u"https://kino.org/film/2"_s, u"Waves"_s},
+        {"its id", "/api", uR"([{"id": 2, "title": "Waves"}, {"id": 3, "title": "Roads"}])"_s,
+         u"https://cdn.net/2/hls/720p.m3u8"_s, u"Waves"_s},
+        {"an id of several things", "/api",
+         uR"([{"id": 2, "title": "Waves"}, {"id": 2, "title": "Drama"}])"_s,
+         u"https://cdn.net/2/master.m3u8"_s, u""_s},
+        {"and the one that was asked for", "/api/film/2",
+         uR"({"id": 2, "title": "Waves", "genre": {"id": 2, "name": "Drama"}})"_s,
+         u"https://kino.org/watch?v=2"_s, u"Waves"_s},
+        {"only another's", "/api", uR"([{"title": "Waves", "src": "/b.mp4"}, {"title": "Roads"}])"_s, waves,
+         u""_s},
+        {"nothing whole", "/api", uR"({"title": "Waves", "src": "https://cdn.net/a/mas)"_s, waves, u""_s},
+    };
+    for (const auto &[what, asked_for, answer, meant, title] : cases) {
+        const QUrl address("https://kino.org"_L1 + QLatin1StringView(asked_for));
+        EXPECT_EQ(Titles::in_answer(address, answer).title_of(QUrl(meant), site), title) << what;
+    }
+}
+
+TEST(Titles, StandInTheScriptsOfAPageAndInAdvertisements)
+{
+    const QUrl page(u"https://kino.org/album/"_s);
+    const Titles songs = Titles::in_page(page, uR"(<p>Don't {stop}<script>// it's a list
+        play([{title: 'Nocturne', src: '1.mp3'}, {src: "2.mp3", title: "Ada's Waltz"}])</script>)"_s);
+    EXPECT_EQ(songs.title_of(page.resolved(QUrl(u"1.mp3"_s)), site), u"Nocturne"_s);
+    EXPECT_EQ(songs.title_of(page.resolved(QUrl(u"2.mp3"_s)), site), u"Ada's Waltz"_s);
+
+    const Titles spot = Titles::in_advertisement(uR"(<VAST><AdTitle>Soap</AdTitle>
+        <MediaFile type="application/x-mpegURL"><![CDATA[ https://ads.net/1.m3u8?a&b ]]></MediaFile></VAST>)"_s);
+    EXPECT_EQ(spot.title_of(QUrl(u"https://ads.net/1.m3u8?a&b"_s), site), u"Soap"_s);
+}
+
+TEST(Titles, APartOfAnAddressTellsWhichFilmItIs)
+{
+    const std::pair<const char *, const char *> cases[] = {
+        {"https://cdn.net/waves/hls_720p/master.m3u8", "waves"},
+        {"https://cdn.net/vod/4711/index-v1-a1.m3u8", "4711"},
+        {"https://kino.org/film/two-roads.html", "two-roads"},
+        {"https://cdn.net/hls/master.m3u8", ""},
+    };
+    for (const auto &[address, part] : cases)
+        EXPECT_EQ(telling_part(QUrl(QString::fromLatin1(address))), QLatin1StringView(part));
+}
+
+} // namespace
