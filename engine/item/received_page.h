@@ -10,7 +10,11 @@
 // so this is read in place of the site, until someone wants news of it. It is in memory only.
 class ReceivedPage {
 public:
-    void take(const ReceivedTexts &texts) { *texts_ = texts; }
+    void take(const ReceivedTexts &texts)
+    {
+        *texts_ = texts;
+        was_read_ = false;
+    }
     const ReceivedTexts &texts() const { return *texts_; }
     void ask_site() { texts_->clear(); } // from now on
 

@@ -177,6 +177,18 @@ bool StoredItem::update_credentials(const TCredential &value)
     return true;
 }
 
+void StoredItem::take_fresh_request(const TFullRequest &value)
+{
+    TFullRequest &request = record_.progress.request;
+    if (request.url != value.url)
+        record_.information.expiration = 1; // the old addresses may have run out
+    request.move_to(value.url);
+    request.headers = value.headers;
+    request.received = value.received;
+    request.playlist = value.playlist;
+    context_.save_soon();
+}
+
 void StoredItem::take_sent_headers(const QHash<QString, QStringList> &servers_by_line)
 {
     TFullRequest &request = record_.progress.request;

@@ -72,8 +72,10 @@ public:
     void set_limit_rate(const QString &value) { context_.options.limit_rate = value; }
     const QString &referer() const { return context_.options.referer; }
     const QString &user_agent() const { return context_.options.user_agent; }
-    // What the browser has just received there needs no asking for at the first analysis.
+    // What the browser has just received there needs no asking for at the next analysis.
     void set_received(const ReceivedTexts &value) { context_.received_page.take(value); }
+    // The browser has asked for the same medium once more, perhaps at a fresh address.
+    void take_fresh_request(const TFullRequest &value);
     // False where the present state doesn't allow it.
     bool set_referer(const QString &value);
     bool set_user_agent(const QString &value);

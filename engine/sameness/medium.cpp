@@ -72,6 +72,16 @@ QString part_of_list(const QString &address)
     return part;
 }
 
+// By their names, as a film may be told by a token.
+QString without_signatures(QString addresses)
+{
+    static const QRegularExpression signature(
+        uR"((?<=[?&/~;,])(?:sig|sign|signature|hmac|hdnts|hdnea|token|exp|expires|expiry|policy|key-pair-id)"
+        uR"(|x-(?:amz|goog)-\w+)=[^&/~;,\n]*+)"_s,
+        QRegularExpression::CaseInsensitiveOption);
+    return addresses.remove(signature);
+}
+
 } // namespace
 
 bool is_known_site(const QString &extractor_key)
@@ -125,13 +135,22 @@ MediumMarks marks_of_playlist(const QString &address, const QStringList &media, 
     if (names.isEmpty())
         return {};
     if (!is_live)
-        return {qHash(names.contains(u'$') ? QString(place + names) : names)};
+        return {qHash(without_signatures(names.contains(u'$') ? place + names : names))};
     MediumMarks marks;
     for (const QString &piece : media.last(std::min(longest_window, media.size())))
         marks += qHash(QString(place + piece));
     if (media.size() > 1)
         marks += marks_of_number(place, media[media.size() - 2], media.last());
     return marks;
+}
+
+quint64 content_of_playlist(const QStringList &media, bool is_live)
+{
+    static const QRegularExpression host_or_session(
+        uR"(^\w+://[^/\n]+|\b[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}\b)"_s,
+        QRegularExpression::MultilineOption | QRegularExpression::CaseInsensitiveOption);
+    const QString names = media.join(u'\n');
+    return is_live || names.isEmpty() ? 0 : qHash(without_signatures(names).remove(host_or_session));
 }
 
 // Behind a script's name a parameter may as well tell which film is meant.

@@ -26,6 +26,10 @@ MediumMarks marks_of_file(const QString &address, qint64 size, const QString &va
 // about where their numbers are.
 MediumMarks marks_of_playlist(const QString &address, const QStringList &media, bool is_live);
 
+// Tells the playlists apart that come from one address. Where a server sends the browser for the pieces, and
+// with which signature or session, may change each time. 0 for a live one, which moves on.
+quint64 content_of_playlist(const QStringList &media, bool is_live);
+
 // The addresses by which a playlist may have named this part of a stream: a player may add parameters.
 QStringList names_of_part(QString address);
 

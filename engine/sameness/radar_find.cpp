@@ -31,11 +31,16 @@ bool plays(const RadarFind &page, const RadarFind &stream) // perhaps in a frame
 }
 
 // A page may hand each visitor another signature. Then it names what it plays itself.
+bool is_one_of(const MediumMarks &named, const RadarFind &page, const RadarFind &stream)
+{
+    return named.contains(stream.address) ||
+           (plays(page, stream) &&
+            std::ranges::any_of(named, std::bind_front(differ_in_signature, stream.address)));
+}
+
 bool names(const RadarFind &page, const RadarFind &stream)
 {
-    return page.streams.contains(stream.address) ||
-           (plays(page, stream) &&
-            std::ranges::any_of(page.streams, std::bind_front(differ_in_signature, stream.address)));
+    return is_one_of(page.streams, page, stream);
 }
 
 // Some sites offer dozens, and each find is compared with the whole list.
@@ -47,10 +52,30 @@ bool share_a_stream(const MediumMarks &one, const MediumMarks &other)
     return false;
 }
 
+// It may serve another film to each cookie.
+bool share_only_an_address(const RadarFind &one, const RadarFind &other)
+{
+    return one.address == other.address && one.content != 0 && other.content != 0 &&
+           one.content != other.content;
+}
+
 bool is_same(const RadarFind &one, const RadarFind &other)
 {
-    return is_again(one, other) || (!one.medium.isEmpty() && one.medium == other.medium) ||
-           share_a_stream(one.streams, other.streams) || names(one, other) || names(other, one);
+    return !share_only_an_address(one, other) &&
+           (is_again(one, other) || (!one.medium.isEmpty() && one.medium == other.medium) ||
+            share_a_stream(one.streams, other.streams) || names(one, other) || names(other, one));
+}
+
+// The user doesn't want what the page may offer a second time.
+bool was_removed(const RadarFind &find, const RadarFind &other)
+{
+    const auto is_same_visit = [&](const RadarVisit &visit) {
+        return std::ranges::any_of(other.visits, [&](const RadarVisit &earlier) {
+            return !visit.page.isEmpty() && visit.page == earlier.page && visit.opened == earlier.opened;
+        });
+    };
+    return other.stage == gone && other.has_row && std::ranges::any_of(find.visits, is_same_visit) &&
+           is_same(find, other);
 }
 
 int worth(const RadarFind &find)
@@ -61,12 +86,10 @@ int worth(const RadarFind &find)
 }
 
 // One order for all, or three that are the same could each give way to the next. Among equals it is the one
-// that was there first, unless the browser has a fresh address for it.
+// that was there first.
 bool is_preferred(const RadarFind *one, const RadarFind *other)
 {
-    const auto rank = [](const RadarFind &find) {
-        return std::tuple(worth(find), find.renewals, find.has_row);
-    };
+    const auto rank = [](const RadarFind &find) { return std::pair(worth(find), find.has_row); };
     return rank(*one) != rank(*other) ? rank(*one) > rank(*other) : one < other;
 }
 
@@ -75,6 +98,16 @@ Judgement judge_next(const RadarFind &find, const Finds &all, const std::vector<
     if (find.is_kept || find.was_there_before)
         return {Judgement::show};
     if (find.stage == gone || (find.is_lead() && find.stage == no_medium && !find.has_row))
+        return {Judgement::drop};
+    if (!find.has_row && std::ranges::any_of(all, std::bind_front(was_removed, find)))
+        return {Judgement::drop};
+    const auto has_own_row = [&](const MediumMarks &title) {
+        return std::ranges::any_of(all, [&](const RadarFind &other) {
+            return other.stage == ready && !other.is_lead() && is_one_of(title, find, other) &&
+                   better_ones[std::size_t(&other - all.data())].verdict != Judgement::drop;
+        });
+    };
+    if (!find.titles.isEmpty() && std::ranges::all_of(find.titles, has_own_row))
         return {Judgement::drop};
     bool waits = find.is_lead() && find.stage == pending;
     for (const RadarFind &other : all) {
@@ -100,8 +133,9 @@ Judgement judge_next(const RadarFind &find, const Finds &all, const std::vector<
 
 bool is_again(const RadarFind &find, const RadarFind &known)
 {
-    return find.address == known.address || share_a_mark(find.marks, known.marks) ||
-           find.marks.contains(known.address) || known.marks.contains(find.address);
+    return !share_only_an_address(find, known) &&
+           (find.address == known.address || share_a_mark(find.marks, known.marks) ||
+            find.marks.contains(known.address) || known.marks.contains(find.address));
 }
 
 std::vector<Judgement> judge(const Finds &all)

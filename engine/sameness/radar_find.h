@@ -38,14 +38,15 @@ struct RadarFind {
     QList<RadarVisit> visits = {}; // each may have had another page
     FindKind kind = FindKind::medium;
     MediumMarks marks = {}; // what the browser received; of a redirection, where it leads
-    int renewals = 0;       // how many addresses the browser had for it before
+    quint64 content = 0;    // of a medium at an address that may serve several
 
     FindStage stage = FindStage::pending;
-    QString medium = {};      // the `medium_id`, once it is analysed
-    MediumMarks streams = {}; // the addresses of those that its page offers, sorted
-    bool is_kept = false;     // the user has asked for it, or it is being downloaded
-    bool has_row = false;
-    bool was_there_before = false; // and the browser hasn't met it since
+    QString medium = {};            // the `medium_id`, once it is analysed
+    MediumMarks streams = {};       // the addresses of those that its page offers, sorted
+    QList<MediumMarks> titles = {}; // of a list, the addresses of each
+    bool is_kept = false;           // the user has asked for it, or it is being downloaded
+    bool has_row = false;           // or had one, until the user removed it
+    bool was_there_before = false;  // and the browser hasn't met it since
 
     bool is_lead() const { return kind != FindKind::medium; } // it only leads to one, if to any
 };

@@ -140,20 +140,41 @@ TEST(Judge, GivesAMediumOneRow)
         EXPECT_EQ(verdicts(finds), QLatin1StringView(expected)) << what;
 }
 
-TEST(Judge, AFreshAddressTakesThePlaceOfAnOldOneOnceItWorks)
+TEST(Judge, AListOfFilmsGoesOnceEachHasARow)
+{
+    const QString site = u"https://x.org/films"_s;
+    const QStringList films{u"https://x.org/1.mp4"_s, u"https://x.org/2.mp4"_s};
+    RadarFind list = in_a_row(page(site, ready));
+    for (const QString &film : films)
+        list.titles += MediumMarks{address_mark(site), address_mark(film)};
+    EXPECT_EQ(verdicts({list, stream(films[0], site, ready)}), u"ss"_s);
+    EXPECT_EQ(verdicts({list, stream(films[0], site, ready), stream(films[1], site)}), u"sss"_s);
+    EXPECT_EQ(verdicts({list, stream(films[0], site, ready), stream(films[1], site, ready)}), u"dss"_s);
+}
+
+TEST(Judge, APageDoesNotBringBackWhatTheUserHasJustRemoved)
 {
     const QString site = u"https://x.org/film"_s;
-    const auto file = [&](const QString &signature, FindStage stage) {
-        RadarFind find = stream(u"https://x.org/film.mp4?sig="_s + signature, site, stage);
-        find.marks = marks_of_file(u"https://x.org/film.mp4"_s, 5000, {});
-        find.renewals = signature == u'b';
-        return find;
-    };
-    const RadarFind old = in_a_row(file(u"a"_s, ready));
-    EXPECT_EQ(verdicts({old, file(u"b"_s, pending)}), u"sw"_s);
-    EXPECT_EQ(verdicts({old, file(u"b"_s, ready)}), u"ds"_s);
-    EXPECT_EQ(verdicts({old, file(u"b"_s, failed)}), u"sd"_s);
-    EXPECT_EQ(verdicts({kept(old), file(u"b"_s, pending)}), u"sd"_s);
+    const QString film = u"https://x.org/film.mp4"_s;
+    const RadarFind removed = in_a_row(stream(film, site, gone));
+    EXPECT_EQ(verdicts({removed, page(site, ready, {film})}), u"dd"_s);
+    EXPECT_EQ(verdicts({removed, page(site, ready, {u"https://x.org/next.mp4"_s})}), u"ds"_s);
+    EXPECT_EQ(verdicts({stream(film, site, gone), page(site, ready, {film})}), u"ds"_s) << "it had no row";
+    RadarFind opened_anew = page(site, ready, {film});
+    opened_anew.visits.first().opened += std::chrono::seconds(1);
+    EXPECT_EQ(verdicts({removed, opened_anew}), u"ds"_s);
+}
+
+TEST(Judge, OneAddressMayServeSeveralFilms)
+{
+    RadarFind film = in_a_row(stream(u"https://x.org/play.m3u8"_s, u"https://x.org/"_s, ready));
+    RadarFind next = film;
+    film.medium = u"Generic play"_s;
+    film.content = 1;
+    next.content = 1;
+    EXPECT_EQ(verdicts({film, next}), u"sd"_s);
+    next.content = 2;
+    EXPECT_EQ(verdicts({film, next}), u"ss"_s);
 }
 
 TEST(Judge, ARedirectionGivesWayToWhereItLeads)
@@ -175,13 +196,12 @@ TEST(Judge, OfSeveralThatAreTheSameOneStays)
 {
     std::vector<RadarFind> kinds;
     for (const FindStage stage : {pending, ready, failed, no_medium, gone})
-        for (const int form : {0, 1, 2, 3, 4, 5, 6, 7})
+        for (const int form : {0, 1, 2, 3})
             kinds.push_back({.visits = {{QUrl(u"https://x.org/"_s), {}}},
                              .kind = form & 1 ? FindKind::page : FindKind::medium,
                              .marks = {1},
-                             .renewals = form & 2,
                              .stage = stage,
-                             .has_row = (form & 4) != 0});
+                             .has_row = (form & 2) != 0});
     for (const RadarFind &first : kinds)
         for (const RadarFind &second : kinds)
             for (const RadarFind &third : kinds) {

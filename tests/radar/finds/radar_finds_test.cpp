@@ -148,6 +148,41 @@ TEST_F(Finds, ARedirectionGetsNoRowBesideWhereItLeads)
     EXPECT_FALSE(repo_.url_is_blacklisted(u"https://x.org/live.m3u8"_s, false)) << "it leads on tomorrow";
 }
 
+TEST_F(Finds, ARowTakesTheFreshAddressAndIsTriedAgainWhenItsPageIsOpenedAnew)
+{
+    const QUrl page(u"https://x.org/film"_s);
+    const auto play = [&](const QString &signature, std::chrono::seconds opened) {
+        const QString address = u"https://x.org/get?sig="_s + signature;
+        finds_.take({.url = address,
+                     .received = marks_of_file(address, 5000, u"\"film 1\""_s),
+                     .origin = {.visit = {page, page, std::chrono::steady_clock::time_point(opened)}}});
+    };
+    play(u"a"_s, 1s);
+    Tvideo_downloader &film = *repo_.getlist().first();
+    ASSERT_TRUE(wait_for([&] { return film.state() == yst_engine_error; })) << "there is none";
+    int tries = 0;
+    QObject::connect(&film, &Tvideo_downloader::OnYdlOperation,
+                     [&](eydl_state state) { tries += state == yst_info_queue; });
+    play(u"b"_s, 1s);
+    EXPECT_EQ(film.url(), u"https://x.org/get?sig=b"_s);
+    EXPECT_EQ(tries, 0) << "a player that asks again and again";
+    play(u"c"_s, 2s);
+    play(u"d"_s, 2s);
+    EXPECT_EQ(tries, 1);
+    EXPECT_EQ(film.url(), u"https://x.org/get?sig=d"_s);
+    EXPECT_EQ(rows_.size(), 1);
+}
+
+TEST_F(Finds, FilmsThatACookieChoosesHaveARowEach)
+{
+    for (const quint64 film : {1, 2, 1})
+        finds_.take({.url = u"https://x.org/play.m3u8"_s,
+                     .headers = {{u"Cookie"_s, u"film=%1"_s.arg(film)}},
+                     .received = {film},
+                     .content = film});
+    EXPECT_EQ(rows_.size(), 2);
+}
+
 // The browser may have held its cookies back.
 TEST_F(Finds, WhatTheBrowserHasAskedForNeedsNoCookiesFromTheSettings)
 {
