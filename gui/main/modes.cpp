@@ -100,8 +100,10 @@ QString Modes::first_step() const
 {
     if (mode_ == Manual)
         return translate(u"Paste the address of a page with a video above, and press Enter."_s);
-    return mode_ == Clipboard ? translate(u"Copy the address of a page with a video, and it is added here."_s)
-                              : translate(u"Play a video in your browser, and it is added here."_s);
+    return mode_ == Clipboard
+               ? translate(u"Copy the address of a page with a video, and it is added here."_s)
+               : translate(
+                     u"Play a video in your browser, and it is added here. If not, reload its page with Ctrl+F5."_s);
 }
 
 void Modes::set_compact(bool compact)
