@@ -8,10 +8,12 @@
 QList<TcookieRec> cookies_of_headers(const TFullRequest &request);
 
 // Radar asks as the browser asked. The headers are those of a request of the browser's, with the "Set-Cookie"
-// lines of its answer. These give way to the ones for a download, out of all that the browser has for the site:
+// lines of its answer. These give way to the ones for a download, out of all that the browser has for the
+// site:
 // - Where the browser has asked go the same cookies as before. It may have held others back, since it was
 //   another site that wanted the request, and a request can act.
-// - Elsewhere on the site goes what belongs there, if the site's own `page` has asked. Where that is empty, it
+// - Elsewhere on the site goes what belongs there, if the site's own `page` has asked. Where that is empty,
+// it
 //   is only what the browser gives to other sites' pages too.
 void take_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl &url,
                         const QByteArray &cookies_of_site, const QUrl &page);
