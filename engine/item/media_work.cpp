@@ -224,7 +224,7 @@ void MediaWork::judge(const QString &file, const std::optional<MediaReading> &re
     const StepResult result = judge_media(reading, start, progress_);
     if (result.event == ItemEvent::run_succeeded) {
         const bool may_be_cut = may_lack_rest(*reading, context_.record.information.duration, progress_);
-        const Retry retry = may_be_cut ? choose_retry({.fetches_media = true, .breaks_off = true}) : Retry();
+        const Retry retry = may_be_cut ? next_try({.fetches_media = true, .breaks_off = true}) : Retry();
         return retry.action != RetryAction::give_up && keep_as_part(file) ? try_again(retry)
                                                                           : take_file(file, *reading);
     }
