@@ -101,7 +101,7 @@ bool mends_setting(const CredentialEdit &edit)
     for (const auto secret : credential_secrets)
         with_old_secrets.*secret = edit.original.*secret;
     return edit.mode == item_credential && !edit.original.friendly_name.isEmpty() &&
-           is_for_any_host(edit.original) && same_as(with_old_secrets, edit.original, false);
+           edit.original.credential_type != ct_videopass && same_as(with_old_secrets, edit.original, false);
 }
 
 } // namespace
