@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/model/live_manifest.h"
 #include "engine/model/received_text.h"
 
 #include <QTimer>
@@ -23,10 +24,10 @@ public:
         if (std::exchange(was_read_, true))
             ask_site();
     }
-    // A download that follows needs the page no more than the analysis did, but playlists move on.
+    // A download that follows needs to ask no more than the analysis did, but live playlists move on.
     void end_analysis()
     {
-        texts_->removeIf([](const ReceivedText &text) { return !text.content_type.contains(u"html"); });
+        texts_->removeIf([](const ReceivedText &text) { return is_live_manifest(text.text); });
         QTimer::singleShot(std::chrono::minutes(10), [old = std::weak_ptr(texts_)] {
             if (const auto texts = old.lock())
                 texts->clear();

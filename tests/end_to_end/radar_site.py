@@ -1,12 +1,16 @@
 """Serves the present folder over HTTPS with the certificate NAME.pem, as a site that guards its stream does.
 
 Prints its port, then a line for each request. Whatever asks for "act.php" gets what follows it, or "Done.".
+An address that ends with "once" serves once.
 """
 
 import http.server
 import os
 import ssl
 import sys
+
+
+served = set()
 
 
 class Handler(http.server.SimpleHTTPRequestHandler):
@@ -25,7 +29,11 @@ class Handler(http.server.SimpleHTTPRequestHandler):
             self.send_header("Content-Length", str(len(text)))
             self.end_headers()
             self.wfile.write(text)
+        elif self.path in served:
+            self.send_error(403)
         elif self.path.endswith(".html") or is_from_page:
+            if self.path.endswith("once"):
+                served.add(self.path)
             super().do_GET()
         else:
             self.send_error(403)

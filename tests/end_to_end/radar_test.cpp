@@ -56,6 +56,18 @@ constexpr char restless_page[] = R"(<script>(async () => {
   fetch('played');
 })();</script>)";
 
+// It changes its address without loading a page, and its playlists can be had once.
+constexpr char application_page[] = R"(<title>Kino</title><script>(async () => {
+  const get = async place => (await fetch(place)).text();
+  for (const film of [1, 2, 3]) {
+    history.pushState(null, '', `/film-${film}.html`);
+    const about = JSON.parse(await get(`/film-${film}.json`));
+    await get(`/${film}/` + (await get(about.stream)).match(/\w+\.m3u8/)[0]);
+    await new Promise(done => setTimeout(done, 1000));
+  }
+  fetch('played');
+})();</script>)";
+
 // After a visit to the site, another one has the browser ask there for things that it has no business with.
 // Without being told to, the browser sends no cookies along.
 constexpr char hostile_page[] = R"(<script>
@@ -241,11 +253,12 @@ TEST_F(RadarTest, WhatTheBrowserAsksForWithoutCookiesIsAskedForWithoutThem)
     QByteArray requests;
     const auto times = [&](const QByteArray &name) {
         requests += site_.readAll();
-        return requests.count("/act.php/" + name + "?do=delete 200");
+        return requests.count("/act.php/" + name + " 200");
     };
-    EXPECT_TRUE(wait_for([&] { return times("variant.m3u8") > 1; })) << requests.data();
+    EXPECT_TRUE(wait_for([&] { return times("variant1.m4s") > 0; })) << requests.data();
     wait_for([] { return false; }, 3s);
-    EXPECT_EQ(times("none.m3u8"), 1) << "the browser has shown that it is no playlist";
+    for (const QByteArray &list : {"variant.m3u8?do=delete"_ba, "none.m3u8?do=delete"_ba})
+        EXPECT_EQ(times(list), 1) << "the browser has shown what it is";
     for (const QByteArray &request : requests.split('\n'))
         EXPECT_FALSE(request.startsWith("/act.php/") && request.endsWith("member")) << request.data();
 }
@@ -262,6 +275,25 @@ TEST_F(RadarTest, AMediumHasOneRowHoweverOftenItIsAskedFor)
     EXPECT_TRUE(wait_for([&] { return log().contains("Autodetected download #3"_L1); }));
     wait_for([] { return false; }, 3s);
     EXPECT_FALSE(log().contains("Autodetected download #4"_L1));
+}
+
+TEST_F(RadarTest, TheFilmsOfAnApplicationAreCalledAsItCallsThem)
+{
+    bring_yt_dlp();
+    shell("for film in 1 2 3; do mkdir $film; cp *.m4s *.mp4 variant.m3u8 $film; cp clip.m3u8 "
+          "$film/master.m3u8; done");
+    write("film-1.json", R"({"title": "Two Roads", "stream": "/1/master.m3u8?once"})");
+    write("film-2.json", R"({"film": {"title": "Waves"}, "stream": "/2/master.m3u8?once"})");
+    write("film-3.json", R"({"stream": "/3/master.m3u8?once"})");
+    write("page.html", application_page);
+    store(setting::autostart_download, true);
+    start_and_agree();
+    browse(u"trusted"_s);
+    const auto files = [&] { return shell("ls Documents/Fetchora 2>/dev/null || true"); };
+    EXPECT_TRUE(wait_for([&] { return files().count('\n') == 2; }));
+    EXPECT_EQ(files(), "127．0．0．1 - 3.mp4\nTwo Roads.mp4\nWaves.mp4");
+    for (const QByteArray &request : site_.readAll().split('\n'))
+        EXPECT_FALSE(request.contains("once 403")) << request.data();
 }
 
 TEST_F(RadarTest, ASiteThatNobodyTrustsDoesNotLoad)
