@@ -60,7 +60,7 @@ TEST_F(RadarModeTest, WhatRadarFindsIsAddedOnceWithItsHeadersAndWithoutAQuestion
         emit radar_.DoNewItemToParse({.url = url, .headers = {{u"Cookie"_s, cookie}}});
     ASSERT_EQ(addresses(), QStringList{url});
     const Tvideo_downloader &item = *repo_.getlist().first();
-    EXPECT_EQ(item.request().headers, u"Cookie:a\r\n"_s);
+    EXPECT_EQ(item.request().headers, u"Cookie:b\r\n"_s) << "of the present session";
     EXPECT_EQ(item.request().origin, request_origin_radar);
     EXPECT_TRUE(wait_for([&] { return item.state() != yst_ready; }));
 }

@@ -173,6 +173,16 @@ TEST_F(Finds, ARowTakesTheFreshAddressAndIsTriedAgainWhenItsPageIsOpenedAnew)
     EXPECT_EQ(rows_.size(), 1);
 }
 
+TEST_F(Finds, SongsOfOnePageAreToldApart)
+{
+    QStringList titles;
+    for (const QString &song : {u"1"_s, u"2"_s})
+        finds_.take({.url = u"https://x.org/%1.mp3"_s.arg(song), .origin = {.title = u"Album"_s}});
+    for (const Tvideo_downloader *item : repo_.getlist())
+        titles += item->request().title;
+    EXPECT_EQ(titles, (QStringList{u"Album"_s, u"Album - 2"_s}));
+}
+
 TEST_F(Finds, FilmsThatACookieChoosesHaveARowEach)
 {
     for (const quint64 film : {1, 2, 1})
