@@ -88,6 +88,15 @@ INSTANTIATE_TEST_SUITE_P(Radar, PageAndStream,
                          testing::Combine(testing::Values("names", "renews", "script", "refuses"),
                                           testing::Bool()));
 
+TEST_F(RadarRowsTest, WhatTheUserRemovesAtOnceDoesNotComeBackWithItsPage)
+{
+    find_stream(u"names"_s);
+    ASSERT_EQ(rows(), 1);
+    repo_.getlist().first()->delete_item(true, false);
+    find_page(u"names"_s);
+    EXPECT_EQ(most_rows(), 0);
+}
+
 TEST_F(RadarRowsTest, APageThatIsStoppedWithoutARowStaysStopped)
 {
     settings_.commit_value(setting::autostart_download, true);
