@@ -12,6 +12,7 @@
 #include <QFileInfo>
 
 #include <algorithm>
+#include <utility>
 
 using namespace Qt::StringLiterals;
 
@@ -183,7 +184,8 @@ void StoredItem::take_fresh_request(const TFullRequest &value)
     if (request.url != value.url)
         record_.information.expiration = 1; // the old addresses may have run out
     request.move_to(value.url);
-    request.headers = value.headers;
+    if (std::exchange(request.headers, value.headers) != value.headers)
+        request.sent_elsewhere.clear(); // those were others
     request.received = value.received;
     request.playlist = value.playlist;
     context_.save_soon();
