@@ -71,22 +71,19 @@ QString ItemContext::typed_address() const
 
 TCredential ItemContext::shared_credential() const
 {
-    const auto find = [this](const QString &address) {
-        return surroundings.find_credential ? surroundings.find_credential(address, typed_address())
-                                            : TCredential();
+    // Radar has seen which cookies the browser lets go along with what a page asks for.
+    static constexpr EnumSet cookies{ECredentialType::ct_cookies_from_browser,
+                                     ECredentialType::ct_cookies_from_file};
+    const auto find = [this, typed = typed_address()](const QString &address) {
+        const TCredential found =
+            surroundings.find_credential ? surroundings.find_credential(address, typed) : TCredential();
+        return typed.isEmpty() && cookies.contains(found.credential_type) ? TCredential() : found;
     };
-    const TFullRequest &request = record.progress.request;
-    const QString &address = request.url;
+    const QString &address = record.progress.request.url;
     const TFullRequest *playlist = playlist_request ? playlist_request() : nullptr;
     if (playlist && playlist->has_own_credential())
         return playlist->credential_for(address);
     const TCredential found = find(address);
-    // Where radar has seen the browser ask, that has shown which cookies go along.
-    constexpr EnumSet cookies{ECredentialType::ct_cookies_from_browser,
-                              ECredentialType::ct_cookies_from_file};
-    if (!playlist && request.origin == request_origin_radar && !request.headers.isEmpty() &&
-        cookies.contains(found.credential_type))
-        return {};
     if (!playlist || !found.friendly_name.isEmpty())
         return found;
     TFullRequest list = *playlist; // whose cookies may be meant for its titles too

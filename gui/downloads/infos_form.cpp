@@ -303,7 +303,10 @@ void TInfosForm::edit_as_setting()
     }
 
     const auto apply = [this](const TCredential &credential) {
-        if (!store_global(settings_, credential) || !item_.update_credentials(credential))
+        const bool is_stored = store_global(settings_, credential);
+        // A download that was refused may be at work with it already.
+        const bool has_it = same_as(item_.credential(), credential, true);
+        if (!is_stored || (!has_it && !item_.update_credentials(credential)))
             message_->tell_refusal();
         credential_->start_item_editor(item_.credential());
     };

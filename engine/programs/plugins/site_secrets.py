@@ -9,6 +9,7 @@ import os
 import re
 import socket
 import ssl
+import urllib.parse
 
 from yt_dlp.extractor.common import InfoExtractor
 from yt_dlp.utils import ExtractorError
@@ -31,7 +32,7 @@ def secrets_for(address):
 
 
 def server(scheme, host, port=None):
-    host = f'[{host}]' if ':' in host else host
+    host = f'[{host}]' if ':' in host else urllib.parse.quote(host, safe='')
     return f'{scheme}://{host}:{port}' if port else f'{scheme}://{host}'
 
 

@@ -76,7 +76,7 @@ TEST_F(Extras, ASubtitleInTtmlIsInTheFilm)
         item.set_autostart(true);
         ASSERT_TRUE(reaches(item, yst_done)) << story(item);
         EXPECT_EQ(lines_of(item.final_path()), u"00:00:01,000 --> 00:00:02,000 Bonjour Paul"_s);
-        EXPECT_FALSE(item.omits_subtitles());
+        EXPECT_EQ(item.fault(), MediaFault::none);
     }
 }
 

@@ -1,3 +1,4 @@
+#include "engine/repository/repo_settings.h"
 #include "gui/controls/note.h"
 #include "gui/downloads/infos_form.h"
 #include "tests/gui/download_fixture.h"
@@ -111,6 +112,19 @@ TEST_F(InfosForm, ProposesALoginForTheWholeSite)
         EXPECT_TRUE(TCredentialHandler({.match_string = proposed->text()}).may_follow(next))
             << next.toStdString();
     }
+}
+
+TEST_F(InfosForm, StoresALoginForTheSiteWhileItsDownloadIsAtWork)
+{
+    follow_settings(settings_, repo_);
+    TInfosForm form(make_download({.id = u"abc"_s,
+                                   .state = yst_info_fetching,
+                                   .progress = {.request = {.url = u"https://site.com/film"_s}}}),
+                    repo_, settings_, questions_, nullptr);
+    button<QPushButton>(form, u"Edit as setting"_s)->click();
+    click(*window(), u"Apply"_s);
+    EXPECT_EQ(settings_.value(setting::auth_credentials).value(0).match_string, u"site.com"_s);
+    EXPECT_FALSE(child<Note>(form, [](const Note &note) { return note.text().contains("can't be"_L1); }));
 }
 
 TEST_F(DownloadWindows, AnOpenInformationWindowTellsOfAFailureAndNoSecret)

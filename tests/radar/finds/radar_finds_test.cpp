@@ -204,7 +204,8 @@ TEST_F(Finds, WhatTheBrowserHasAskedForNeedsNoCookiesFromTheSettings)
     QList<ECredentialType> types;
     for (const Tvideo_downloader *item : repo_.getlist())
         types += item->credentials().value(0).credential_type;
-    EXPECT_EQ(types, (QList{ECredentialType::ct_noauth, ECredentialType::ct_cookies_from_browser}));
+    EXPECT_EQ(types, QList<ECredentialType>(2, ECredentialType::ct_noauth))
+        << "a page may name any other, too";
 }
 
 TEST_F(Finds, OnlyWebAddressesAreDownloaded)
