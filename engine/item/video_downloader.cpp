@@ -545,6 +545,8 @@ bool Tvideo_downloader::try_again()
         has_refused_titles |= title->lacks_login() && title->try_again();
     if (!in_error_state(state())) // a playlist may lack titles, or hide them
         return has_refused_titles || (is_playlist() && start_get_infos(true));
+    if (state() == yst_engine_error) // one may have been installed meanwhile
+        context_.surroundings.engines.find_engines(true);
     // A title was under way with its playlist, which may have ended without it.
     const bool goes_on = autostart() || (owner() && user_wanted() && owner()->wish() != Wish::rest);
     const bool was_under_way = state() == yst_postprocess_failed || stop_reason_ == ydsr_disk_full;

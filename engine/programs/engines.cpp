@@ -73,7 +73,7 @@ bool Engines::are_known() const
 
 void Engines::when_known(const std::function<void()> &go_on)
 {
-    if (download_engine().available() && are_known()) // one may have been installed meanwhile
+    if (are_known())
         go_on();
     else
         find_engines(true, [go_on](bool) { go_on(); });

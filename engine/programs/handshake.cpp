@@ -51,7 +51,8 @@ void Handshake::run(const QString &program, PluginWay way, const Done &done)
         run_->add_environment(name, value);
     run_->add_environment(u"FETCHORA_ANSWER"_s, file->path());
     connect(run_.get(), &TRunApp::on_job_stopped, this,
-            [=, this, plugins = request.files](const TRunApp *ended) {
+            [=, this, plugins = request.files](const TRunApp *ended) mutable {
+                plugins.clear(); // whatever happens to us, none are left behind
                 const QJsonObject answer = QJsonDocument::fromJson(file->content()).object();
                 // It has come to miss an address, and seen no plugin on its way.
                 if (answer.isEmpty() && ended->exit_code() == usage_error && way == PluginWay::environment)

@@ -123,7 +123,9 @@ TEST(RowView, AnErrorOffersItsWayOut)
     RowFacts without_subtitles = facts(yst_postprocess_failed);
     without_subtitles.lacks_subtitles = true;
     const Case cases[] = {
-        {facts(yst_engine_error), "Engine error. Click the button to open settings", {open_settings}},
+        {facts(yst_engine_error),
+         "Engine error. Click the button to open settings",
+         {open_settings, {retry}}},
         {facts(yst_access_error),
          "Access error. Click the button to open settings",
          {choose_working_folder, {retry}}},
