@@ -20,14 +20,18 @@ TEST_F(MainWindowTest, ANewDownloadTakesWhatTheSettingsSay)
     EXPECT_EQ(item.subtitle_languages(), "fr en"_L1);
 }
 
-TEST_F(MainWindowTest, AnAddressIsAddedOnce)
+TEST_F(MainWindowTest, AnAddressIsAddedOnceAndTriedAgainWhereItHasFailed)
 {
-    window_.downloads().analyse_url(u"https://x.org/1"_s);
-    window_.downloads().analyse_url(u"https://x.org/1"_s);
+    const auto says = [this](const QString &text) {
+        return child<QLabel>(window_, [&](const QLabel &label) { return label.text() == text; });
+    };
+    window_.downloads().analyse_url(u"https://x.org/1"_s); // there is no engine
     window_.downloads().analyse_url({});
+    window_.downloads().analyse_url(u"https://x.org/1"_s);
+    EXPECT_TRUE(says(u"Trying again ..."_s));
+    window_.downloads().analyse_url(u"https://x.org/1"_s);
+    EXPECT_TRUE(says(u"Already added ..."_s));
     EXPECT_EQ(repo_.getlist().size(), 1);
-    EXPECT_TRUE(
-        child<QLabel>(window_, [](const QLabel &label) { return label.text() == "Already added ..."_L1; }));
 }
 
 TEST_F(MainWindowTest, WhereAnAddressNamesBothTheUserChooses)
