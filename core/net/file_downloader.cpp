@@ -2,6 +2,7 @@
 
 #include "core/files/file_operations.h"
 #include "core/log/secrets.h"
+#include "core/net/origin.h"
 
 #include <QCryptographicHash>
 #include <QNetworkAccessManager>
@@ -159,10 +160,10 @@ void TFileDownloader::request(const QUrl &link)
     // Else cookies of earlier answers would take the place of those in the headers.
     request.setAttribute(QNetworkRequest::CookieLoadControlAttribute, QNetworkRequest::Manual);
     request.setTransferTimeout(int(options_.silence.count()));
+    const bool is_meant = is_same_server(origin_of(link), origin_of(link_));
     for (const auto &[name, value] : std::as_const(options_.headers)) {
         const bool is_qts = name.compare("Accept-Encoding", Qt::CaseInsensitive) == 0;
-        const bool may_go_along = link.authority() == link_.authority() ||
-                                  is_harmless_header(QString::fromUtf8(name + ':' + value));
+        const bool may_go_along = is_meant || is_harmless_header(QString::fromUtf8(name + ':' + value));
         if (!is_qts && may_go_along)
             request.setRawHeader(name, value);
     }
