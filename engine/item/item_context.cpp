@@ -110,7 +110,7 @@ SiteSecrets ItemContext::secrets() const
         constexpr qsizetype longest = 2000;
         const QString place =
             QUrl(address).toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery | QUrl::RemoveFragment);
-        if (asked->size() < most && place.size() <= longest && !asked->contains(place))
+        if (!place.isEmpty() && asked->size() < most && place.size() <= longest && !asked->contains(place))
             *asked += place;
         return find ? find(address, typed) : TCredential();
     };

@@ -94,17 +94,26 @@ def clear_address(url):
     return page[1] + host + url[page.end():]
 
 
-last_read = None, None  # the extractors' module, and the page
+def is_site_of(extractor, url):
+    """Whether it was chosen for the host: it knows that by name, or reads it in the address."""
+    server = re.match(r'(?i)(?:[^/?#]*:)?https?://(([^/?#]*?)(?::\d*)?)(?=[/?#]|$)', url)
+    if not extractor.suitable(f'{url[:server.start(1)]}site.invalid{url[server.end(1):]}'):
+        return True
+    page = extractor._match_valid_url(url)
+    return bool(page and {*server.groups()} & {*page.groups()})
+
+
+last_read = None, ''  # the extractors' module, and the page whose login it may use
 
 
 def extract_with_login(self, url):
     global last_read
     address = clear_address(url)
     if address:
-        last_read = self.__module__, address
+        last_read = self.__module__, address if is_site_of(self, url) else ''
     elif last_read[0] != self.__module__:  # an id, to which a page of another site has led
-        last_read = self.__module__, None
-    login = secrets_for(last_read[1])['login'] if last_read[1] else {}
+        last_read = self.__module__, ''
+    login = secrets_for(last_read[1])['login']
     if login != getattr(self, 'site_login', login):
         self._ready = False  # it has logged in to another site
     self.site_login = login
@@ -126,8 +135,8 @@ def calc_headers_without_cookies(self, info_dict, *args, **kwargs):
 
 # By itself Python gives a host's own cookies to all hosts below it, too.
 def accepts_domain_as_browsers_do(self, cookie, request):
-    self.strict_ns_domain |= self.DomainStrictNonDomain
-    return accepts_domain(self, cookie, request)
+    host = http.cookiejar.eff_request_host(request)[1]
+    return (cookie.domain.startswith('.') or cookie.domain == host) and accepts_domain(self, cookie, request)
 
 
 http.cookiejar.DefaultCookiePolicy.return_ok_domain = accepts_domain_as_browsers_do
