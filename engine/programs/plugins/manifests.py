@@ -14,10 +14,11 @@ from yt_dlp.postprocessor.ffmpeg import FFmpegPostProcessor
 from yt_dlp.utils import parse_duration, prepend_extension
 from yt_dlp.YoutubeDL import YoutubeDL
 
-knows_periods = hasattr(InfoExtractor, '_parse_mpd_periods')  # a current one
+knows_periods = hasattr(InfoExtractor, '_merge_mpd_periods')  # a current one
 parse = InfoExtractor._parse_mpd_periods if knows_periods else InfoExtractor._parse_mpd_formats_and_subtitles
 parse_playlist = InfoExtractor._parse_m3u8_formats_and_subtitles
 fetch = YoutubeDL.dl
+join_files = FFmpegPostProcessor.concat_files
 
 default_sound = re.compile(
     r'(?m)^#EXT-X-MEDIA:(?=.*\bTYPE=AUDIO\b)(?=.*\bDEFAULT=YES\b).*\bNAME="([^"]*)"')
@@ -132,7 +133,7 @@ def fetch_periods(self, name, info, *args, **kwargs):
             return False, True
     joined = prepend_extension(name, 'joined')
     lengths = [{'duration': period['length']} if period['length'] else {} for period in periods]
-    FFmpegPostProcessor(self).concat_files(files, joined, lengths)
+    join_files(FFmpegPostProcessor(self), files, joined, lengths)
     os.replace(joined, name)
     return True, True
 

@@ -8,7 +8,7 @@ import os
 import urllib.parse
 import urllib.response
 
-from yt_dlp import YoutubeDL
+from yt_dlp.YoutubeDL import YoutubeDL
 
 try:
     import yt_dlp.networking

@@ -20,6 +20,7 @@ end_headers = http.client.HTTPConnection.endheaders
 wrap_socket = ssl.SSLContext.wrap_socket
 extract = InfoExtractor.extract
 get_param = InfoExtractor.get_param
+unready = InfoExtractor._ready
 calc_headers = YoutubeDL._calc_headers
 
 
@@ -115,7 +116,7 @@ def extract_with_login(self, url):
         last_read = self.__module__, ''
     login = secrets_for(last_read[1])['login']
     if login != getattr(self, 'site_login', login):
-        self._ready = False  # it has logged in to another site
+        self._ready = unready  # it has logged in to another site
     self.site_login = login
     return extract(self, url)
 

@@ -60,29 +60,11 @@ protected:
 TEST_F(HandshakeTest, FailsWhereAPluginMissesAName)
 {
     write_engine("pass");
-    const QString version = ask().version;
-    ASSERT_FALSE(version.isEmpty());
-    const QByteArrayList names{
-        "yt_dlp.downloader.common.FileDownloader.temp_name",
-        "yt_dlp.downloader.fragment.FragmentFD._read_fragment",
-        "yt_dlp.extractor.common.InfoExtractor._guess_encoding_from_content",
-        "yt_dlp.extractor.common.InfoExtractor.extract",
-        "yt_dlp.extractor.gen_extractor_classes",
-        "yt_dlp.networking.Response",
-        "yt_dlp.networking.exceptions.HTTPError",
-        "yt_dlp.utils.RetryManager",
-        "yt_dlp.version.__version__",
-        "yt_dlp.YoutubeDL.process_info",
-        "yt_dlp.YoutubeDL.urlopen",
-    };
-    for (const QByteArray &name : names) {
-        if (name.contains("networking") && version < "2023.07"_L1) // which has none
-            continue;
-        write_engine("del " + name);
-        const auto [none, problem] = ask();
-        EXPECT_EQ(none, QString()) << name.data();
-        EXPECT_TRUE(problem.contains(QString::fromUtf8(name.split('.').last()))) << problem.toStdString();
-    }
+    EXPECT_NE(ask().version, QString());
+    write_engine("del yt_dlp.YoutubeDL.process_info"); // plugins_test.py tries them all
+    const auto [version, problem] = ask();
+    EXPECT_EQ(version, QString());
+    EXPECT_TRUE(problem.contains(u"process_info"_s)) << problem.toStdString();
 }
 
 TEST_F(HandshakeTest, IsMadeAnewWhenYtDlpHasChangedAndOnlyThen)

@@ -1,0 +1,135 @@
+#!/usr/bin/python3
+"""Tries the plugins in the Python of the first yt-dlp on the PATH."""
+
+import ast
+import http.client
+import multiprocessing
+import pathlib
+import pkgutil
+import shutil
+import sys
+import unittest
+from unittest import mock
+
+plugins = pathlib.Path(__file__).parents[3] / 'engine/programs/plugins'
+yt_dlp_library = pathlib.Path(shutil.which('yt-dlp')).resolve().parent.parent / 'lib'
+sys.path[:0] = str(yt_dlp_library), str(plugins.parent), str(plugins)
+sys.dont_write_bytecode = True
+
+import site_secrets  # noqa: E402
+from yt_dlp.extractor.common import InfoExtractor  # noqa: E402
+from yt_dlp.YoutubeDL import YoutubeDL  # noqa: E402
+
+# Where these are missing, a plugin does the same in another way.
+needless = {'_merge_mpd_periods', '_parse_mpd_formats_and_subtitles', 'sanitized_Request'}
+
+
+def names_in(plugin):
+    """All that the plugin takes from yt-dlp: where that stands, and its name."""
+    nodes = list(ast.walk(ast.parse(plugin.read_text())))
+    imported = {}
+    for node in nodes:
+        if isinstance(node, ast.ImportFrom) and (node.module or '').startswith('yt_dlp'):
+            imported |= {alias.name: (node.module, alias.name) for alias in node.names}
+    yield from imported.values()
+    for node in nodes:
+        if isinstance(node, ast.Attribute):
+            owner = getattr(node.value, 'func', node.value)  # of something that it makes, too
+            if getattr(owner, 'id', None) in imported:
+                yield ':'.join(imported[owner.id]), node.attr
+
+
+def load_without(place, name):
+    """What the plugins say to a yt-dlp that lacks the name; nothing where it never had one."""
+    try:
+        place = pkgutil.resolve_name(place)
+        owner = next(base for base in getattr(place, '__mro__', [place]) if name in vars(base))
+    except (AttributeError, ImportError, StopIteration):
+        return None
+    delattr(owner, name)
+    if f'{owner.__name__}.{name}' in sys.modules:
+        sys.modules[f'{owner.__name__}.{name}'] = None
+    try:
+        import plugins  # noqa: F401
+    except SystemExit as end:
+        return str(end)
+    return 'nothing'
+
+
+class NamesTest(unittest.TestCase):
+    def test_a_yt_dlp_that_lacks_one_is_refused(self):
+        names = sorted({name for plugin in plugins.glob('*.py') for name in names_in(plugin)})
+        with multiprocessing.get_context('fork').Pool(maxtasksperchild=1) as processes:
+            answers = processes.starmap(load_without, names, chunksize=1)
+        self.assertTrue(any(answers))
+        for (place, name), answer in zip(names, answers):
+            if answer and name not in needless:
+                with self.subTest(place=place, name=name):
+                    self.assertRegex(answer, f"can't use this yt-dlp: .*{name}")
+
+
+class Connection:
+    """Takes what is sent."""
+
+    def __init__(self):
+        self.sent = b''
+
+    def sendall(self, data):
+        self.sent += data
+
+
+class SecretsTest(unittest.TestCase):
+    """Each server is to get the secrets that are for it."""
+
+    def setUp(self):
+        def secrets_for(address):
+            return {'headers': {'For': address}, 'login': {'username': address}, 'hides_pages': True}
+
+        patch = mock.patch.object(site_secrets, 'secrets_for', secrets_for)
+        patch.start()
+        self.addCleanup(patch.stop)
+
+    def sent(self, connection, target='/', page=''):
+        connection.sock = Connection()
+        connection.request('GET', target, headers={'Referer': page})
+        lines = connection.sock.sent.decode().splitlines()
+        return dict(line.split(': ') for line in lines if ': ' in line)
+
+    def test_only_its_own_server_hears_of_a_page(self):
+        for page, server, heard in (
+            ('https://site.com/me?key=1', 'site.com', 'https://site.com/me?key=1'),
+            ('https://site.com:443/me', 'site.com', 'https://site.com:443/me'),
+            ('https://site.com/me', 'site.com.evil', 'https://site.com/'),
+            ('https://site.com/me', 'sub.site.com', 'https://site.com/'),
+            ('https://site.com/me', 'site.com:8443', 'https://site.com/'),
+            ('http://site.com/me', 'site.com', 'http://site.com/'),
+            ('https://me:word@site.com/me', 'other.com', 'https://site.com/'),
+        ):
+            with self.subTest(page=page, server=server):
+                self.assertEqual(self.sent(http.client.HTTPSConnection(server), page=page)['Referer'], heard)
+
+    def test_a_proxy_passes_on_what_is_for_the_site(self):
+        tunnel = http.client.HTTPSConnection('proxy', 3128)
+        tunnel.set_tunnel('site.com', 443)
+        self.assertEqual(self.sent(tunnel)['For'], 'https://site.com:443')
+        plain = http.client.HTTPConnection('proxy', 3128)
+        self.assertEqual(self.sent(plain, 'http://site.com/film')['For'], 'http://site.com')
+
+    def test_an_extractor_logs_in_to_each_site(self):
+        class ManySitesIE(InfoExtractor):
+            _NETRC_MACHINE = 'many'
+
+            def _perform_login(self, username, password):
+                self.user = username
+
+            def _real_extract(self, url):
+                return {'user': self.user}
+
+        with YoutubeDL({'quiet': True}) as ydl:
+            extractor = ManySitesIE(ydl)
+            for page in 'https://one.com/', 'https://two.com/':
+                self.assertEqual(extractor.extract(page)['user'], page)
+
+
+if __name__ == '__main__':
+    unittest.main()
