@@ -21,6 +21,7 @@ wrap_socket = ssl.SSLContext.wrap_socket
 extract = InfoExtractor.extract
 get_param = InfoExtractor.get_param
 unready = InfoExtractor._ready
+match_address = InfoExtractor._match_valid_url.__func__
 calc_headers = YoutubeDL._calc_headers
 
 
@@ -98,9 +99,10 @@ def clear_address(url):
 def is_site_of(extractor, url):
     """Whether it was chosen for the host: it knows that by name, or reads it in the address."""
     server = re.match(r'(?i)(?:[^/?#]*:)?https?://(([^/?#]*?)(?::\d*)?)(?=[/?#]|$)', url)
-    if not extractor.suitable(f'{url[:server.start(1)]}site.invalid{url[server.end(1):]}'):
+    kind = type(extractor)
+    if not match_address(kind, f'{url[:server.start(1)]}site.invalid{url[server.end(1):]}'):
         return True
-    page = extractor._match_valid_url(url)
+    page = match_address(kind, url)
     return bool(page and {*server.groups()} & {*page.groups()})
 
 

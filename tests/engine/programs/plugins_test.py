@@ -3,12 +3,14 @@
 
 import ast
 import http.client
+import http.cookiejar
 import multiprocessing
 import pathlib
 import pkgutil
 import shutil
 import sys
 import unittest
+import urllib.request
 from unittest import mock
 
 plugins = pathlib.Path(__file__).parents[3] / 'engine/programs/plugins'
@@ -117,6 +119,7 @@ class SecretsTest(unittest.TestCase):
 
     def test_an_extractor_logs_in_to_each_site(self):
         class ManySitesIE(InfoExtractor):
+            _VALID_URL = r'https://(?P<host>[^/]+)/'
             _NETRC_MACHINE = 'many'
 
             def _perform_login(self, username, password):
@@ -125,10 +128,42 @@ class SecretsTest(unittest.TestCase):
             def _real_extract(self, url):
                 return {'user': self.user}
 
-        with YoutubeDL({'quiet': True}) as ydl:
+        with YoutubeDL({'quiet': True, 'no_warnings': True}) as ydl:
             extractor = ManySitesIE(ydl)
             for page in 'https://one.com/', 'https://two.com/':
                 self.assertEqual(extractor.extract(page)['user'], page)
+
+    def test_an_extractor_of_another_site_gets_no_login(self):
+        def login_for(pattern, page):
+            kind = type('SiteIE', (InfoExtractor,), {
+                '_VALID_URL': pattern, '_real_extract': lambda self, url: {'user': self.get_param('username')}})
+            with YoutubeDL({'quiet': True, 'no_warnings': True}) as ydl:
+                return kind(ydl).extract(page)['user']
+
+        known = r'https?://(?:.+[./])?known\.com/'
+        for pattern, page, login in (
+            (known, 'https://www.known.com/film', 'https://www.known.com/film'),
+            (known, 'https://site.com/known.com/film', ''),
+            (known, 'https://site.com?.known.com/film', ''),
+            (r'known:(?P<id>.+)', 'known:https://site.com/film', ''),
+            (r'any:https://(?P<host>[^/:]+)', 'any:https://site.com:8443/film', 'https://site.com:8443/film'),
+        ):
+            with self.subTest(page=page):
+                self.assertEqual(login_for(pattern, page), login)
+
+    def test_cookies_go_where_a_browser_sends_them(self):
+        def cookie(domain):  # as those of a browser are read, however they were set
+            return http.cookiejar.Cookie(0, 'id', '1', None, False, domain, True, domain[0] == '.', '/', True,
+                                         False, None, False, None, None, {})
+
+        for domain, host, is_sent in (('site.com', 'site.com', True), ('site.com', 'pages.site.com', False),
+                                      ('.site.com', 'pages.site.com', True), ('.site.com', 'site.com', True)):
+            with self.subTest(domain=domain, host=host):
+                jar = http.cookiejar.CookieJar()
+                jar.set_cookie(cookie(domain))
+                request = urllib.request.Request(f'https://{host}/')
+                jar.add_cookie_header(request)
+                self.assertEqual(request.has_header('Cookie'), is_sent)
 
 
 if __name__ == '__main__':
