@@ -61,24 +61,20 @@ TCredential ItemContext::credential() const
     return request.has_own_credential() ? request.credential : shared_credential();
 }
 
-// Empty where nobody has: radar finds what a page shows.
-QString ItemContext::typed_address() const
+// What the settings have. Nothing for what radar has found: nobody has typed that, any page may have named
+// it, and the browser has shown what its site gets.
+std::function<TCredential(const QString &address)> ItemContext::known_credentials() const
 {
     const TFullRequest *playlist = playlist_request ? playlist_request() : nullptr;
-    const TFullRequest &request = playlist ? *playlist : record.progress.request;
-    return request.origin == request_origin_radar ? QString() : request.url;
+    const TFullRequest &typed = playlist ? *playlist : record.progress.request;
+    if (typed.origin == request_origin_radar || !surroundings.find_credential)
+        return [](const QString &) { return TCredential(); };
+    return std::bind(surroundings.find_credential, std::placeholders::_1, typed.url);
 }
 
 TCredential ItemContext::shared_credential() const
 {
-    // Radar has seen which cookies the browser lets go along with what a page asks for.
-    static constexpr EnumSet cookies{ECredentialType::ct_cookies_from_browser,
-                                     ECredentialType::ct_cookies_from_file};
-    const auto find = [this, typed = typed_address()](const QString &address) {
-        const TCredential found =
-            surroundings.find_credential ? surroundings.find_credential(address, typed) : TCredential();
-        return typed.isEmpty() && cookies.contains(found.credential_type) ? TCredential() : found;
-    };
+    const auto find = known_credentials();
     const QString &address = record.progress.request.url;
     const TFullRequest *playlist = playlist_request ? playlist_request() : nullptr;
     if (playlist && playlist->has_own_credential())
@@ -104,15 +100,14 @@ bool ItemContext::has_login() const
 SiteSecrets ItemContext::secrets() const
 {
     const TProgressBloc &progress = record.progress;
-    const auto find = [find = surroundings.find_credential, typed = typed_address(),
-                       asked = asked_elsewhere_](const QString &address) {
+    const auto find = [find = known_credentials(), asked = asked_elsewhere_](const QString &address) {
         constexpr qsizetype most = 100;
         constexpr qsizetype longest = 2000;
         const QString place =
             QUrl(address).toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery | QUrl::RemoveFragment);
         if (!place.isEmpty() && asked->size() < most && place.size() <= longest && !asked->contains(place))
             *asked += place;
-        return find ? find(address, typed) : TCredential();
+        return find(address);
     };
     SiteSecrets secrets{progress.request, progress.tried.asks_for_basic, find, storage.decrypt};
     secrets.request.credential = credential();

@@ -74,7 +74,7 @@ public:
     void set_log(const ObjectLog &log) const;
 
 private:
-    QString typed_address() const;
+    std::function<TCredential(const QString &address)> known_credentials() const;
     void save_in(std::chrono::milliseconds interval);
 
     QObject &item_;

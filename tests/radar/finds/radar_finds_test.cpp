@@ -170,6 +170,12 @@ TEST_F(Finds, ARowTakesTheFreshAddressAndIsTriedAgainWhenItsPageIsOpenedAnew)
     play(u"d"_s, 2s);
     EXPECT_EQ(tries, 1);
     EXPECT_EQ(film.url(), u"https://x.org/get?sig=d"_s);
+
+    const QUrl other_page(u"https://evil.org/"_s);
+    finds_.take({.url = u"https://evil.org/get"_s,
+                 .received = film.request().received,
+                 .origin = {.visit = {other_page, other_page, {}}}});
+    EXPECT_EQ(film.url(), u"https://x.org/get?sig=d"_s) << "another site can name the same";
     EXPECT_EQ(rows_.size(), 1);
 }
 
@@ -193,19 +199,18 @@ TEST_F(Finds, FilmsThatACookieChoosesHaveARowEach)
     EXPECT_EQ(rows_.size(), 2);
 }
 
-// The browser may have held its cookies back.
-TEST_F(Finds, WhatTheBrowserHasAskedForNeedsNoCookiesFromTheSettings)
+// The browser has shown what its site gets, and any page may name another one.
+TEST_F(Finds, GetNothingOfTheSettings)
 {
     repo_.surroundings().find_credential = [](const QString &, const QString &) {
-        return TCredential{.credential_type = ECredentialType::ct_cookies_from_browser};
+        return TCredential{.friendly_name = u"x"_s, .credential_type = ECredentialType::ct_username_password};
     };
     finds_.take({.url = u"https://x.org/get"_s, .headers = {{u"Accept"_s, u"*/*"_s}}});
     finds_.take({.url = u"https://x.org/film"_s, .kind = FindKind::page, .is_named = true});
     QList<ECredentialType> types;
     for (const Tvideo_downloader *item : repo_.getlist())
         types += item->credentials().value(0).credential_type;
-    EXPECT_EQ(types, QList<ECredentialType>(2, ECredentialType::ct_noauth))
-        << "a page may name any other, too";
+    EXPECT_EQ(types, QList<ECredentialType>(2, ECredentialType::ct_noauth));
 }
 
 TEST_F(Finds, OnlyWebAddressesAreDownloaded)
