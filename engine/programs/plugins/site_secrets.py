@@ -98,6 +98,8 @@ def clear_address(url):
 
 def is_site_of(extractor, url):
     """Whether it was chosen for the host: it knows that by name, or reads it in the address."""
+    if re.search(r'(?i)/(\.|%2e){1,2}([/?#]|$)', url):  # this ends at another page than it seems to
+        return False
     server = re.match(r'(?i)(?:[^/?#]*:)?https?://(([^/?#]*?)(?::\d*)?)(?=[/?#]|$)', url)
     kind = type(extractor)
     if not match_address(kind, f'{url[:server.start(1)]}site.invalid{url[server.end(1):]}'):

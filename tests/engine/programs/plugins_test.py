@@ -147,6 +147,7 @@ class SecretsTest(unittest.TestCase):
             (known, 'https://site.com?.known.com/film', ''),
             (r'known:(?P<id>.+)', 'known:https://site.com/film', ''),
             (r'any:https://(?P<host>[^/:]+)', 'any:https://site.com:8443/film', 'https://site.com:8443/film'),
+            (r'any:https://(?P<host>[^/:]+)', 'any:https://site.com/film/%2E./act?do=delete', ''),
         ):
             with self.subTest(page=page):
                 self.assertEqual(login_for(pattern, page), login)
