@@ -21,8 +21,6 @@ namespace {
 // How much of an earlier run is fetched again, to see whether the resource is still the same.
 constexpr qint64 overlap_size = 1024;
 
-constexpr int no_answer = 600;
-
 bool is_web_address(const QUrl &link)
 {
     return link.isValid() && (link.scheme() == "http"_L1 || link.scheme() == "https"_L1);

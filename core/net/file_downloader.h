@@ -47,7 +47,8 @@ public:
 
     // Of the last run.
     bool Success() const { return success_; }
-    int StatusCode() const { return status_code_; } // HTTP's, or 600 when no server answered
+    static constexpr int no_answer = 600;
+    int StatusCode() const { return status_code_; } // HTTP's, or `no_answer`
     const QString &StatusText() const { return status_text_; }
     const QByteArray &ContentHash() const { return hash_; } // as target_hash, once it was compared with that
     const QByteArray &DataStream() const { return data_; }  // what DownloadToStream fetched

@@ -69,7 +69,8 @@ DownloadOptions side_file_options(const ItemContext &context, const QString &add
     return options;
 }
 
-void SideFiles::fetch(const QString &address, const QString &path, const Done &done)
+void SideFiles::fetch(const QString &address, const QString &path, const Done &done,
+                      const std::function<void()> &unanswered)
 {
     if (address.startsWith(data_address)) {
         const auto text = QByteArray::fromPercentEncoding(address.sliced(data_address.size()).toLatin1());
@@ -77,8 +78,10 @@ void SideFiles::fetch(const QString &address, const QString &path, const Done &d
             this, [path, text] { return TFile::WriteBytes(path, text); }, done);
     }
     auto *download = new TFileDownloader(context_.surroundings.network, this);
-    connect(download, &TFileDownloader::OnDownloadEnd, this, [download, done](bool success) {
+    connect(download, &TFileDownloader::OnDownloadEnd, this, [download, done, unanswered](bool success) {
         download->deleteLater();
+        if (unanswered && download->StatusCode() == TFileDownloader::no_answer)
+            return unanswered();
         done(success);
     });
     if (!download->DownloadToFile(QUrl(address), path, side_file_options(context_, address))) {
@@ -116,7 +119,7 @@ bool SideFiles::fetch_picture(int index)
     is_fetching_picture_ = true;
     // Without an extension ffmpeg looks at the content, whatever the address said.
     const QString raw = path_for_picture(false) + "_raw"_L1;
-    fetch(pictures[chosen].url, raw, [this, raw](bool is_fetched) {
+    const auto take = [this, raw](bool is_fetched) {
         if (!is_fetched)
             return take_picture(no_picture);
         const auto start = TFile::ReadRawByteStringFile(raw, telling_start);
@@ -125,7 +128,8 @@ bool SideFiles::fetch_picture(int index)
             TFile::Delete(raw, 0);
             take_picture(is_converted ? path : no_picture);
         });
-    });
+    };
+    fetch(pictures[chosen].url, raw, take, [this] { take_picture({}); }); // the next run asks again
     return true;
 }
 

@@ -33,7 +33,9 @@ signals:
 private:
     using Done = std::function<void(bool success)>;
 
-    void fetch(const QString &address, const QString &path, const Done &done);
+    // `done` is told of a failure, too, unless somebody else is told that there was no answer.
+    void fetch(const QString &address, const QString &path, const Done &done,
+               const std::function<void()> &unanswered = {});
     void run_ffmpeg(const QStringList &arguments, const Done &done,
                     const QMap<QString, QString> &environment = {});
     void fetch_pieces(const TSubtitleFile &subtitle, const Done &done);
