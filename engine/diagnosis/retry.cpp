@@ -32,6 +32,16 @@ bool asks_for_basic(QStringView message)
            (message.contains("[generic]"_L1) || message.contains("unable to download video data"_L1));
 }
 
+// So the site has refused nothing, and it will pass.
+bool lacks_network(const FailedRun &run)
+{
+    const auto tells_of_absence = [&](const TrawLogEntry &entry) {
+        return is_error(entry) &&
+               (tells_of_outage(entry.txt) || (run.was_served && tells_of_missing_server(entry.txt)));
+    };
+    return std::ranges::any_of(run.raw_log, tells_of_absence);
+}
+
 // Who refuses us may want to be asked in another way.
 RetryAction ask_otherwise(const FailedRun &run, const Tried &tried, eydl_download_stop_reason reason)
 {
@@ -54,7 +64,7 @@ Retry repeat_alone(const FailedRun &run, const Tried &tried, eydl_download_stop_
 {
     constexpr auto delay = 3s;
     const bool is_outage = reason == ydsr_net_error || reason == ydsr_server_error;
-    // Two minutes long, from when nothing more comes: a router may have to start anew.
+    // Two minutes long, from when nothing more comes: a server may have to start anew.
     if (run.fetches_media && (reason == ydsr_net_error || (is_outage && !run.reconnects)))
         return wait(tried.idle_runs, 11, 1s * (1 << std::min(tried.idle_runs, 4)));
     // The addresses of pieces may run out half-way, and the next run gets new ones.
@@ -147,6 +157,10 @@ Retry choose_retry(const FailedRun &run, const Tried &tried)
     const bool would_lose_recording = run.fetches_media && !run.can_go_on && run.has_part;
     if (run.has_answer || would_lose_recording)
         return {};
+    if (lacks_network(run)) { // a film that was just coming has its turn until it was tried again
+        const bool is_first = run.fetches_media && tried.idle_runs == 0;
+        return is_first ? Retry{RetryAction::run_again, 1s} : Retry{RetryAction::await_network};
+    }
     const eydl_download_stop_reason reason =
         diagnose_error(run.raw_log, source_ydl, false, tried.extra_params);
     if (const RetryAction way = ask_otherwise(run, tried, reason); way != RetryAction::give_up)
@@ -163,6 +177,8 @@ void note_retry(Tried &tried, RetryAction action)
     using enum RetryAction;
     tried.runs = action == run_again ? tried.runs + 1 : 0;
     tried.waits += action == await_rival;
+    if (action == await_network) // in vain, but for no other reason
+        tried.idle_runs = 0;
     tried.page = action == ask_page || (tried.page && action != await_rival); // which takes a connection, too
     tried.list |= action == ask_list;
     tried.browser |= action == ask_browser;

@@ -16,6 +16,7 @@ struct FailedRun {
     bool can_go_on = true;                // another run takes up what this one has
     bool information_is_obsolete = false; // so its addresses may no longer work
     bool had_document = false;            // so it has not asked the page
+    bool was_served = false;              // by that server, before
     bool has_rival = false;               // another of our downloads is fetching from that site
     bool has_login = false;               // a name and a password for that site
     bool is_listed = false;               // only a list knows a newer address
@@ -43,6 +44,7 @@ enum class RetryAction : quint8 {
     log_in,              // as HTTP itself has it
     ask_list,            // for a newer address of its title
     ask_browser,         // for its cookies, and it the user
+    await_network,       // or the server, for as long as it takes
     await_rival,         // the site may allow a visitor only so many connections
     refresh_information, // its addresses may no longer work: fetch it anew, then go on
     ask_page,            // the same, without the page's document

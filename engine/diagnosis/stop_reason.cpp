@@ -122,6 +122,19 @@ bool tells_of_full_disk(QStringView message)
            message.contains("disk quota"_L1, Qt::CaseInsensitive);
 }
 
+bool tells_of_outage(QStringView message)
+{
+    return message.contains("failure in name resolution"_L1) ||
+           message.contains("Network is unreachable"_L1) || message.contains("No route to host"_L1);
+}
+
+bool tells_of_missing_server(QStringView message)
+{
+    return message.contains("timed out"_L1) || message.contains("Connection refused"_L1) ||
+           message.contains("Name or service not known"_L1) ||
+           message.contains("No address associated with hostname"_L1);
+}
+
 bool tells_of_missing_media(QStringView message)
 {
     return message.contains("unable to download video data: HTTP Error 404"_L1) ||

@@ -10,9 +10,11 @@ eydl_download_stop_reason diagnose_error(const QList<TrawLogEntry> &raw_log, elo
 eydl_download_stop_reason reason_of_status(QStringView status); // of HTTP: "404", or ffmpeg's "5XX"
 
 bool tells_of_full_disk(QStringView message);
-bool tells_of_missing_media(QStringView message); // though the page is there
-bool tells_of_lost_piece(QStringView message);    // ffmpeg goes on without it, and claims success
-bool tells_of_foreign_kind(QStringView message);  // by ffmpeg, of a file that may lead it to others
+bool tells_of_outage(QStringView message);         // so nobody could be asked
+bool tells_of_missing_server(QStringView message); // there may never have been one
+bool tells_of_missing_media(QStringView message);  // though the page is there
+bool tells_of_lost_piece(QStringView message);     // ffmpeg goes on without it, and claims success
+bool tells_of_foreign_kind(QStringView message);   // by ffmpeg, of a file that may lead it to others
 // What yt-dlp says through our plugins, before it would spoil what is there.
 bool tells_of_other_film(QStringView message);
 bool tells_of_web_page(QStringView message);

@@ -22,6 +22,9 @@ struct StepResult {
     ItemError error = {};
 };
 
+// What a download waits for, beside its turn.
+enum class Awaited : quint8 { nothing, rival, network };
+
 // What a list that was read again says of one of its titles.
 struct ListAnswer {
     StepResult result = {}; // a failure where it has no such title any more

@@ -57,6 +57,7 @@ void ItemRunner::start(Order order)
     }
 
     order_ = std::move(order);
+    order_.job.goes_first = awaited_ != Awaited::nothing;
     order_.job.folder = folder;
     order_.job.without_secrets = [this](const QString &text) {
         return without_overheard(text, context_.record.progress.request);
@@ -72,6 +73,7 @@ void ItemRunner::start(Order order)
 
 void ItemRunner::refuse(ItemEvent event, const ItemError &error)
 {
+    forget_wait();
     context_.log().AddLog(LK_ERROR, error.english());
     emit interrupted({event, ydsr_generic_error, error});
 }
@@ -103,6 +105,8 @@ void ItemRunner::take_report()
 {
     const TProgressBloc &progress = context_.record.progress;
     const QString &status = progress.ydl_progress.status;
+    if (status == "downloading"_L1)
+        take_answer();
     const float percent = global_progress_percent(progress);
     const bool is_steady =
         !progress.live_stream && (status == "downloading"_L1 || status == "postprocessing"_L1);
@@ -119,6 +123,8 @@ void ItemRunner::take_end(EngineRunEnd end)
     command_ = run_->command();
     std::ranges::transform(command_, command_.begin(), order_.job.without_secrets);
     run_.release()->deleteLater(); // it is telling us of its end
+    if (end != EngineRunEnd::failed)
+        take_answer();
     // A recording can't be had again; without a command it hasn't begun.
     const bool may_begin_anew =
         order_.job.source == source_ydl && (command_.isEmpty() || !context_.record.progress.live_stream);
@@ -151,6 +157,10 @@ Retry ItemRunner::next_try(FailedRun run, const QString &host)
     Tried &tried = context_.record.progress.tried;
     const QString ending = QFileInfo(QUrl(record.progress.request.url).path()).suffix();
     run.raw_log = raw_log_;
+    // Its page came from there, or its list.
+    const TFullRequest *read =
+        record.has_information() ? &record.progress.request : context_.playlist_request();
+    run.was_served = run.has_part || (read && QUrl(read->url).host() == host);
     run.has_rival = context_.surroundings.sites.has_others(host, place_);
     run.has_login = context_.has_login();
     run.asks_for_file = media_extension(ending) == ending;
@@ -167,6 +177,8 @@ Retry ItemRunner::next_try(FailedRun run, const QString &host)
         (record.has_information() && record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch()));
     const Retry retry = ::choose_retry(run, tried);
     note_retry(tried, retry.action);
+    if (retry.action != RetryAction::await_network)
+        take_answer();
     return retry;
 }
 
@@ -190,6 +202,8 @@ void ItemRunner::try_again(const Retry &retry, const QString &host, const Again 
         context_.log().AddLog(LK_WARNING,
                               u"RETRY: Refreshing meta information as current one seems obsolete"_s);
         return emit interrupted({ItemEvent::information_expired});
+    case RetryAction::await_network:
+        return await_network(again);
     case RetryAction::await_rival:
         return await_rival(host, retry.delay, again);
     case RetryAction::ask_list:
@@ -206,12 +220,47 @@ void ItemRunner::leave_site(bool was_served)
     place_.reset();
 }
 
+void ItemRunner::await(Awaited awaited)
+{
+    leave_site();
+    awaited_ = awaited;
+    emit progressed();
+}
+
+// Of the site, whatever it is.
+void ItemRunner::take_answer()
+{
+    awaited_ = Awaited::nothing;
+    if (std::exchange(trial_, {}))
+        context_.surroundings.outages[order_.queue].end();
+}
+
+void ItemRunner::await_network(const Again &again)
+{
+    if (awaited_ != Awaited::network)
+        context_.log().AddLog(LK_WARNING, u"The site can't be reached, so this waits until it can."_s);
+    await(Awaited::network);
+    go_on_ = [again] { again({}); };
+    context_.surroundings.outages[order_.queue].await_end(
+        [waiting = QPointer(this)](const Outage::Trial &trial) {
+            return waiting && waiting->go_on_now(trial);
+        });
+    trial_.reset();
+}
+
+bool ItemRunner::go_on_now(const Outage::Trial &trial)
+{
+    if (!go_on_)
+        return false;
+    trial_ = trial;
+    std::exchange(go_on_, {})();
+    return true;
+}
+
 void ItemRunner::await_rival(const QString &host, std::chrono::milliseconds delay, const Again &again)
 {
     context_.log().AddLog(LK_INFO, u"The site may allow only so many connections, so this one waits."_s);
-    context_.record.progress.ydl_progress.status = u"waiting"_s;
-    emit progressed();
-    leave_site();
+    await(Awaited::rival);
     const auto take_place = [this, delay, again,
                              ticket = std::weak_ptr(ticket_)](const SitesInUse::Place &place) {
         if (ticket.expired())
@@ -319,6 +368,7 @@ bool ItemRunner::has_said(bool (*is_meant)(QStringView message)) const
 void ItemRunner::stop(std::chrono::milliseconds kill_timeout,
                       const std::function<void(eydl_stop_result)> &done)
 {
+    forget_wait();
     if (run_) {
         is_stopping_ = true;
         emit stopping();
@@ -329,8 +379,16 @@ void ItemRunner::stop(std::chrono::milliseconds kill_timeout,
     done(ysr_stop_cooperative);
 }
 
+void ItemRunner::forget_wait()
+{
+    awaited_ = Awaited::nothing;
+    go_on_ = {};
+    trial_.reset();
+}
+
 void ItemRunner::drop()
 {
+    forget_wait();
     run_.reset();
     ticket_ = std::make_shared<bool>();
     place_.reset();

@@ -33,6 +33,9 @@ public:
     Retry next_try(FailedRun run, const QString &host);
     using Again = std::function<void(std::chrono::seconds delay)>; // the next run
     void try_again(const Retry &retry, const QString &host, const Again &again);
+    Awaited awaited() const { return awaited_; }
+    // At once, though nobody knows whether the network is back. False where it doesn't wait for that.
+    bool go_on_now(const Outage::Trial &trial = {});
     // What the list of the title has of it now.
     void ask_list(const std::function<void()> &go_on);
     // The server that this download uses: others may have to wait there until it is left.
@@ -68,6 +71,10 @@ private:
     void take_report();
     void take_end(EngineRunEnd end);
     void finish(EngineRunEnd end);
+    void await(Awaited awaited);
+    void take_answer();
+    void forget_wait();
+    void await_network(const Again &again);
     void await_rival(const QString &host, std::chrono::milliseconds delay, const Again &again);
     void follow_list(const Again &again);
     void ask_browser(const Again &again);
@@ -77,7 +84,10 @@ private:
     std::unique_ptr<EngineRun> run_;
     std::shared_ptr<bool> ticket_ = std::make_shared<bool>();
     SitesInUse::Place place_;
-    QList<TrawLogEntry> raw_log_; // of the last run, and its command
+    Awaited awaited_ = Awaited::nothing; // until a later run gets an answer
+    std::function<void()> go_on_;        // once the network is back
+    Outage::Trial trial_;                // whether it is
+    QList<TrawLogEntry> raw_log_;        // of the last run, and its command
     QStringList command_;
     float told_percent_ = 0;
     bool is_stopping_ = false;

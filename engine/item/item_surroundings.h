@@ -3,6 +3,7 @@
 #include "core/os/process/run_queue.h"
 #include "engine/item/item_storage.h"
 #include "engine/item/item_trash.h"
+#include "engine/item/outage.h"
 #include "engine/item/placement.h"
 #include "engine/item/sites_in_use.h"
 #include "engine/programs/engines.h"
@@ -10,6 +11,8 @@
 #include <QNetworkAccessManager>
 #include <QPointer>
 #include <QThreadPool>
+
+#include <map>
 
 class Tvideo_downloader;
 
@@ -37,6 +40,7 @@ struct ItemSurroundings {
     TRunQueue download_queue{QStringLiteral("download"), 1};
     TRunQueue convert_queue{QStringLiteral("convert"), 1};
     SitesInUse sites;
+    std::map<const TRunQueue *, Outage> outages; // each queue finds out for itself
     QNetworkAccessManager network;
     // What pages said is stored and deleted by one thread, in the order in which that was asked for.
     QThreadPool document_worker;

@@ -171,8 +171,10 @@ void MediaWork::try_again(const Retry &retry)
                               u"The site lacks this format, but has another of the same quality."_s);
         take_twin_of_missing_format(context_);
     }
-    const bool is_kept = retry.action != RetryAction::await_rival;
-    runner_.try_again(retry, host(), [=, this](std::chrono::seconds delay) { begin({is_kept, delay}); });
+    runner_.try_again(retry, host(), [this](std::chrono::seconds delay) {
+        const bool has_waited = runner_.awaited() != Awaited::nothing; // while others had the turn
+        begin({.is_kept = !has_waited, .delay = delay});
+    });
 }
 
 // It can't be had again, so it is written down before anything can stop the look into it.

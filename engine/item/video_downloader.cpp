@@ -127,6 +127,11 @@ std::optional<int> Tvideo_downloader::copied_percent() const
     return delivery_->copied_percent();
 }
 
+Awaited Tvideo_downloader::awaited() const
+{
+    return runner_->awaited();
+}
+
 bool Tvideo_downloader::is_stopping() const
 {
     return runner_->is_stopping();
@@ -555,6 +560,14 @@ bool Tvideo_downloader::try_again()
     const bool is_accepted = reset_error_state(restart, state() == yst_postprocess_failed);
     set_autostart(goes_on);
     return is_accepted;
+}
+
+bool Tvideo_downloader::go_on_now()
+{
+    bool goes_on = runner_->go_on_now();
+    for (Tvideo_downloader *title : list_children())
+        goes_on |= title->go_on_now();
+    return goes_on;
 }
 
 // The user may have mended the settings.

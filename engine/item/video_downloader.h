@@ -33,6 +33,7 @@ public:
     TProgressBloc progress() const; // that of a playlist counts its chosen titles
     bool busy() const;
     std::optional<int> copied_percent() const; // of the finished file, on its way to another disk
+    Awaited awaited() const;                   // what it can't go on without
     bool is_stopping() const;                  // but its program still has something to finish
     bool finished() const;                     // the final file is there; of a playlist, those of all titles
     bool keeps_recording() const;              // itself or in a title, so that removing it would lose one
@@ -55,6 +56,7 @@ public:
     // `remove_subs` gives up the subtitles that could not be fetched.
     bool reset_error_state(bool restart, bool remove_subs = false);
     bool try_again(); // at once, and goes on as before; of a playlist the titles that were refused
+    bool go_on_now(); // itself or titles, if that waited for the network
     // At the end of the program: a recording is ended and delivered, all else is cut off.
     void close();
     // At its start: an analysis that was cut off begins again, and a recording is delivered.

@@ -54,6 +54,8 @@ EngineRun::EngineRun(TRunQueue &queue, const Job &job) : job_(job)
             [this](TRunApp *, const QByteArrayList &lines) { take_lines(lines, true); });
     connect(run.get(), &TRunApp::on_job_stopped, this, &EngineRun::take_end);
     queued_ = queue.queue_job(run, job.tag, job.delay);
+    if (job.goes_first)
+        queued_->go_first();
     if (job.keeps_turn)
         queued_->keep_turn();
 }

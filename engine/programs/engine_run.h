@@ -32,6 +32,7 @@ public:
         eydl_state phase = yst_ready; // as the raw log has it
         elog_source source = source_ydl;
         std::chrono::milliseconds delay = {};   // before it may begin
+        bool goes_first = false;                // as it has had its turn
         bool keeps_turn = false;                // of the job that has just ended
         std::chrono::milliseconds silence = {}; // after which it counts as dead
         quint64 memory = 0;                     // that it may take, in bytes; 0 is any

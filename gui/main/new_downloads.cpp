@@ -154,6 +154,7 @@ void NewDownloads::resume_all()
     for (Tvideo_downloader *item : repo_.getlist()) {
         if (item->state() == yst_done || item->state() == yst_info_none)
             continue;
+        item->go_on_now();
         item->reset_error_state(true);
         item->set_autostart(true);
     }
@@ -203,7 +204,7 @@ void NewDownloads::schedule_auto_delete(Tvideo_downloader &item)
 // Who adds it once more has seen something change, or wants it to.
 void NewDownloads::add_again(Tvideo_downloader &item)
 {
-    if (in_error_state(item.state()) && item.try_again())
+    if (item.go_on_now() || (in_error_state(item.state()) && item.try_again()))
         status_.show_message(translate(u"Trying again ..."_s));
     else if (may_have_news(item) && item.start_get_infos(true))
         status_.show_message(translate(u"Looking for new titles ..."_s));

@@ -213,9 +213,13 @@ QString stream_kind(const TStreamState &stream)
     return stream.have_audio_only() ? translate(u"audio"_s) : translate(u"video+audio"_s);
 }
 
-QString playlist_text(const TProgressBloc &progress)
+QString playlist_text(const RowFacts &facts)
 {
+    const TProgressBloc &progress = facts.progress;
     const QString &status = progress.ydl_progress.status;
+    if (facts.cut_off_count > 0)
+        return translate_fmt(u"Downloading playlist: %d done, %d can't reach their site now"_s,
+                             {qint64(progress.global_progress), facts.cut_off_count});
     if (status == "downloading"_L1)
         return translate_fmt(
             u"Downloading playlist: %d to go, %d done"_s,
@@ -250,11 +254,9 @@ QString download_text(const RowFacts &facts)
     const TProgressBloc &progress = facts.progress;
     const TYdlProgressParser &report = progress.ydl_progress;
     if (facts.is_playlist)
-        return playlist_text(progress);
+        return playlist_text(facts);
     if (progress.live_stream && (facts.is_stopping || progress.work_files.is_recorded()))
         return translate(u"The recording is being ended, please wait ..."_s);
-    if (report.status == "waiting"_L1)
-        return translate(u"The site allows no more connections. This one waits for the others."_s);
     if (report.status.trimmed().isEmpty())
         return {};
     if (!report.is_download) // a post-processor; some have their turn before the download
@@ -343,6 +345,22 @@ QString warning_text(const RowFacts &facts)
     return {};
 }
 
+QString awaited_text(const RowFacts &facts)
+{
+    switch (facts.awaited) {
+    case Awaited::nothing:
+        break;
+    case Awaited::rival:
+        return translate(u"The site allows no more connections. This one waits for the others."_s);
+    case Awaited::network:
+        if (in_info(facts.state) && !facts.is_title) // there is no other name yet
+            return translate_fmt(u"\"%s\" can't be reached. This goes on by itself once it can."_s,
+                                 {shown_address(facts)});
+        return translate(u"The site can't be reached. This goes on by itself once it can."_s);
+    }
+    return {};
+}
+
 QString status_text(const RowFacts &facts, float percent)
 {
     if (facts.copied_percent)
@@ -351,7 +369,9 @@ QString status_text(const RowFacts &facts, float percent)
         return translate(waiting_for_titles.toString());
     if (facts.state == yst_info_avail && percent >= 1)
         return translate(u"Ready to resume"_s);
-    QString running;
+    QString running = awaited_text(facts);
+    if (!running.isEmpty())
+        return running;
     if (facts.state == yst_downloading)
         running = download_text(facts);
     else if (facts.state == yst_postprocessing)
@@ -446,6 +466,7 @@ RowFacts row_facts(const Tvideo_downloader &item)
         .is_title = item.owner() != nullptr,
         .is_playlist = item.is_playlist(),
         .copied_percent = item.copied_percent(),
+        .awaited = item.awaited(),
         .is_stopping = item.is_stopping(),
         .is_unsaved = item.is_unsaved(),
         .has_recording = item.has_recording(),
@@ -461,6 +482,9 @@ RowFacts row_facts(const Tvideo_downloader &item)
         facts.wanted_count = item.wanted_count();
         facts.finished_count = item.finished_count();
         facts.failed_count = item.failed_count();
+        if (facts.state == yst_downloading)
+            facts.cut_off_count =
+                std::ranges::count(item.list_wanted(true), Awaited::network, &Tvideo_downloader::awaited);
         if (facts.failed_count > 0)
             facts.refused_count =
                 std::ranges::count_if(item.list_wanted(true), &Tvideo_downloader::lacks_login);

@@ -32,6 +32,8 @@ struct RowFacts {
     bool is_incomplete = false; // some titles could not be read
 
     std::optional<int> copied_percent = {}; // of the finished file, while it goes to another disk
+    Awaited awaited = Awaited::nothing;
+    qsizetype cut_off_count = 0; // of the titles: those that wait for the network
     bool is_stopping = false;
 
     bool is_unsaved = false;                    // and gone after the next start

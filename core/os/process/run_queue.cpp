@@ -49,11 +49,16 @@ bool TRunjob::reschedule(std::chrono::milliseconds delay)
     return schedule();
 }
 
+void TRunjob::go_first()
+{
+    if (queue_ && queue_->jobs_.removeOne(shared_from_this()))
+        queue_->jobs_.prepend(shared_from_this());
+}
+
 void TRunjob::keep_turn()
 {
     keeps_turn_ = true;
-    if (queue_ && queue_->jobs_.removeOne(shared_from_this()))
-        queue_->jobs_.prepend(shared_from_this());
+    go_first();
 }
 
 bool TRunjob::start()

@@ -40,6 +40,7 @@ public:
     bool schedule();
     // Once more, after its end.
     bool reschedule(std::chrono::milliseconds delay);
+    void go_first();  // of those that wait
     void keep_turn(); // of a job that has just ended: nobody else takes its place, even before it is due
     // Now, whatever its time and the queue's other jobs.
     bool start();

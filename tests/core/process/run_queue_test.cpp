@@ -66,9 +66,10 @@ TEST_F(RunQueueTest, JobsStartInOrderButNoneWaitsForOneWhoseTimeHasNotCome)
     const auto idle = add(u"idle"_s, 0ms, false);
     add(u"first"_s);
     add(u"second"_s);
-    EXPECT_TRUE(ends_are({u"first"_s, u"second"_s, u"late"_s}));
+    add(u"back again"_s)->go_first();
+    EXPECT_TRUE(ends_are({u"back again"_s, u"first"_s, u"second"_s, u"late"_s}));
     EXPECT_TRUE(idle->schedule());
-    EXPECT_TRUE(ends_are({u"first"_s, u"second"_s, u"late"_s, u"idle"_s}));
+    EXPECT_TRUE(ends_are({u"back again"_s, u"first"_s, u"second"_s, u"late"_s, u"idle"_s}));
 }
 
 TEST_F(RunQueueTest, AJobThatKeepsItsTurnHasNobodyBeforeItEvenWhileItWaits)

@@ -98,6 +98,34 @@ TEST_F(Playlists, ADeadTitleIsToldAndCanBeTriedAgain)
     EXPECT_TRUE(is_same(target(u"Course/dead.mp4"_s), u"clip.mp4"_s));
 }
 
+TEST_F(Playlists, AnOutageIsWaitedForByTheFilmUnderWayAndByAllThatComeAfter)
+{
+    const QStringList pages{u"first"_s, u"second"_s, u"third"_s};
+    for (const QString &page : pages)
+        serve(page, {{u"formats"_s, formats({u"clip.mp4"_s})}});
+    const quint16 port = server.serverPort();
+    server.special["/clip.mp4"] = [this](const HttpRequest &request) {
+        HttpAnswer half = server.file(request);
+        half.bytes.truncate(half.bytes.size() / 2);
+        server.close();
+        return half;
+    };
+    repo.surroundings().info_queue.set_running_max(1);
+    Tvideo_downloader &playlist = playlist_of(u"list"_s, pages);
+    playlist.set_autostart(true);
+    const auto waiting = [&] {
+        return std::ranges::count(playlist.list_children(), Awaited::network, &Tvideo_downloader::awaited);
+    };
+    ASSERT_TRUE(eventually([&] { return waiting() == pages.size(); })) << story(playlist);
+    EXPECT_FALSE(wait_for([&] { return waiting() < pages.size(); }, std::chrono::seconds(10)));
+
+    server.special.remove("/clip.mp4");
+    ASSERT_TRUE(server.listen(QHostAddress::LocalHost, port));
+    ASSERT_TRUE(reaches(playlist, yst_done));
+    for (const QString &page : pages)
+        EXPECT_TRUE(is_same(target(u"Course/%1.mp4"_s.arg(page)), u"clip.mp4"_s));
+}
+
 TEST_F(Playlists, RetryTakesAWorkingFolderThatWasMended)
 {
     serve(u"first"_s, {{u"formats"_s, formats({u"small.mp4"_s})}});

@@ -48,7 +48,7 @@ struct Case {
 };
 
 const Case cases[] = {
-    {"a dead network is tried once more", no_document, {}, run_again},
+    {"a server that says nothing is asked once more", no_document, {}, run_again},
     {"and then no longer", no_document, {}, give_up, {.runs = 1}},
     {"when the user tries again, so do we", no_document, {}, run_again, {.restarts = 3}},
     {"though not for ever", no_document, {}, give_up, {.restarts = 4}},
@@ -225,6 +225,52 @@ TEST(ChooseRetry, AnOutageOfTwoMinutesIsWaitedOut)
             waited += choose_retry(run, tried).delay;
         EXPECT_GE(waited, 120s);
         EXPECT_LE(waited, 150s);
+    }
+}
+
+TEST(ChooseRetry, WhatNobodyCouldBeAskedForWaits)
+{
+    struct Absence {
+        const char *output;
+        bool is_of_network;
+    };
+    // Of both versions of yt-dlp, with the network taken away in different ways.
+    constexpr Absence absences[] = {
+        {"ERROR: [generic] None: Unable to download webpage: <urlopen error [Errno -3] Temporary failure in "
+         "name resolution> (caused by URLError(gaierror(-3, 'Temporary failure in name resolution')))",
+         true},
+        {"ERROR: [download] Got error: <urlopen error [Errno 101] Network is unreachable>. Giving up after 2 "
+         "retries",
+         true},
+        {"ERROR: [generic] None: Unable to download webpage: <urlopen error [Errno 113] No route to host> "
+         "(caused by URLError(OSError(113, 'No route to host')))",
+         true},
+        {"ERROR: [download] Got error: <urlopen error timed out>. Giving up after 2 retries", false},
+        {"ERROR: [generic] None: Unable to download webpage: <urlopen error [Errno 111] Connection refused> "
+         "(caused by URLError(ConnectionRefusedError(111, 'Connection refused')))",
+         false},
+        {"ERROR: [generic] None: Unable to download webpage: <urlopen error [Errno -2] Name or service not "
+         "known> (caused by URLError(gaierror(-2, 'Name or service not known')))",
+         false},
+        {"ERROR: [generic] None: Unable to download webpage: timed out (caused by TimeoutError('timed out'))",
+         false},
+    };
+    for (const auto &[output, is_of_network] : absences) {
+        SCOPED_TRACE(output);
+        // The address may be wrong; but who has served us once is only away.
+        const FailedRun unknown{.raw_log = log_of(output)};
+        EXPECT_EQ(choose_retry(unknown, {.runs = 4}).action, is_of_network ? await_network : give_up);
+        FailedRun known{.raw_log = log_of(output), .was_served = true, .has_rival = true};
+        EXPECT_EQ(choose_retry(known, {.runs = 4}).action, await_network);
+        known.fetches_media = true;
+        EXPECT_EQ(choose_retry(known, {}).action, run_again) << "more was just coming";
+        Tried tried{.idle_runs = 50};
+        EXPECT_EQ(choose_retry(known, tried).action, await_network);
+        note_retry(tried, await_network);
+        EXPECT_EQ(tried.idle_runs, 0) << "what fails later for another reason has all its tries";
+        known.has_part = true;
+        known.can_go_on = false;
+        EXPECT_EQ(choose_retry(known, tried).action, give_up) << "no recording is given up for that";
     }
 }
 

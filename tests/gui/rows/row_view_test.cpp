@@ -49,6 +49,16 @@ TEST(RowView, EveryStateHasItsText)
     }
 }
 
+TEST(RowView, ARowTellsWhatItWaitsFor)
+{
+    RowFacts item = facts(yst_info_fetching);
+    item.awaited = Awaited::network;
+    EXPECT_TRUE(row_view(item).status.startsWith("\"https://x.org/v\" can't be reached"_L1));
+    item.state = yst_downloading;
+    item.awaited = Awaited::rival;
+    EXPECT_TRUE(row_view(item).status.contains("no more connections"_L1));
+}
+
 TEST(RowView, ARowAtRestTellsWhatItHoldsOrLacks)
 {
     RowFacts recording = facts(yst_info_avail);

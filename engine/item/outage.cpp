@@ -1,0 +1,53 @@
+#include "engine/item/outage.h"
+
+#include <algorithm>
+#include <ranges>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr std::chrono::milliseconds shortest_pause = 1s;
+constexpr std::chrono::milliseconds longest_pause = 30s;
+
+} // namespace
+
+Outage::Outage() : pause_(shortest_pause)
+{
+    timer_.setSingleShot(true);
+    timer_.callOnTimeout(this, &Outage::let_one_try);
+}
+
+void Outage::await_end(const GoOn &go_on)
+{
+    waiting_ += go_on;
+    try_later();
+}
+
+void Outage::end()
+{
+    timer_.stop();
+    pause_ = shortest_pause;
+    // The last first: each goes to the head of the queue.
+    for (const GoOn &go_on : std::exchange(waiting_, {}) | std::views::reverse)
+        go_on({});
+}
+
+void Outage::try_later()
+{
+    if (!waiting_.isEmpty() && trial_.expired() && !timer_.isActive())
+        timer_.start(pause_);
+}
+
+void Outage::let_one_try()
+{
+    pause_ = std::min(2 * pause_, longest_pause);
+    const Trial trial(this, [outage = QPointer(this)](void *) {
+        if (outage)
+            outage->try_later();
+    });
+    trial_ = trial;
+    while (!waiting_.isEmpty())
+        if (const GoOn go_on = waiting_.takeFirst(); go_on(trial))
+            return;
+}
