@@ -39,7 +39,7 @@ bool lacks_network(const FailedRun &run)
         return is_error(entry) &&
                (tells_of_outage(entry.txt) || (run.was_served && tells_of_missing_server(entry.txt)));
     };
-    return std::ranges::any_of(run.raw_log, tells_of_absence);
+    return (run.was_served && run.reaches_nobody) || std::ranges::any_of(run.raw_log, tells_of_absence);
 }
 
 // Who refuses us may want to be asked in another way.

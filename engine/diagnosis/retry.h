@@ -16,6 +16,7 @@ struct FailedRun {
     bool can_go_on = true;                // another run takes up what this one has
     bool information_is_obsolete = false; // so its addresses may no longer work
     bool had_document = false;            // so it has not asked the page
+    bool reaches_nobody = false;          // as our relay has told, and not the program
     bool was_served = false;              // by that server, before
     bool has_rival = false;               // another of our downloads is fetching from that site
     bool has_login = false;               // a name and a password for that site

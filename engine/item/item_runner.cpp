@@ -220,6 +220,12 @@ void ItemRunner::leave_site(bool was_served)
     place_.reset();
 }
 
+void ItemRunner::tell_outage()
+{
+    if (std::exchange(awaited_, Awaited::network) != Awaited::network)
+        emit progressed();
+}
+
 void ItemRunner::await(Awaited awaited)
 {
     leave_site();

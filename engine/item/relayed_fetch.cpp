@@ -22,6 +22,7 @@ RelayedFetch::RelayedFetch(ItemContext &context, ItemRunner &runner, RelayedStre
     : MediaFetch(context, runner), relay_(kind, sources, cookies, context.secrets(), context.log())
 {
     QObject::connect(&runner, &ItemRunner::stopping, &relay_, &StreamRelay::stop_waiting);
+    QObject::connect(&relay_, &StreamRelay::away, &runner, &ItemRunner::tell_outage);
     // ffmpeg would go on with the sound alone, or ask for ever.
     QObject::connect(&relay_, &StreamRelay::lost, &relay_, [this] {
         take_loss();
@@ -40,6 +41,13 @@ EngineRun::Launch RelayedFetch::launch()
     return {.command = QStringList{context_.surroundings.engines.conversion_engine().fq_path()} +
                        arguments(relay_.inputs()),
             .environment = relay_.environment()};
+}
+
+FailedRun RelayedFetch::failed_run() const
+{
+    FailedRun run = MediaFetch::failed_run();
+    run.reaches_nobody = stream().failure() && stream().failure()->status == RelayedStream::nobody;
+    return run;
 }
 
 StreamCopy::StreamCopy(ItemContext &context, ItemRunner &runner, const QList<StreamSource> &sources,
@@ -64,7 +72,7 @@ FetchEnd StreamCopy::judge(EngineRunEnd end)
     StepResult result;
     if (const auto &failure = stream().failure()) { // ffmpeg knows only what the relay has answered
         const auto reason =
-            failure->status ? reason_of_status(QString::number(failure->status)) : ydsr_net_error;
+            failure->status > 0 ? reason_of_status(QString::number(failure->status)) : ydsr_net_error;
         result = {ItemEvent::run_failed, reason, {u"%s"_s, {failure->error}}};
     } else if (end == EngineRunEnd::succeeded && has_gap_) {
         result = {ItemEvent::run_failed,
@@ -99,7 +107,7 @@ void StreamRecording::take_loss()
 // The page's document lacks the cookies that the site itself has set, and its addresses may have run out.
 FailedRun StreamRecording::failed_run() const
 {
-    FailedRun run = MediaFetch::failed_run();
+    FailedRun run = RelayedFetch::failed_run();
     run.lacks_sources =
         origin_ == Origin::document && stream().was_refused() && !QFileInfo::exists(progress_.workfile_path);
     return run;
@@ -111,7 +119,7 @@ FetchEnd StreamRecording::judge(EngineRunEnd end)
     if (recorded.result.event == ItemEvent::run_succeeded || recorded.result.reason == ydsr_disk_full)
         return recorded;
     // ffmpeg knows only what the relay has answered.
-    if (stream().failure() && stream().failure()->status == 0)
+    if (stream().failure() && stream().failure()->status <= 0)
         return {{ItemEvent::run_failed, ydsr_net_error, {u"%s"_s, {stream().failure()->error}}}};
     if (progress_.work_files.broke_off())
         return {{ItemEvent::run_failed, ydsr_live_offline}};

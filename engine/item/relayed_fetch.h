@@ -8,6 +8,7 @@ class RelayedFetch : public MediaFetch {
 public:
     elog_source program() const override { return source_ffmpeg; }
     EngineRun::Launch launch() override;
+    FailedRun failed_run() const override;
 
 protected:
     // `cookies` is the text of a Netscape cookies file.

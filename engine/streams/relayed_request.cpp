@@ -114,7 +114,7 @@ RelayedRequest::RelayedRequest(RelayedStream &stream, QNetworkAccessManager &net
     // There a connection that has died in an outage would serve the next try too.
     request_.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);
     silence_.setSingleShot(true);
-    silence_.callOnTimeout(this, [this] { fail(0, qt_error_string(ETIMEDOUT)); });
+    silence_.callOnTimeout(this, [this] { fail(status_of_break(), qt_error_string(ETIMEDOUT)); });
     connect(&client, &QTcpSocket::bytesWritten, this, &RelayedRequest::flow);
     since_first_try_.start();
     ask();
@@ -165,7 +165,7 @@ void RelayedRequest::take_end()
     if (status() >= 400)
         return fail(status(), u"HTTP error %1"_s.arg(status()));
     if (reply_->error() != QNetworkReply::NoError)
-        return fail(0, reply_->errorString());
+        return fail(status_of_break(), reply_->errorString());
     // Now and then Qt takes the end of a connection for that of the answer.
     if (!reply_->hasRawHeader("Content-Encoding") &&
         held_.size() < reply_->header(QNetworkRequest::ContentLengthHeader).toLongLong())
@@ -267,12 +267,15 @@ void RelayedRequest::fail(int status, const QString &error)
 {
     drop_reply();
     const QUrl url = request_.url();
-    if (!is_flowing_ && since_first_try_.elapsed() < stream_.patience(url, status).count())
+    if (!is_flowing_ && since_first_try_.elapsed() < stream_.patience(url, status).count()) {
+        if (status == RelayedStream::nobody)
+            emit stream_.away();
         return QTimer::singleShot(pause_between_tries, this, &RelayedRequest::ask);
+    }
     if (is_flowing_)
         client_.disconnectFromHost();
     else
-        send_answer(client_, status == 0 ? 502 : status);
+        send_answer(client_, status <= 0 ? 502 : status);
     stream_.take_failure(url, status, error);
 }
 
@@ -287,6 +290,13 @@ void RelayedRequest::drop_reply()
 int RelayedRequest::status() const
 {
     return reply_->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+}
+
+int RelayedRequest::status_of_break() const
+{
+    const bool was_there = status() != 0 || reply_->error() == QNetworkReply::RemoteHostClosedError ||
+                           reply_->error() == QNetworkReply::SslHandshakeFailedError;
+    return was_there ? 0 : RelayedStream::nobody;
 }
 
 QByteArray RelayedRequest::field(const char *name) const

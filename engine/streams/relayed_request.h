@@ -38,6 +38,7 @@ private:
     void drop_reply();
     void watch_silence();
     int status() const;
+    int status_of_break() const;
     QByteArray field(const char *name) const;
 
     RelayedStream &stream_;

@@ -13,6 +13,7 @@ constexpr qsizetype most_remembered = 200;
 constexpr qsizetype most_origins = 100'000; // each piece of a long film may have its own
 
 constexpr auto longest_outage = 60s;
+constexpr auto longest_absence = 25min; // soon after, ffmpeg would count as dead
 // While one piece is waited for, the next ones may leave the server.
 constexpr auto longest_refusal = 8s;
 
@@ -95,12 +96,14 @@ bool RelayedStream::is_indispensable(const QUrl &url) const
 std::chrono::milliseconds RelayedStream::patience(const QUrl &url, int status) const
 {
     const bool is_needed = is_indispensable(url);
-    const bool may_pass = status == 0 || status == 408 || status == 429 || status >= 500;
+    const bool may_pass = status <= 0 || status == 408 || status == 429 || status >= 500;
     if (is_ending_)
         return 0s;
+    if (status == nobody && has_begun_)
+        return longest_absence;
     if (!may_pass && !is_needed) // the clock may promise a piece of DASH that is still being made
         return has_begun_ && has_dash_ ? longest_refusal : 0s;
-    return may_pass && has_begun_ && (is_needed || status == 0) ? longest_outage : longest_refusal;
+    return may_pass && has_begun_ && (is_needed || status <= 0) ? longest_outage : longest_refusal;
 }
 
 void RelayedStream::take_redirect(const QUrl &from, const QUrl &to)
@@ -126,7 +129,7 @@ void RelayedStream::take_success(const QUrl &url, bool is_playlist)
 
 void RelayedStream::take_failure(const QUrl &url, int status, const QString &error)
 {
-    const bool is_fatal = status == 0 || is_indispensable(url);
+    const bool is_fatal = status <= 0 || is_indispensable(url);
     redirected_from_.remove(url);
     if (is_ending_)
         return;

@@ -23,13 +23,14 @@ LocalText with_local_addresses(const QByteArray &text, const QUrl &base);
 
 // What is known of a stream while it is fetched for ffmpeg: by which addresses ffmpeg asks for it, what they
 // hold, and for how long each may stay away. A status of 0 is that of a server that has not answered, or not
-// to the end.
+// to the end; that of `nobody` says that there was none to ask.
 class RelayedStream : public QObject {
     Q_OBJECT
 
 public:
     // A live stream goes on without a piece that stays away; one that has an end is whole or lost.
     enum class Kind : quint8 { live, whole };
+    static constexpr int nobody = -1;
     struct Failure {
         int status = 0;
         QString error;
@@ -59,6 +60,7 @@ public:
     bool was_refused() const { return was_refused_; }                  // for want of a right
 
 signals:
+    void away(); // a server that has served this; the stream waits for it
     void lost(); // the stream is given up
 
 private:

@@ -80,6 +80,7 @@ StreamRelay::StreamRelay(RelayedStream::Kind kind, const QList<StreamSource> &so
     for (int input = 0; input < sources.size(); ++input)
         if (sources[input].dash_track >= 0)
             dash_tracks_.emplace(QByteArray::number(input), sources[input].dash_track);
+    connect(&stream_, &RelayedStream::away, this, &StreamRelay::away);
     connect(&stream_, &RelayedStream::lost, this, &StreamRelay::lost);
     server_.setProxy(QNetworkProxy::NoProxy);
     keep_accepting(server_);

@@ -28,7 +28,8 @@ public:
     const RelayedStream &stream() const { return stream_; }
 
 signals:
-    void lost(); // the stream is given up
+    void away(); // as of RelayedStream
+    void lost();
 
 private:
     void take_connection(QTcpSocket &socket);
