@@ -95,10 +95,13 @@ def look(track):
 
 
 def join_tracks(lengths, tracks):
+    """Several periods may be places in one file, which then comes once and whole."""
     names = 'url', 'protocol', 'fragments', 'fragment_base_url'
-    parts = [{'length': length, **{name: track.get(name) for name in names}}
-             for length, track in zip(lengths, tracks)]
-    return {**tracks[0], 'filesize': None, 'periods': parts} if len(parts) > 1 else tracks[0]
+    parts = {}
+    for length, track in zip(lengths, tracks):
+        part = {name: track.get(name) for name in names}
+        parts[str(part)] = {**part, 'length': 0 if str(part) in parts else length}
+    return {**tracks[0], 'filesize': None, 'periods': [*parts.values()]} if len(parts) > 1 else tracks[0]
 
 
 def join_periods(self, periods):

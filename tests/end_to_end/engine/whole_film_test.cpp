@@ -11,6 +11,7 @@ protected:
         run_ffmpeg(media(), u"-i small.mp4 -t 1 -an -c copy ad.mp4 -t 1 -vn -ar 22050 ad.m4a"_s);
         run_ffmpeg(media(),
                    u"-i sound.m4a -ac 2 -b:a 256k dub.m4a -c:a copy sound.aac sound.mp3 sound.wav"_s);
+        QFile::link(u"."_s, media() + "/again"_L1); // the same under other addresses
     }
 
     static QByteArray track(const QByteArray &attributes, const QByteArray &rest)
@@ -26,6 +27,12 @@ protected:
     {
         return "<Period duration=\"PT" + seconds + "S\">" + tracks + "</Period>";
     }
+
+    const QByteArray picture = R"(mimeType="video/mp4" codecs="avc1.42c00d" width="320" height="240")";
+    const QByteArray small_picture = R"(mimeType="video/mp4" codecs="avc1.42c00d" width="160" height="120")";
+    const QByteArray sound = R"(mimeType="audio/mp4" codecs="mp4a.40.2")";
+    const QByteArray files = track(picture, file("video.mp4")) + track(sound, file("sound.m4a"));
+    const QByteArray elsewhere = "<BaseURL>again/</BaseURL>"; // of a period
 
     // Its page is the manifest.
     Tvideo_downloader &open_manifest(const QByteArray &seconds, const QByteArray &periods)
@@ -57,25 +64,29 @@ private:
 
 TEST_F(WholeFilm, AllPeriodsComeAndAnAdvertisementDoesNotLendItsSound)
 {
-    const QByteArray picture = R"(mimeType="video/mp4" codecs="avc1.42c00d" width="320" height="240")";
-    const QByteArray sound = R"(mimeType="audio/mp4" codecs="mp4a.40.2")";
     const QByteArray pieces = R"(<SegmentTemplate timescale="1" duration="1" startNumber="1" )"
                               R"(initialization="init-stream$RepresentationID$.m4s" )"
                               R"(media="chunk-stream$RepresentationID$-$Number%05d$.m4s"/>)";
-    const QByteArray files = period("3", track(picture, file("video.mp4")) + track(sound, file("sound.m4a")));
-    const QByteArray in_pieces =
-        period("3", track(picture, pieces + R"(<Representation id="0" bandwidth="90000"/>)") +
-                        track(sound, pieces + R"(<Representation id="1" bandwidth="64000"/>)"));
-    const QByteArray advertisement = period(
-        "1", track(R"(mimeType="video/mp4" codecs="avc1.42c00d" width="160" height="120")", file("ad.mp4")) +
-                 track(sound, file("ad.m4a", "128000")));
-    for (const auto &[name, film] : {std::pair{"files", files}, {"pieces", in_pieces}}) {
-        Tvideo_downloader &item = open_manifest("7", advertisement + film + film);
+    const QByteArray in_pieces = track(picture, pieces + R"(<Representation id="0" bandwidth="90000"/>)") +
+                                 track(sound, pieces + R"(<Representation id="1" bandwidth="64000"/>)");
+    const QByteArray advertisement =
+        period("1", track(small_picture, file("ad.mp4")) + track(sound, file("ad.m4a", "128000")));
+    const struct {
+        const char *name;
+        QByteArray periods;
+        int seconds;
+    } films[] = {
+        {"files", advertisement + period("3", files) + period("3", elsewhere + files), 6},
+        {"pieces", advertisement + period("3", in_pieces) + period("3", elsewhere + in_pieces), 6},
+        {"places in one file", period("1", files) + advertisement + period("2", files), 3},
+    };
+    for (const auto &[name, periods, seconds] : films) {
+        Tvideo_downloader &item = open_manifest("7", periods);
         item.set_autostart(true);
         ASSERT_TRUE(reaches(item, yst_done)) << name << story(item);
-        EXPECT_EQ(count_frames(item.final_path()), 2 * clip_frames) << name;
-        EXPECT_NEAR(length(item.final_path(), u"video"_s), 6, 0.1) << name;
-        EXPECT_NEAR(length(item.final_path(), u"audio"_s), 6, 0.1) << name;
+        EXPECT_EQ(count_frames(item.final_path()), seconds * 25) << name;
+        EXPECT_NEAR(length(item.final_path(), u"video"_s), seconds, 0.1) << name;
+        EXPECT_NEAR(length(item.final_path(), u"audio"_s), seconds, 0.1) << name;
         EXPECT_EQ(item.metainfo().duration, 7) << "so the row can tell what is missing";
         item.delete_item(true, true);
     }
@@ -83,21 +94,21 @@ TEST_F(WholeFilm, AllPeriodsComeAndAnAdvertisementDoesNotLendItsSound)
 
 TEST_F(WholeFilm, HasTheSoundThatAPlayerBeginsWith)
 {
-    const auto sound = [](const QByteArray &language, const QByteArray &role,
-                          const QByteArray &representation) {
-        return track(R"(mimeType="audio/mp4" codecs="mp4a.40.2" lang=")" + language + '"',
-                     R"(<Role schemeIdUri="urn:mpeg:dash:role:2011" value=")" + role + "\"/>" +
-                         representation);
+    const auto role = [](const QByteArray &value) {
+        return R"(<Role schemeIdUri="urn:mpeg:dash:role:2011" value=")" + value + "\"/>";
     };
-    const QByteArray picture =
-        track(R"(mimeType="video/mp4" codecs="avc1.42c00d" width="320" height="240")", file("video.mp4"));
-    const QByteArray dub = file("dub.m4a", "256000");
-    for (const auto &[language, role] : {std::pair{"de", "dub"}, {"en", "description"}}) {
-        Tvideo_downloader &item = open_manifest(
-            "3", period("3", picture + sound("en", "main", file("sound.m4a")) + sound(language, role, dub)));
+    const auto spoken = [this](const QByteArray &language, const QByteArray &rest) {
+        return track(sound + " lang=\"" + language + '"', rest);
+    };
+    const QByteArray film =
+        track(picture, file("video.mp4")) + spoken("en", role("main") + file("sound.m4a"));
+    for (const auto &[language, marks] :
+         {std::pair{QByteArray("de"), role("dub")}, {"en", role("description")}}) {
+        Tvideo_downloader &item =
+            open_manifest("3", period("3", film + spoken(language, marks + file("dub.m4a", "256000"))));
         item.set_autostart(true);
-        ASSERT_TRUE(reaches(item, yst_done)) << role << story(item);
-        EXPECT_EQ(probe(item.final_path())["streams"_L1][1]["channels"_L1].toInt(), 1) << role;
+        ASSERT_TRUE(reaches(item, yst_done)) << marks.toStdString() << story(item);
+        EXPECT_EQ(probe(item.final_path())["streams"_L1][1]["channels"_L1].toInt(), 1) << marks.toStdString();
         item.delete_item(true, true);
     }
 }
