@@ -56,19 +56,17 @@ def rank(adaptation_set):
 
 
 def read_period(ie, manifest, period, *args, **kwargs):
-    formats, subtitles, ranks = [], collections.defaultdict(list), collections.defaultdict(list)
+    formats, subtitles, sounds = [], collections.defaultdict(list), []
     for adaptation_set in period.findall('{*}AdaptationSet'):
         alone = with_only(manifest, with_only(period, adaptation_set))
         tracks, texts = read_tracks(ie, alone, *args, **kwargs)
         formats += tracks
-        for track in tracks:
-            ranks[track.get('vcodec') == 'none'].append((rank(adaptation_set), track))
+        sounds += [(rank(adaptation_set), track) for track in tracks if track.get('vcodec') == 'none']
         for language, files in texts.items():
             subtitles[language] += files
-    for tracks in ranks.values():
-        best = max(rank for rank, _ in tracks)
-        for track in (track for rank, track in tracks if rank < best):
-            track['language_preference'] = of_other_sound
+    best = max((place for place, _ in sounds), default=0)
+    for track in (track for place, track in sounds if place < best):
+        track['language_preference'] = of_other_sound
     return {'formats': formats, 'subtitles': subtitles}
 
 

@@ -92,7 +92,7 @@ TEST_F(WholeFilm, AllPeriodsComeAndAnAdvertisementDoesNotLendItsSound)
     }
 }
 
-TEST_F(WholeFilm, HasTheSoundThatAPlayerBeginsWith)
+TEST_F(WholeFilm, HasTheSoundThatAPlayerBeginsWithAndTheBestPicture)
 {
     const auto role = [](const QByteArray &value) {
         return R"(<Role schemeIdUri="urn:mpeg:dash:role:2011" value=")" + value + "\"/>";
@@ -100,15 +100,18 @@ TEST_F(WholeFilm, HasTheSoundThatAPlayerBeginsWith)
     const auto spoken = [this](const QByteArray &language, const QByteArray &rest) {
         return track(sound + " lang=\"" + language + '"', rest);
     };
-    const QByteArray film =
-        track(picture, file("video.mp4")) + spoken("en", role("main") + file("sound.m4a"));
+    const QByteArray film = track(small_picture, role("main") + file("small.mp4")) +
+                            track(picture, file("video.mp4")) +
+                            spoken("en", role("main") + file("sound.m4a"));
     for (const auto &[language, marks] :
          {std::pair{QByteArray("de"), role("dub")}, {"en", role("description")}}) {
         Tvideo_downloader &item =
             open_manifest("3", period("3", film + spoken(language, marks + file("dub.m4a", "256000"))));
         item.set_autostart(true);
         ASSERT_TRUE(reaches(item, yst_done)) << marks.toStdString() << story(item);
-        EXPECT_EQ(probe(item.final_path())["streams"_L1][1]["channels"_L1].toInt(), 1) << marks.toStdString();
+        const QJsonValue streams = probe(item.final_path())["streams"_L1];
+        EXPECT_EQ(streams[0]["width"_L1].toInt(), 320) << marks.toStdString();
+        EXPECT_EQ(streams[1]["channels"_L1].toInt(), 1) << marks.toStdString();
         item.delete_item(true, true);
     }
 }
