@@ -56,14 +56,14 @@ StepResult no_media_failure()
 bool breaks_off(const std::optional<MediaReading> &reading, const QByteArray &start,
                 const TProgressBloc &progress)
 {
+    if (progress.live_stream) // it can't be had again
+        return false;
     if (!reading)
         return is_mp4(start);
-    // Whoever cuts a piece out of another file may leave the length of that in its head.
+    // Whoever cuts a piece out of another file may leave the length of that in its head, as with music.
     const bool has_own_length =
         reading->is_in(u"mov") || reading->is_in(u"matroska") || reading->is_in(u"flac");
-    if (!has_own_length && !has_open_end(progress))
-        return false;
-    return reading->breaks_off || reading->size < promised_size(start);
+    return has_own_length && reading->breaks_off;
 }
 
 bool may_lack_rest(const MediaReading &reading, double told, const TProgressBloc &progress)
@@ -76,7 +76,7 @@ StepResult judge_media(const std::optional<MediaReading> &reading, const QByteAr
 {
     if (is_web_page(start))
         return web_page_failure();
-    if (!progress.live_stream && breaks_off(reading, start, progress)) // a live one can't be had again
+    if (breaks_off(reading, start, progress))
         return failure(ydsr_incomplete, translatable(u"The file breaks off before its end."_s));
     if (!reading || (!reading->picture() && !reading->sound()))
         return no_media_failure();

@@ -1,7 +1,5 @@
 #include "engine/model/first_bytes.h"
 
-#include <QtEndian>
-
 namespace {
 
 bool is_matroska(const QByteArray &start)
@@ -42,17 +40,6 @@ bool is_web_page(const QByteArray &start)
 bool is_mp4(const QByteArray &start)
 {
     return start.sliced(qMin(start.size(), 4)).startsWith("ftyp");
-}
-
-qint64 promised_size(const QByteArray &start)
-{
-    constexpr qsizetype head = 8;
-    constexpr quint32 unknown = 0x7FFF'0000; // or more, as who writes a stream has it
-    if (start.size() < head || !(start.startsWith("RIFF") || start.startsWith("FORM")))
-        return 0;
-    const char *field = start.constData() + 4;
-    const quint32 size = start[0] == 'R' ? qFromLittleEndian<quint32>(field) : qFromBigEndian<quint32>(field);
-    return size == 0 || size >= unknown ? 0 : size + head;
 }
 
 bool is_photo(const QByteArray &start)

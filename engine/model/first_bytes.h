@@ -10,9 +10,6 @@ bool is_web_page(const QByteArray &start);
 
 bool is_mp4(const QByteArray &start); // or one of its kin: MOV, M4A, 3GP
 
-// Of the whole file, as its head has it: that of a WAV, an AVI or an AIFF. 0 where it doesn't tell.
-qint64 promised_size(const QByteArray &start);
-
 bool is_photo(const QByteArray &start); // a JPEG or WebP that is small because it isn't exact
 
 // A film may come slowly and without a length, but only a whole file tells where its parts are.

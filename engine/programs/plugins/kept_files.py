@@ -2,12 +2,16 @@
 # names by now. So before a plain file is used again, a few of its bytes are fetched once more. While the site
 # answers nothing they prove nothing: then the run fails, and the next one asks again.
 #
+# And where a site tells no length, it takes any end of the connection for that of the file. So the site is asked
+# whether it has more.
+#
 # In a run that downloads, FETCHORA_LENGTHS has the whole length of each format's file, as far as the site has
 # told it.
 
 import contextlib
 import json
 import os
+import threading
 import time
 
 from yt_dlp.downloader.http import HttpFD
@@ -25,6 +29,8 @@ else:
     from yt_dlp.networking.exceptions import HTTPError
 
 telling_size = 10 << 10
+most_tries = 5  # where the end stays unknown
+answers = threading.local()  # the last one, as each piece of a stream has a thread
 known_lengths = json.loads(os.environ.get('FETCHORA_LENGTHS', '{}'))
 fetch = HttpFD.download
 temp_name = HttpFD.temp_name
@@ -58,7 +64,7 @@ def ask_for_range(fd, info_dict, start):
     try:
         return ask(fd, info_dict, start)
     except HTTPError as error:
-        if error.status not in (400, 403, 416, 500, 501):  # others are busy
+        if error.status in (408, 425, 429) or error.status > 501:  # it is busy
             raise
 
 
@@ -98,14 +104,55 @@ def can_go_on(fd, info_dict, path, is_part):
     return True
 
 
+def ask_and_note(self, request):
+    answers.last = ask_site(self, request)
+    return answers.last
+
+
+def has_told_end():
+    """Whether the site did, of what has just come; what was there already has none to tell."""
+    headers = answers.last.headers if answers.last else ['Content-Length']
+    return 'Content-Length' in headers or 'Transfer-Encoding' in headers
+
+
+def may_have_more(fd, info_dict, size):
+    largest_to_repeat = 200 << 20  # what is larger is mostly a film, which tells its length itself
+    answer = ask_for_range(fd, info_dict, max(size - telling_size, 0))
+    if not answer:  # some files are given once
+        return False
+    _, _, length = answer
+    return length > size if length else size < largest_to_repeat
+
+
+def fetch_whole(fd, filename, info_dict, *args, **kwargs):
+    """Where nothing tells its end, a file is whole when the site has no more, or when it has come twice alike."""
+    part = temp_name(fd, filename)
+    size = None
+    for _ in range(most_tries):
+        answers.last = None
+        result = fetch(fd, filename, info_dict, *args, **kwargs)
+        if not result[0] or has_told_end():
+            return result
+        os.replace(filename, part)  # should the run be cut off here
+        earlier_size, size = size, os.path.getsize(part)
+        if size == earlier_size or not may_have_more(fd, info_dict, size):
+            os.replace(part, filename)
+            return result
+    report_error(fd.ydl, 'The site breaks off in the middle of the file')
+    return False, True
+
+
 def fetch_same(self, filename, info_dict, *args, **kwargs):
+    if type(self) is not HttpFD:  # but that of a piece
+        return fetch(self, filename, info_dict, *args, **kwargs)
     part = temp_name(self, filename)
     path = filename if os.path.isfile(filename) else part
-    if type(self) is HttpFD and os.path.isfile(path) and not can_go_on(self, info_dict, path, path == part):
+    if os.path.isfile(path) and not can_go_on(self, info_dict, path, path == part):
         report_warning(self.ydl, 'What is there of the file is of no use now, so it begins anew.')
         os.remove(path)
-    return fetch(self, filename, info_dict, *args, **kwargs)
+    return fetch_whole(self, filename, info_dict, *args, **kwargs)
 
 
 if 'FETCHORA_LENGTHS' in os.environ:
     HttpFD.download = fetch_same
+    YoutubeDL.urlopen = ask_and_note

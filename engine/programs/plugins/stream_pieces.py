@@ -3,8 +3,6 @@
 # run finds the kept ones that it still needs, wherever they stand now. And it fetches one of them again, best
 # one that had come by half, as a site may show another film under the same names. Those that the playlist
 # doesn't name stay: once a session has run out, it may be that of a preview.
-#
-# Where a server tells no length, yt-dlp takes any end of the connection for that of the piece.
 
 import collections
 import functools
@@ -12,7 +10,6 @@ import glob
 import hashlib
 import itertools
 import os
-import threading
 import urllib.parse
 
 from yt_dlp.downloader.fragment import FragmentFD
@@ -20,13 +17,13 @@ from yt_dlp.downloader.ism import IsmFD
 from yt_dlp.utils import RetryManager, network_exceptions
 from yt_dlp.YoutubeDL import YoutubeDL
 
+from .kept_files import answers, has_told_end, most_tries
+
 join_pieces = FragmentFD.download_and_append_fragments
 fetch_any = FragmentFD._download_fragment
-ask_site = YoutubeDL.urlopen
 report_retry = FragmentFD.report_retry
 report_error = YoutubeDL.report_error
 report_warning = YoutubeDL.report_warning
-answers = threading.local()  # the last one, as each piece has a thread
 
 
 class Piece:
@@ -73,11 +70,6 @@ def is_web_page(path):
     return start.startswith((b'<!doctype html', b'{"')) or b'<html' in start
 
 
-def ask_and_note(self, request):
-    answers.last = ask_site(self, request)
-    return answers.last
-
-
 def uncounted(fd, ctx):
     return {**ctx, 'dl': type(ctx['dl'])(fd.ydl, ctx['dl'].params)}
 
@@ -96,14 +88,12 @@ def breaks_off(path):
 
 def fetch_piece(fd, ctx, *args):
     """Where nothing tells its end, a piece is whole when it has come twice alike."""
-    most_tries = 5
     size = None
     for _ in range(most_tries):
         answers.last = None
         if not fetch_any(fd, ctx, *args):
             return False
-        headers = answers.last.headers if answers.last else ['Content-Length']  # it was there already
-        if 'Content-Length' in headers or 'Transfer-Encoding' in headers:
+        if has_told_end():
             return True
         path = ctx['fragment_filename_sanitized']
         earlier_size, size = size, os.path.getsize(path)
@@ -197,4 +187,3 @@ def fetch_by_name(self, ctx, url, info_dict, *args):
 if 'FETCHORA_LENGTHS' in os.environ:  # the run downloads
     FragmentFD.download_and_append_fragments = join_by_name
     FragmentFD._download_fragment = fetch_by_name
-    YoutubeDL.urlopen = ask_and_note

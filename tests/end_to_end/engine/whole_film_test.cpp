@@ -9,8 +9,7 @@ protected:
     {
         SiteTest::SetUpTestSuite();
         run_ffmpeg(media(), u"-i small.mp4 -t 1 -an -c copy ad.mp4 -t 1 -vn -ar 22050 ad.m4a"_s);
-        run_ffmpeg(media(),
-                   u"-i sound.m4a -ac 2 -b:a 256k dub.m4a -c:a copy sound.aac sound.mp3 sound.wav"_s);
+        run_ffmpeg(media(), u"-i sound.m4a -ac 2 -b:a 256k dub.m4a sound.mp3 -c:a libvorbis sound.ogg"_s);
         QFile::link(u"."_s, media() + "/again"_L1); // the same under other addresses
     }
 
@@ -118,6 +117,7 @@ TEST_F(WholeFilm, HasTheSoundThatAPlayerBeginsWithAndTheBestPicture)
 
 TEST_F(WholeFilm, WhatBreaksOffWhereTheServerTellsNoLengthIsFetchedAgain)
 {
+    run_ffmpeg(media(), u"-i video.mp4 -c copy -movflags faststart video.mov"_s);
     QSet<QByteArray> known;
     const auto answer = [&](const HttpRequest &request) {
         const QByteArray whole = content(media() + QString::fromUtf8(request.path));
@@ -126,18 +126,23 @@ TEST_F(WholeFilm, WhatBreaksOffWhereTheServerTellsNoLengthIsFetchedAgain)
         return http_answer("200 OK", {}, is_cut ? whole.first(whole.size() / 3) : whole);
     };
     for (const QByteArray path :
-         {"/sound.mp3", "/sound.wav", "/sound.aac", "/clip0.ts", "/clip1.ts", "/clip2.ts"})
+         {"/sound.mp3", "/sound.ogg", "/sound.m4a", "/video.mov", "/clip0.ts", "/clip1.ts", "/clip2.ts"})
         server.special[path] = answer;
-    for (const QString &file : {u"sound.mp3"_s, u"sound.wav"_s, u"sound.aac"_s, u"clip.m3u8"_s}) {
-        const QString name = file.section(u'.', 1);
-        serve(name, {{u"formats"_s, formats({file})}, {u"duration"_s, name == "aac"_L1 ? 60 : 0}});
+    const std::pair<QString, QStringList> pages[] = {
+        {u"Song"_s, {u"sound.mp3"_s}},
+        {u"Waltz"_s, {u"sound.ogg"_s}},
+        {u"Film"_s, {u"video.mov"_s, u"sound.m4a"_s}},
+        {u"Stream"_s, {u"clip.m3u8"_s}},
+    };
+    for (const auto &[name, tracks] : pages) {
+        serve(name, {{u"formats"_s, formats(tracks)}, {u"duration"_s, 3}});
         Tvideo_downloader &item = open(name);
         item.set_autostart(true);
-        ASSERT_TRUE(reaches(item, yst_done)) << qPrintable(file) << story(item);
-        if (name == "m3u8"_L1)
-            EXPECT_EQ(count_frames(item.final_path()), clip_frames);
+        ASSERT_TRUE(reaches(item, yst_done)) << qPrintable(name) << story(item);
+        if (tracks.first().startsWith("sound"_L1))
+            EXPECT_TRUE(is_same(item.final_path(), tracks.first())) << qPrintable(name);
         else
-            EXPECT_TRUE(is_same(item.final_path(), file)) << qPrintable(file);
+            EXPECT_EQ(count_frames(item.final_path()), clip_frames) << qPrintable(name);
     }
 }
 

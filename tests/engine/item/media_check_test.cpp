@@ -15,6 +15,7 @@ TEST(MediaCheck, OnlyWhatWasChosenIsComplete)
     const MediaReading silent{.container = u"mov"_s, .streams = {picture}};
     const MediaReading song{.container = u"mp3"_s, .streams = {cover, sound}};
     const MediaReading cut{.container = u"mov"_s, .breaks_off = true, .streams = {picture, sound}};
+    const MediaReading preview{.container = u"mp3"_s, .breaks_off = true, .streams = {sound}};
     const MediaReading image{.container = u"png_pipe"_s, .streams = {picture}};
     const QByteArray data("\0\0\0 ftypisom", 12);
     const TStreamState wants_both{{}, {.acodec = u"mp4a"_s, .vcodec = u"avc1"_s}};
@@ -36,6 +37,7 @@ TEST(MediaCheck, OnlyWhatWasChosenIsComplete)
         {"a cover in place of the picture", song, data, wants_both, ydsr_incomplete},
         {"a picture in place of a film", image, data, unknown, ydsr_no_av_content},
         {"no end", cut, data, wants_both, ydsr_incomplete},
+        {"a preview with the head of the whole song", preview, data, wants_sound, ydsr_ended_without_error},
         {"no end, where the index is", std::nullopt, data, wants_both, ydsr_incomplete},
         {"no media", std::nullopt, "PK", wants_both, ydsr_no_av_content},
         {"a page", std::nullopt, "\n<!DOCTYPE html><title>Log in", wants_both, ydsr_auth_error},
@@ -54,26 +56,14 @@ TEST(MediaCheck, OnlyWhatWasChosenIsComplete)
     EXPECT_EQ(judge_media(cut, data, recording).reason, ydsr_ended_without_error) << "it can't be had again";
 }
 
-TEST(MediaCheck, WhereTheServerTellsNoLengthTheFileOrThePageDoes)
+TEST(MediaCheck, WhereTheServerTellsNoLengthThePageDoes)
 {
-    const QList<MediaStream> sound{{.kind = u"audio"_s, .channels = 2}};
-    const MediaReading song{
-        .container = u"mp3"_s, .duration = 20, .size = 500, .breaks_off = true, .streams = sound};
-    const MediaReading wave{.container = u"wav"_s, .duration = 20, .size = 500, .streams = sound};
-    const QByteArray head("RIFF\xF8\x03\0\0WAVE", 12); // of 1024 bytes
-    const QByteArray whole("RIFF\xEC\x01\0\0WAVE", 12);
-    const QByteArray open("RIFF\xFF\xFF\xFF\xFFWAVE", 12);
+    const MediaReading song{.container = u"mp3"_s, .duration = 20};
     TProgressBloc progress;
     progress.streams.emplace_back().downloaded_size = 500;
-    EXPECT_TRUE(breaks_off(song, {}, progress));
-    EXPECT_TRUE(breaks_off(wave, head, progress));
-    EXPECT_FALSE(breaks_off(wave, whole, progress));
-    EXPECT_FALSE(breaks_off(wave, open, progress));
-    EXPECT_TRUE(may_lack_rest(wave, 60, progress));
+    EXPECT_TRUE(may_lack_rest(song, 60, progress));
     progress.streams.first().served_size = 500;
-    EXPECT_FALSE(breaks_off(song, {}, progress)) << "it may be cut out of a longer one";
-    EXPECT_FALSE(breaks_off(wave, head, progress));
-    EXPECT_FALSE(may_lack_rest(wave, 60, progress)) << "it may be a preview";
+    EXPECT_FALSE(may_lack_rest(song, 60, progress)) << "it may be a preview";
 }
 
 TEST(MediaCheck, AConversionHasWhatItWasMadeOf)
