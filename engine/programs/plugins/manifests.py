@@ -80,6 +80,8 @@ def read_periods(self, mpd_doc, *args, **kwargs):
         start = parse_duration(period.get('start')) or end
         length = parse_duration(period.get('duration')) or max((ends[index] or 0) - start, 0)  # 0 is unknown
         end = start + length
+        if length:  # by which yt-dlp counts the pieces
+            period.set('duration', f'PT{length:.6f}S')
         tracks = read_period(self, mpd_doc, period, *args, **kwargs)
         for track in tracks['formats']:
             track['manifest_stream_number'] = numbers[track['url']]

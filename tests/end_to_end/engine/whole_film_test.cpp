@@ -76,7 +76,10 @@ TEST_F(WholeFilm, AllPeriodsComeAndAnAdvertisementDoesNotLendItsSound)
         int seconds;
     } films[] = {
         {"files", advertisement + period("3", files) + period("3", elsewhere + files), 6},
-        {"pieces", advertisement + period("3", in_pieces) + period("3", elsewhere + in_pieces), 6},
+        {"pieces, until the next period starts",
+         advertisement + "<Period>" + in_pieces + "</Period><Period start='PT4S' duration='PT3S'>" +
+             elsewhere + in_pieces + "</Period>",
+         6},
         {"places in one file", period("1", files) + advertisement + period("2", files), 3},
     };
     for (const auto &[name, periods, seconds] : films) {
