@@ -24,6 +24,7 @@ fetch_any = FragmentFD._download_fragment
 report_retry = FragmentFD.report_retry
 report_error = YoutubeDL.report_error
 report_warning = YoutubeDL.report_warning
+first_boxes = b'ftyp', b'styp', b'sidx', b'moof', b'moov', b'emsg', b'prft', b'free', b'mdat'
 
 
 class Piece:
@@ -75,11 +76,13 @@ def uncounted(fd, ctx):
 
 
 def breaks_off(path):
-    """In the middle of a packet of MPEG-TS, or of a box of MP4."""
+    """In the middle of a packet of MPEG-TS, or of a box of MP4. An encrypted one may begin with anything."""
     with open(path, 'rb') as file:
         piece = file.read()
-    if piece[:189:188] == b'GG':
+    if piece[:565:188] == b'GGGG':
         return len(piece) % 188 != 0
+    if piece[4:8] not in first_boxes:
+        return False
     end = 0
     while end < len(piece) and piece[end + 4:end + 8].isalpha():
         end += int.from_bytes(piece[end:end + 4], 'big') or len(piece)

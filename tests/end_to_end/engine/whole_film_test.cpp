@@ -1,3 +1,4 @@
+#include "core/files/file_content.h"
 #include "tests/end_to_end/engine/site_test.h"
 
 namespace {
@@ -147,6 +148,23 @@ TEST_F(WholeFilm, WhatBreaksOffWhereTheServerTellsNoLengthIsFetchedAgain)
         else
             EXPECT_EQ(count_frames(item.final_path()), clip_frames) << qPrintable(name);
     }
+}
+
+TEST_F(WholeFilm, AnEncryptedPieceMayBeginWithAnything)
+{
+    const QByteArray start = "abcdefghijklmnop"; // decrypted it is a block of nonsense, and the next is right
+    ASSERT_TRUE(TFile::WriteBytes(media() + "/key"_L1, QByteArray(16, 'k')));
+    ASSERT_TRUE(TFile::WriteBytes(media() + "/keys"_L1, "key\nkey\n" + start.toHex() + '\n'));
+    run_ffmpeg(media(), u"-i clip.mp4 -c copy -hls_time 1 -hls_playlist_type vod -hls_key_info_file keys "
+                        "secret.m3u8"_s);
+    for (const QByteArray path : {"/secret0.ts", "/secret1.ts", "/secret2.ts"})
+        server.special[path] = [start](const HttpRequest &request) {
+            return http_answer("200 OK", {}, start + content(media() + QString::fromUtf8(request.path)));
+        };
+    Tvideo_downloader &item = add(u"secret.m3u8"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done)) << story(item);
+    EXPECT_EQ(count_frames(item.final_path()), clip_frames);
 }
 
 } // namespace
