@@ -205,14 +205,15 @@ void ObjectReader::close()
     static const QRegularExpression small_number(uR"(^\d{1,5}$)"_s);
     for (const QString &id : object.ids) {
         const quint64 mark = id_mark(site_, id);
-        if (asked_for_.contains(id))
+        if (object.rank > 1 && asked_for_.contains(id))
             titles_.certain_.insert(mark, object.title);
         if (object.rank > 1 || !id.contains(small_number))
             insert_id(titles_.by_id_, mark, object.title);
     }
 }
 
-// It is about one thing, so that has what else it names, and is what it was asked for.
+// It is about one thing, so that has what else it names. Mostly that is what it was asked for, but it may be
+// the only comment on a film.
 void ObjectReader::end_answer()
 {
     if (outermost_.size() != 1)
@@ -220,7 +221,7 @@ void ObjectReader::end_answer()
     for (const quint64 mark : std::as_const(rest_))
         titles_.certain_.insert(mark, outermost_.first());
     for (const QString &id : asked_for_)
-        titles_.certain_.insert(id_mark(site_, id), outermost_.first());
+        titles_.guessed_.insert(id_mark(site_, id), outermost_.first());
 }
 
 Titles Titles::in_answer(const QUrl &address, const QString &json)
@@ -258,11 +259,14 @@ Titles Titles::in_advertisement(const QString &xml)
 void Titles::take(const Titles &news)
 {
     constexpr qsizetype most = 50'000;
-    if (certain_.size() + by_id_.size() > most)
+    if (certain_.size() + by_id_.size() + guessed_.size() > most)
         *this = {};
     certain_.insert(news.certain_);
     for (const auto &[mark, title] : news.by_id_.asKeyValueRange())
         insert_id(by_id_, mark, title);
+    for (const auto &[mark, title] : news.guessed_.asKeyValueRange())
+        if (!guessed_.contains(mark)) // a page asks for the film first
+            guessed_.insert(mark, title);
 }
 
 QString Titles::title_of(const QUrl &address, const QString &site) const
@@ -270,7 +274,7 @@ QString Titles::title_of(const QUrl &address, const QString &site) const
     for (const QString &name : names_of_part(address.toString(QUrl::FullyEncoded)))
         if (const auto found = certain_.constFind(address_mark(name)); found != certain_.cend())
             return *found;
-    for (const auto &titles : {certain_, by_id_})
+    for (const auto &titles : {certain_, by_id_, guessed_})
         for (const QString &id : ids_in(address))
             if (const QString title = titles.value(id_mark(site, id)); !title.isEmpty())
                 return title;

@@ -51,6 +51,25 @@ TEST(Titles, AreThoseOfTheObjectsThatNameAMediumOrHaveItsId)
     }
 }
 
+TEST(Titles, AreNotTakenFromWhatElseAPageAsksForOfAFilm)
+{
+    const auto answer = [](const QString &asked_for, const QString &json) {
+        return Titles::in_answer(QUrl("https://kino.org/api/"_L1 + asked_for), json);
+    };
+    const QUrl film(u"https://cdn.net/4711/master.m3u8"_s);
+    for (const QString &told : {uR"({"id": 4711, "title": "Waves"})"_s, uR"({"id": 4711, "name": "Waves"})"_s,
+                                uR"({"title": "Waves"})"_s}) {
+        Titles titles = answer(u"films/4711"_s, told);
+        EXPECT_EQ(titles.title_of(film, site), u"Waves"_s) << qPrintable(told);
+        titles.take(
+            answer(u"comments?videoId=4711"_s, uR"([{"text": "!", "videoId": 4711, "name": "Bob"}])"_s));
+        titles.take(
+            answer(u"related/4711"_s, uR"({"title": "You may also like", "films": [{"title": "Roads"}]})"_s));
+        titles.take(answer(u"films/4711/channel"_s, uR"({"id": 3, "name": "Ada TV"})"_s));
+        EXPECT_EQ(titles.title_of(film, site), u"Waves"_s) << qPrintable(told);
+    }
+}
+
 TEST(Titles, StandInTheScriptsOfAPageAndInAdvertisements)
 {
     const QUrl page(u"https://kino.org/album/"_s);
