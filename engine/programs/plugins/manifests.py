@@ -104,6 +104,19 @@ def join_tracks(lengths, tracks):
     return {**tracks[0], 'filesize': None, 'periods': [*parts.values()]} if len(parts) > 1 else tracks[0]
 
 
+def join_subtitles(periods):
+    """One file may serve all periods. Any other can only be told of, as its times begin with its own period."""
+    subtitles = collections.defaultdict(list)
+    for language, files in (text for period in periods for text in period['subtitles'].items()):
+        subtitles[language] += files
+    for files in subtitles.values():
+        uses = collections.Counter(file['url'] for file in files)
+        for file in files:
+            if uses[file['url']] < len(periods):
+                file['ext'] = f'{file["ext"]}-part'
+    return subtitles
+
+
 def join_periods(self, periods):
     """Periods that look alike are one film. Others are mostly advertisements, so the longest counts."""
     films = collections.defaultdict(list)
@@ -111,9 +124,7 @@ def join_periods(self, periods):
         if period['formats']:
             films[str([look(track) for track in period['formats']])].append(period)
     film = max(films.values(), key=lambda parts: sum(part['length'] or math.inf for part in parts), default=[])
-    subtitles = collections.defaultdict(list)
-    for language, files in (text for period in film for text in period['subtitles'].items()):
-        subtitles[language] += files
+    subtitles = join_subtitles(film)
     if film and film[0]['is_live']:
         return film[-1]['formats'], subtitles
     lengths = [period['length'] for period in film]

@@ -119,6 +119,20 @@ TEST_F(WholeFilm, HasTheSoundThatAPlayerBeginsWithAndTheBestPicture)
     }
 }
 
+TEST_F(WholeFilm, ASubtitleThatHasAFileForEachPeriodIsMissedAloud)
+{
+    for (const auto &[name, fault] :
+         {std::pair{u"en.vtt"_s, MediaFault::lacks_subtitles}, {address(u"en.vtt"_s), MediaFault::none}}) {
+        const QByteArray film = files + track(R"(mimeType="text/vtt" lang="en")", file(name.toLatin1()));
+        Tvideo_downloader &item = open_manifest("6", period("3", film) + period("3", elsewhere + film));
+        item.set_subtitle_languages(u"en"_s);
+        item.set_autostart(true);
+        ASSERT_TRUE(reaches(item, yst_done)) << story(item);
+        EXPECT_EQ(item.fault(), fault) << qPrintable(name);
+        item.delete_item(true, true);
+    }
+}
+
 TEST_F(WholeFilm, WhatBreaksOffWhereTheServerTellsNoLengthIsFetchedAgain)
 {
     run_ffmpeg(media(), u"-i video.mp4 -c copy -movflags faststart video.mov"_s);
