@@ -74,5 +74,9 @@ QByteArray cues_alone(const QByteArray &text)
 
 bool has_line(const QByteArray &text)
 {
-    return text.contains("-->") || text.contains("Dialogue:"); // as SubStation Alpha has it
+    // As SubRip and WebVTT begin one, SubStation Alpha, SAMI, LRC, and SCC.
+    static const QRegularExpression start(
+        uR"(-->|^Dialogue:|<SYNC\b|^\[\d+:\d\d|^\d\d:\d\d:\d\d[:;]\d\d\s)"_s,
+        QRegularExpression::MultilineOption | QRegularExpression::CaseInsensitiveOption);
+    return QString::fromLatin1(text).contains(start);
 }

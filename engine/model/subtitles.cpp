@@ -15,10 +15,11 @@ namespace {
 
 const auto automatic_prefix = "auto-"_L1;
 
-// Those that ffmpeg reads, then TTML under all its names. What has none is mostly for a browser, so WebVTT.
+// The best first; TTML has four names, and SAMI two. What has none is mostly for a browser, so WebVTT.
 constexpr auto unknown_kind = "unknown_video"_L1;
-constexpr QLatin1StringView readable_kinds[] = {"vtt"_L1,  "srt"_L1, "ass"_L1, "ssa"_L1,    "ttml"_L1,
-                                                "dfxp"_L1, "tt"_L1,  "xml"_L1, unknown_kind};
+constexpr QLatin1StringView readable_kinds[] = {"vtt"_L1,  "srt"_L1, "ass"_L1,    "ssa"_L1,  "ttml"_L1,
+                                                "dfxp"_L1, "tt"_L1,  "xml"_L1,    "sami"_L1, "smi"_L1,
+                                                "scc"_L1,  "lrc"_L1, unknown_kind};
 
 bool equal(QStringView a, QStringView b)
 {

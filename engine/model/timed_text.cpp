@@ -245,7 +245,7 @@ std::optional<QList<Words>> cues_of(const QList<Words> &all)
 QByteArray subrip_of_ttml(const QByteArray &text)
 {
     const QString document = QString::fromUtf8(QByteArrayView(text).trimmed());
-    if (!document.startsWith(u'<'))
+    if (!document.startsWith(u'<') || document.startsWith("<SAMI"_L1, Qt::CaseInsensitive))
         return text;
     const std::optional<QList<Words>> words = TimedText(document).read();
     const std::optional<QList<Words>> cues = words ? cues_of(*words) : std::nullopt;

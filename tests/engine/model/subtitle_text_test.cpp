@@ -53,4 +53,18 @@ TEST(SubtitleText, KeepsOfAWebVttWhatFfmpegReadsToTheEnd)
     EXPECT_EQ(cues_alone(subrip), subrip);
 }
 
+TEST(SubtitleText, HasLinesInEachKind)
+{
+    const std::pair<const char *, const char *> cases[] = {
+        {"[Events]\nFormat: Start, End, Text\n", "Dialogue: 0:00:01.00,0:00:02.00,Hi\n"},
+        {"<SAMI><HEAD><TITLE>12:30</TITLE></HEAD><BODY>\n", "<Sync Start=1000><P>Hi\n"},
+        {"[ti:Waves]\r\n[length:02:30]\r\n", "[00:01.00]Hi\r\n"},
+        {"Scenarist_SCC V1.0\n\n", "00:00:01:00\t9420 9420 c8e9 942f\n"},
+    };
+    for (const auto &[head, line] : cases) {
+        EXPECT_FALSE(has_line(head)) << head;
+        EXPECT_TRUE(has_line(QByteArray(head) + line)) << head;
+    }
+}
+
 } // namespace

@@ -65,6 +65,7 @@ TEST(WantedSubtitles, AreReadInManyKinds)
         {{u"json3"_s, u"ttml"_s, u"vtt"_s}, u"vtt"_s},
         {{u"json3"_s, u"DFXP"_s}, u"dfxp"_s},
         {{u"xml"_s, u"ass"_s}, u"ass"_s},
+        {{u"json3"_s, u"scc"_s, u"smi"_s}, u"smi"_s},
         {{u"unknown_video"_s}, u"vtt"_s}, // whose address tells no kind
     };
     for (const auto &[offered, taken] : cases) {

@@ -86,7 +86,8 @@ TEST(TimedText, RefusesWhatIsCutOrEndless)
     EXPECT_EQ(subrip_of_ttml("<!DOCTYPE tt [<!ENTITY a 'aaaa'>]><tt><p end='1s'>&a;</p></tt>"), "");
     EXPECT_EQ(subrip_of_ttml("<Error><p>Refused</p></Error>"), "");
     EXPECT_EQ(subrip_of_ttml("<!doctype html><title>Refused</title>"), "");
-    EXPECT_EQ(subrip_of_ttml("WEBVTT\n"), "WEBVTT\n");
+    for (const QByteArray other : {"WEBVTT\n", "<sami><body><sync start=1><p>Hi"})
+        EXPECT_EQ(subrip_of_ttml(other), other);
 
     QByteArray crowd = "<tt>";
     for (int line = 0; line < 20'000; ++line)
