@@ -23,6 +23,7 @@ join_files = FFmpegPostProcessor.concat_files
 default_sound = re.compile(
     r'(?m)^#EXT-X-MEDIA:(?=.*\bTYPE=AUDIO\b)(?=.*\bDEFAULT=YES\b).*\bNAME="([^"]*)"')
 of_other_sound = -10  # as yt-dlp has it
+main_programme = '6'  # among the purposes of a sound, as broadcasters number them
 telling = 'ext', 'vcodec', 'acodec', 'width', 'height', 'asr', 'language', 'language_preference', 'has_drm'
 
 
@@ -51,6 +52,9 @@ def read_tracks(ie, manifest, *args, **kwargs):
 
 
 def rank(adaptation_set):
+    purposes = [mark.get('value') for mark in adaptation_set.findall('{*}Accessibility')]
+    if purposes and main_programme not in purposes:  # it describes the picture, say
+        return 0
     roles = [role.get('value') for role in adaptation_set.findall('{*}Role')]
     return 2 if 'main' in roles else 0 if roles else 1
 
@@ -94,6 +98,11 @@ def look(track):
     return [str(track.get(name)) for name in telling]
 
 
+def in_order(period):
+    """Each may list its tracks in another one."""
+    return sorted(period['formats'], key=lambda track: (look(track), track.get('tbr') or 0))
+
+
 def join_tracks(lengths, tracks):
     """Several periods may be places in one file, which then comes once and whole."""
     names = 'url', 'protocol', 'fragments', 'fragment_base_url'
@@ -122,13 +131,13 @@ def join_periods(self, periods):
     films = collections.defaultdict(list)
     for period in periods:
         if period['formats']:
-            films[str([look(track) for track in period['formats']])].append(period)
+            films[str([look(track) for track in in_order(period)])].append(period)
     film = max(films.values(), key=lambda parts: sum(part['length'] or math.inf for part in parts), default=[])
     subtitles = join_subtitles(film)
     if film and film[0]['is_live']:
         return film[-1]['formats'], subtitles
     lengths = [period['length'] for period in film]
-    return [join_tracks(lengths, tracks) for tracks in zip(*(period['formats'] for period in film))], subtitles
+    return [join_tracks(lengths, tracks) for tracks in zip(*map(in_order, film))], subtitles
 
 
 def fetch_periods(self, name, info, *args, **kwargs):

@@ -67,6 +67,7 @@ TEST_F(WholeFilm, AllPeriodsComeAndAnAdvertisementDoesNotLendItsSound)
     const QByteArray pieces = R"(<SegmentTemplate timescale="1" duration="1" startNumber="1" )"
                               R"(initialization="init-stream$RepresentationID$.m4s" )"
                               R"(media="chunk-stream$RepresentationID$-$Number%05d$.m4s"/>)";
+    const QByteArray files_turned = track(sound, file("sound.m4a")) + track(picture, file("video.mp4"));
     const QByteArray in_pieces = track(picture, pieces + R"(<Representation id="0" bandwidth="90000"/>)") +
                                  track(sound, pieces + R"(<Representation id="1" bandwidth="64000"/>)");
     const QByteArray advertisement =
@@ -76,7 +77,7 @@ TEST_F(WholeFilm, AllPeriodsComeAndAnAdvertisementDoesNotLendItsSound)
         QByteArray periods;
         int seconds;
     } films[] = {
-        {"files", advertisement + period("3", files) + period("3", elsewhere + files), 6},
+        {"files", advertisement + period("3", files) + period("3", elsewhere + files_turned), 6},
         {"pieces, until the next period starts",
          advertisement + "<Period>" + in_pieces + "</Period><Period start='PT4S' duration='PT3S'>" +
              elsewhere + in_pieces + "</Period>",
@@ -106,8 +107,11 @@ TEST_F(WholeFilm, HasTheSoundThatAPlayerBeginsWithAndTheBestPicture)
     const QByteArray film = track(small_picture, role("main") + file("small.mp4")) +
                             track(picture, file("video.mp4")) +
                             spoken("en", role("main") + file("sound.m4a"));
-    for (const auto &[language, marks] :
-         {std::pair{QByteArray("de"), role("dub")}, {"en", role("description")}}) {
+    const QByteArray for_the_blind =
+        R"(<Accessibility schemeIdUri="urn:tva:metadata:cs:AudioPurposeCS:2007" value="1"/>)";
+    const std::pair<QByteArray, QByteArray> others[] = {
+        {"de", role("dub")}, {"en", role("description")}, {"en", role("main") + for_the_blind}};
+    for (const auto &[language, marks] : others) {
         Tvideo_downloader &item =
             open_manifest("3", period("3", film + spoken(language, marks + file("dub.m4a", "256000"))));
         item.set_autostart(true);
