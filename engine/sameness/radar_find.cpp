@@ -66,16 +66,20 @@ bool is_same(const RadarFind &one, const RadarFind &other)
             share_a_stream(one.streams, other.streams) || names(one, other) || names(other, one));
 }
 
-// The user doesn't want what the page may offer a second time.
-bool was_removed(const RadarFind &find, const RadarFind &other)
+bool was_removed_there(const RadarFind &find, const RadarFind &other)
 {
     const auto is_same_visit = [&](const RadarVisit &visit) {
         return std::ranges::any_of(other.visits, [&](const RadarVisit &earlier) {
             return !visit.page.isEmpty() && visit.page == earlier.page && visit.opened == earlier.opened;
         });
     };
-    return other.stage == gone && other.has_row && std::ranges::any_of(find.visits, is_same_visit) &&
-           is_same(find, other);
+    return other.stage == gone && other.has_row && std::ranges::any_of(find.visits, is_same_visit);
+}
+
+// The user doesn't want what the page may offer a second time.
+bool was_removed(const RadarFind &find, const RadarFind &other)
+{
+    return was_removed_there(find, other) && is_same(find, other);
 }
 
 int worth(const RadarFind &find)
@@ -101,10 +105,12 @@ Judgement judge_next(const RadarFind &find, const Finds &all, const std::vector<
         return {Judgement::drop};
     if (!find.has_row && std::ranges::any_of(all, std::bind_front(was_removed, find)))
         return {Judgement::drop};
-    const auto has_own_row = [&](const MediumMarks &title) {
+    const auto has_own_row = [&](const MediumMarks &title) { // or had one
         return std::ranges::any_of(all, [&](const RadarFind &other) {
-            return other.stage == ready && !other.is_lead() && is_one_of(title, find, other) &&
-                   better_ones[std::size_t(&other - all.data())].verdict != Judgement::drop;
+            const bool is_shown = other.stage == ready &&
+                                  better_ones[std::size_t(&other - all.data())].verdict != Judgement::drop;
+            return !other.is_lead() && is_one_of(title, find, other) &&
+                   (is_shown || was_removed_there(find, other));
         });
     };
     if (!find.titles.isEmpty() && std::ranges::all_of(find.titles, has_own_row))

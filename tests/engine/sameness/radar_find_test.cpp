@@ -150,6 +150,8 @@ TEST(Judge, AListOfFilmsGoesOnceEachHasARow)
     EXPECT_EQ(verdicts({list, stream(films[0], site, ready)}), u"ss"_s);
     EXPECT_EQ(verdicts({list, stream(films[0], site, ready), stream(films[1], site)}), u"sss"_s);
     EXPECT_EQ(verdicts({list, stream(films[0], site, ready), stream(films[1], site, ready)}), u"dss"_s);
+    const RadarFind removed = in_a_row(stream(films[0], site, gone));
+    EXPECT_EQ(verdicts({list, removed, stream(films[1], site, ready)}), u"dds"_s);
 }
 
 TEST(Judge, APageDoesNotBringBackWhatTheUserHasJustRemoved)
