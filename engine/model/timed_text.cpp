@@ -1,5 +1,7 @@
 #include "engine/model/timed_text.h"
 
+#include "core/text/html.h"
+
 #include <QRegularExpression>
 #include <QXmlStreamReader>
 
@@ -98,6 +100,14 @@ Span Span::inner(const QXmlStreamAttributes &attributes, const Rates &rates) con
     return span;
 }
 
+// Many a document has those of HTML, which no XML knows by itself. The reader reads what they stand for.
+class HtmlEntities : public QXmlStreamEntityResolver {
+    QString resolveUndeclaredEntity(const QString &name) override
+    {
+        return html_encode(html_decode(u'&' + name + u';', EHTmlEntityErrorHandling::ENTERROR_ignore));
+    }
+};
+
 struct Words {
     qint64 begin; // milliseconds
     qint64 end;
@@ -106,7 +116,7 @@ struct Words {
 
 class TimedText {
 public:
-    explicit TimedText(const QString &text) : reader_(text) {}
+    explicit TimedText(const QString &text) : reader_(text) { reader_.setEntityResolver(&entities_); }
 
     std::optional<QList<Words>> read();
 
@@ -115,6 +125,7 @@ private:
     void close();
     void add(const QString &text);
 
+    HtmlEntities entities_;
     QXmlStreamReader reader_;
     Rates rates_;
     QList<Span> open_{Span()};
@@ -163,8 +174,10 @@ std::optional<QList<Words>> TimedText::read()
     static const QRegularExpression blanks(u"[ \\t\\r\\n]+"_s);
     while (!reader_.atEnd()) {
         switch (reader_.readNext()) {
-        case QXmlStreamReader::DTD: // a few of its entities can make gigabytes
-            return std::nullopt;
+        case QXmlStreamReader::DTD:
+            if (!reader_.entityDeclarations().isEmpty()) // a few can make gigabytes
+                return std::nullopt;
+            break;
         case QXmlStreamReader::StartElement:
             open();
             break;

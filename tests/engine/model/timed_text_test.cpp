@@ -71,6 +71,7 @@ TEST(TimedText, KeepsWordsAndLines)
         {"Tom\n   &amp; <span>Jerry</span><br/>\n  <br/> été", "0-1 Tom & Jerry|été"},
         {"<span xml:space='preserve'>Tom\n\n Jerry</span>", "0-1 Tom|Jerry"},
         {"<metadata><desc>a cat</desc></metadata>Tom", "0-1 Tom"},
+        {"Tom&nbsp;&hellip; &odd;", "0-1 Tom … &odd;"},
         {" <br/> ", ""},
     };
     for (const auto &[text, expected] : cases)
@@ -82,6 +83,7 @@ TEST(TimedText, RefusesWhatIsCutOrEndless)
 {
     const QByteArray whole = "<tt><p end='1s'>Hi</p></tt>";
     EXPECT_FALSE(subrip_of_ttml(whole).isEmpty());
+    EXPECT_EQ(subrip_of_ttml("<!DOCTYPE tt SYSTEM 'tt.dtd'>" + whole), subrip_of_ttml(whole));
     EXPECT_EQ(subrip_of_ttml(whole.chopped(5)), "");
     EXPECT_EQ(subrip_of_ttml("<!DOCTYPE tt [<!ENTITY a 'aaaa'>]><tt><p end='1s'>&a;</p></tt>"), "");
     EXPECT_EQ(subrip_of_ttml("<Error><p>Refused</p></Error>"), "");
