@@ -71,6 +71,12 @@ void insert_id(QHash<quint64, QString> &titles, quint64 mark, const QString &tit
         known->clear();
 }
 
+void insert_new(QHash<quint64, QString> &titles, quint64 mark, const QString &title)
+{
+    if (!titles.contains(mark))
+        titles.insert(mark, title);
+}
+
 } // namespace
 
 // Reads the objects of a script or of JSON, which both write alike, and takes no notice of all else there.
@@ -205,8 +211,8 @@ void ObjectReader::close()
     static const QRegularExpression small_number(uR"(^\d{1,5}$)"_s);
     for (const QString &id : object.ids) {
         const quint64 mark = id_mark(site_, id);
-        if (object.rank > 1 && asked_for_.contains(id))
-            titles_.certain_.insert(mark, object.title);
+        if (asked_for_.contains(id)) // a mere name may be that of who comments on it
+            (object.rank > 1 ? titles_.certain_ : titles_.guessed_).insert(mark, object.title);
         if (object.rank > 1 || !id.contains(small_number))
             insert_id(titles_.by_id_, mark, object.title);
     }
@@ -221,7 +227,7 @@ void ObjectReader::end_answer()
     for (const quint64 mark : std::as_const(rest_))
         titles_.certain_.insert(mark, outermost_.first());
     for (const QString &id : asked_for_)
-        titles_.guessed_.insert(id_mark(site_, id), outermost_.first());
+        insert_new(titles_.guessed_, id_mark(site_, id), outermost_.first());
 }
 
 Titles Titles::in_answer(const QUrl &address, const QString &json)
@@ -265,8 +271,7 @@ void Titles::take(const Titles &news)
     for (const auto &[mark, title] : news.by_id_.asKeyValueRange())
         insert_id(by_id_, mark, title);
     for (const auto &[mark, title] : news.guessed_.asKeyValueRange())
-        if (!guessed_.contains(mark)) // a page asks for the film first
-            guessed_.insert(mark, title);
+        insert_new(guessed_, mark, title); // a page asks for the film first
 }
 
 QString Titles::title_of(const QUrl &address, const QString &site) const
