@@ -197,9 +197,9 @@ void LogDelegate::paint_background(QPainter &painter, const QStyleOptionViewItem
     painter.setBrush(Qt::NoBrush);
     painter.setPen(Qt::NoPen);
     if (option.state & QStyle::State_Selected)
-        painter.setBrush(theme_color(ThemeRole::hover));
-    else if (option.state & QStyle::State_MouseOver)
         painter.setBrush(theme_color(ThemeRole::raised));
+    else if (option.state & QStyle::State_MouseOver)
+        painter.setBrush(theme_color(ThemeRole::window));
     if (option.state & QStyle::State_HasFocus) {
         painter.setPen(theme_color(ThemeRole::accent));
     } else if (log_error_kinds.contains(kind)) {

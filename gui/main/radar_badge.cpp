@@ -27,7 +27,7 @@ RadarBadge::RadarBadge(QWidget *button) : QWidget(button)
     connect(&ring_, &QVariantAnimation::finished, this, qOverload<>(&QWidget::update));
 }
 
-void RadarBadge::set_look(const QString &text, const QColor &color)
+void RadarBadge::set_look(const QString &text, QPalette::ColorRole color)
 {
     text_ = text;
     color_ = color;
@@ -54,7 +54,7 @@ void RadarBadge::paintEvent(QPaintEvent *)
     painter.setRenderHint(QPainter::Antialiasing);
     const QPointF centre = QRectF(rect()).center();
     painter.setPen(Qt::NoPen);
-    painter.setBrush(color_);
+    painter.setBrush(theme_color(color_));
     if (ring_.state() == QAbstractAnimation::Running) {
         const qreal progress = ring_.currentValue().toReal();
         const qreal radius = std::lerp(dot_radius, side / 2.0, progress);
@@ -70,6 +70,6 @@ void RadarBadge::paintEvent(QPaintEvent *)
     if (!QFontMetrics(small).inFontUcs4(text_.toUcs4().value(0)))
         return; // not every desktop has a font with pictures
     painter.setFont(small);
-    painter.setPen(qGray(color_.rgb()) > 150 ? Qt::black : Qt::white);
+    painter.setPen(theme_color(ThemeRole::on_accent));
     painter.drawText(rect(), Qt::AlignCenter, text_);
 }

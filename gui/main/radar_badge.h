@@ -1,5 +1,7 @@
 #pragma once
 
+#include "gui/theme/theme.h"
+
 #include <QVariantAnimation>
 #include <QWidget>
 
@@ -8,7 +10,7 @@ class RadarBadge : public QWidget {
 public:
     explicit RadarBadge(QWidget *button);
 
-    void set_look(const QString &text, const QColor &color);
+    void set_look(const QString &text, QPalette::ColorRole color);
     void pulse(); // a few rings spread from it
 
 protected:
@@ -17,6 +19,6 @@ protected:
 
 private:
     QString text_;
-    QColor color_;
+    QPalette::ColorRole color_ = ThemeRole::faint;
     QVariantAnimation ring_;
 };

@@ -21,16 +21,20 @@ const auto proxy_address = u"proxy_address"_s;
 struct StateLook {
     ERadarModeState state;
     QStringView symbol;
-    QRgb color;
+    QPalette::ColorRole color;
     bool is_shown_in_other_modes;
 };
 
 constexpr StateLook looks[] = {
-    {radar_initial_state, u"?", 0xFFFFA07A, false}, {radar_unavailable, u"-", 0xFFA9A9A9, false},
-    {radar_installing, u"I", 0xFF7B68EE, true},     {radar_ready, u"💤", 0xFFFFFF00, false},
-    {radar_starting, u"🚀", 0xFFFFD700, true},       {radar_active, u"0", 0xFF2E8B57, true},
-    {radar_stopping, u"⏱", 0xFF008080, true},       {radar_install_error, u"☠", 0xFF8B0000, false},
-    {radar_runtime_error, u"☠", 0xFFFF0000, false},
+    {radar_initial_state, u"?", ThemeRole::faint, false},
+    {radar_unavailable, u"-", ThemeRole::faint, false},
+    {radar_installing, u"I", ThemeRole::convert, true},
+    {radar_ready, u"💤", ThemeRole::warning, false},
+    {radar_starting, u"🚀", ThemeRole::warning, true},
+    {radar_active, u"0", ThemeRole::accent, true},
+    {radar_stopping, u"⏱", ThemeRole::faint, true},
+    {radar_install_error, u"☠", ThemeRole::error, false},
+    {radar_runtime_error, u"☠", ThemeRole::error, false},
 };
 static_assert(std::size(looks) == enum_size<ERadarModeState>);
 

@@ -22,12 +22,13 @@ public:
 
     void paint(QPainter *painter, const QRect &rect, QIcon::Mode mode, QIcon::State state) override
     {
-        const auto color = mode == QIcon::Disabled ? ThemeRole::faint
-                           : state == QIcon::On    ? ThemeRole::accent
-                                                   : color_;
+        const auto color = state == QIcon::On ? ThemeRole::accent : color_;
         QSvgRenderer renderer(
             QByteArray(drawing_).replace("currentColor", theme_color(color).name().toLatin1()));
+        const qreal opacity = painter->opacity();
+        painter->setOpacity(mode == QIcon::Disabled ? opacity * 0.4 : opacity);
         renderer.render(painter, rect);
+        painter->setOpacity(opacity);
     }
 
     QPixmap pixmap(const QSize &size, QIcon::Mode mode, QIcon::State state) override

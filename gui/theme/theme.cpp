@@ -27,12 +27,12 @@ constexpr ThemeColor theme_colors[] = {
     {ThemeRole::line, "line"_L1, 0xFF2A2F3A, 0xFFDDE1E8},
     {ThemeRole::text, "text"_L1, 0xFFE9ECF2, 0xFF1C212B},
     {ThemeRole::soft, "soft"_L1, 0xFF9AA3B2, 0xFF5B6575},
-    {ThemeRole::faint, "faint"_L1, 0xFF667083, 0xFF8C95A5},
+    {ThemeRole::faint, "faint"_L1, 0xFF8690A3, 0xFF646D7D},
     {ThemeRole::on_accent, "on_accent"_L1, 0xFF06221C, 0xFFFFFFFF},
-    {ThemeRole::accent, "accent"_L1, 0xFF2EC4A5, 0xFF0E9C80},
+    {ThemeRole::accent, "accent"_L1, 0xFF2EC4A5, 0xFF0A7A65},
     {ThemeRole::convert, "convert"_L1, 0xFF9A8CFF, 0xFF6A5AE0},
-    {ThemeRole::error, "error"_L1, 0xFFFF6B6B, 0xFFD93D42},
-    {ThemeRole::warning, "warning"_L1, 0xFFF2B84B, 0xFFB97A08},
+    {ThemeRole::error, "error"_L1, 0xFFFF6B6B, 0xFFC93238},
+    {ThemeRole::warning, "warning"_L1, 0xFFF2B84B, 0xFF946005},
 };
 
 } // namespace
@@ -53,8 +53,14 @@ void apply_theme(QApplication &application, Theme theme)
         palette.setColor(color.role, value);
         style_sheet.replace(u'@' + color.name, value.name());
     }
-    palette.setColor(QPalette::WindowText, palette.color(ThemeRole::text));
-    palette.setColor(QPalette::ButtonText, palette.color(ThemeRole::text));
+    style_sheet.replace("@theme"_L1, theme == Theme::dark ? "dark"_L1 : "light"_L1);
+    QColor selection = palette.color(ThemeRole::accent);
+    selection.setAlphaF(0.3F);
+    style_sheet.replace("@selection"_L1, selection.name(QColor::HexArgb));
+    for (const auto role : {QPalette::Text, QPalette::WindowText, QPalette::ButtonText}) {
+        palette.setColor(role, palette.color(ThemeRole::text));
+        palette.setColor(QPalette::Disabled, role, palette.color(ThemeRole::faint));
+    }
     palette.setColor(QPalette::Link, palette.color(ThemeRole::accent));
     palette.setColor(QPalette::ToolTipBase, palette.color(ThemeRole::raised));
     palette.setColor(QPalette::ToolTipText, palette.color(ThemeRole::text));
