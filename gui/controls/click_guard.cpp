@@ -6,22 +6,84 @@
 
 #include <utility>
 
+namespace {
+
+constexpr qint64 time_to_see_it = 300; // ms
+
+// Not a menu or a tool tip, which nobody is surprised by.
+bool is_surprising(const QWidget &widget)
+{
+    return widget.windowType() == Qt::Window || widget.windowType() == Qt::Dialog;
+}
+
+} // namespace
+
 ClickGuard::ClickGuard(QCoreApplication &application)
 {
     application.installEventFilter(this);
 }
 
+ClickGuard::Target ClickGuard::target() const
+{
+    QWidget *widget = window_ ? window_->childAt(place_) : nullptr;
+    const auto *button = qobject_cast<QAbstractButton *>(widget);
+    return {widget, button && button->isChecked()};
+}
+
+void ClickGuard::look()
+{
+    if (const Target now = target(); std::exchange(target_, now) != now)
+        change_.start();
+}
+
 bool ClickGuard::eventFilter(QObject *watched, QEvent *event)
 {
-    const bool is_second = event->type() == QEvent::MouseButtonDblClick;
-    if (!watched->isWidgetType() || (!is_second && event->type() != QEvent::MouseButtonPress))
+    if (!watched->isWidgetType())
         return false;
+    auto *widget = static_cast<QWidget *>(watched);
+    switch (event->type()) {
+    case QEvent::Show:
+    case QEvent::Hide:
+        if (is_surprising(*widget))
+            change_.start();
+        return false;
+    case QEvent::UpdateRequest: // something in it looks different now
+        if (widget == window_)
+            look();
+        return false;
+    case QEvent::MouseMove:
+        look();
+        window_ = widget->window();
+        place_ = widget->mapTo(window_, static_cast<QMouseEvent *>(event)->position().toPoint());
+        target_ = target();
+        return false;
+    case QEvent::MouseButtonRelease: // the user knows what he has switched, and where he has scrolled to
+    case QEvent::Wheel:
+        QMetaObject::invokeMethod(
+            this,
+            [this, is_scrolled = event->type() == QEvent::Wheel] {
+                if (const Target now = target(); is_scrolled || now.widget == target_.widget)
+                    target_ = now;
+            },
+            Qt::QueuedConnection);
+        return false;
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+        return refuses(*widget, *static_cast<QMouseEvent *>(event));
+    default:
+        return false;
+    }
+}
+
+bool ClickGuard::refuses(const QWidget &pressed, const QMouseEvent &press)
+{
     // A widget that has no use for a press leaves it to the one behind it.
-    const quint64 time = static_cast<QMouseEvent *>(event)->timestamp();
-    if (std::exchange(time_, time) == time)
+    if (std::exchange(press_time_, press.timestamp()) == press.timestamp())
         return false;
-    const auto *button = qobject_cast<QAbstractButton *>(watched);
-    const bool is_other = pressed_ != watched;
-    pressed_ = watched;
-    return is_second && (is_other || (button && !button->autoRepeat()));
+    const bool is_other = std::exchange(pressed_, &pressed) != &pressed;
+    look();
+    if (change_.isValid() && !change_.hasExpired(time_to_see_it))
+        return true;
+    const auto *button = qobject_cast<const QAbstractButton *>(&pressed);
+    return press.type() == QEvent::MouseButtonDblClick && (is_other || (button && !button->autoRepeat()));
 }

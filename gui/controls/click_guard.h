@@ -1,12 +1,15 @@
 #pragma once
 
+#include <QElapsedTimer>
 #include <QObject>
 #include <QPointer>
+#include <QWidget>
 
 class QCoreApplication;
 
-// Some people click twice on everything. That is one click on a button, and none on what has come under the
-// pointer by the first.
+// Lets through only clicks on what the user has seen. What has just come under the pointer by itself takes
+// none: a button in the place of another, the next row, a window, a switch that has gone off. And some people
+// click twice on everything. That is one click on a button, and none on what has come there by the first.
 class ClickGuard : public QObject {
 public:
     explicit ClickGuard(QCoreApplication &application);
@@ -15,6 +18,21 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
-    QPointer<QObject> pressed_;
-    quint64 time_ = 0;
+    struct Target {
+        QPointer<QWidget> widget = {};
+        bool is_on = false;
+
+        bool operator==(const Target &) const = default;
+    };
+    Target target() const;
+    void look();
+    bool refuses(const QWidget &pressed, const QMouseEvent &press);
+
+    QPointer<QWidget> window_; // that the pointer is over
+    QPoint place_;             // of the pointer in it
+    Target target_;            // what was there when we looked last
+    QElapsedTimer change_;     // since something else has come there
+
+    QPointer<const QWidget> pressed_;
+    quint64 press_time_ = 0;
 };

@@ -23,15 +23,6 @@ constexpr int reserve = 200;  // rows that are about to come into sight
 
 constexpr quint32 glow_error = 0xFFFF0000; // all other glows say that something is there already
 
-// Takes the clicks that were meant for what lay there before.
-class Shield : public QWidget {
-public:
-    using QWidget::QWidget;
-
-protected:
-    void mousePressEvent(QMouseEvent *) override {}
-};
-
 // The button of a row that stands below, or above, that of another one; or else the one beside it.
 QWidget *button_in_line(const DownloadRow &row, const QWidget &button)
 {
@@ -67,8 +58,7 @@ QWidget *order_focus(QWidget *before, const DownloadRow &row)
 
 } // namespace
 
-DownloadList::DownloadList(const RowHost &host)
-    : host_(host), shield_(new Shield(viewport())), empty_(new QLabel(this))
+DownloadList::DownloadList(const RowHost &host) : host_(host), empty_(new QLabel(this))
 {
     setWidget(new QWidget);
     setFrameShape(QFrame::NoFrame);
@@ -80,10 +70,7 @@ DownloadList::DownloadList(const RowHost &host)
 
     connect(verticalScrollBar(), &QScrollBar::valueChanged, this, &DownloadList::place_rows);
     place_soon_.setSingleShot(true);
-    place_soon_.callOnTimeout(this, [this] { guard_clicks([this] { place_rows(); }); });
-    shield_->hide();
-    slide_time_.setSingleShot(true);
-    slide_time_.callOnTimeout(shield_, &QWidget::hide);
+    place_soon_.callOnTimeout(this, &DownloadList::place_rows);
 }
 
 void DownloadList::add(Tvideo_downloader &item)
@@ -120,20 +107,6 @@ void DownloadList::hand_on_focus(const QWidget &focus, const DownloadRow *row)
     (is_for_keys && row ? button_in_line(*row, focus) : this)->setFocus();
 }
 
-// Moves rows. A click that comes at once was meant for what lay there before.
-void DownloadList::guard_clicks(const std::function<void()> &move_rows)
-{
-    const auto aimed_at = [this] { return widget()->childAt(widget()->mapFromGlobal(QCursor::pos())); };
-    const QWidget *before = aimed_at();
-    move_rows();
-    if (aimed_at() == before)
-        return;
-    shield_->setGeometry(viewport()->rect());
-    shield_->raise();
-    shield_->show();
-    slide_time_.start(300ms);
-}
-
 QList<DownloadList::Row>::iterator DownloadList::find(const Tvideo_downloader &item)
 {
     return std::ranges::find(rows_, &item, &Row::item);
@@ -163,13 +136,11 @@ void DownloadList::refresh()
 
 void DownloadList::show_item(const Tvideo_downloader &item)
 {
-    guard_clicks([&] {
-        place_rows();
-        int top = 0;
-        for (auto row = rows_.begin(); row->item != &item; ++row)
-            top += row->height + gap;
-        ensureVisible(0, top + DownloadRow::line_height() / 2, 0, DownloadRow::line_height() / 2 + gap);
-    });
+    place_rows();
+    int top = 0;
+    for (auto row = rows_.begin(); row->item != &item; ++row)
+        top += row->height + gap;
+    ensureVisible(0, top + DownloadRow::line_height() / 2, 0, DownloadRow::line_height() / 2 + gap);
 }
 
 void DownloadList::glow(const Tvideo_downloader &item, quint32 argb)

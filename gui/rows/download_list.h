@@ -42,7 +42,6 @@ private:
     };
 
     void hand_on_focus(const QWidget &focus, const DownloadRow *row);
-    void guard_clicks(const std::function<void()> &move_rows);
     bool is_before(const Row &a, const Row &b) const;
     QList<Row>::iterator find(const Tvideo_downloader &item);
     void refresh_row(const Tvideo_downloader &item);
@@ -58,7 +57,5 @@ private:
     const QCollator collator_;
     bool is_sorted_ = true;
     QTimer place_soon_;
-    QWidget *const shield_; // over the rows while they slide
-    QTimer slide_time_;
     QLabel *const empty_;
 };

@@ -1,4 +1,5 @@
 #include "gui/controls/click_guard.h"
+#include "gui/controls/switch.h"
 #include "gui/main/folder_check.h"
 #include "gui/main/mode_explanation.h"
 #include "tests/gui/main/fixture.h"
@@ -79,6 +80,50 @@ TEST_F(MainWindowTest, ADoubleClickIsOneClickOnAButton)
         QTest::mouseRelease(button, Qt::LeftButton);
     }
     EXPECT_THAT(clicks, ElementsAre(u"once"_s, u"again"_s, u"again"_s));
+}
+
+TEST_F(MainWindowTest, AClickIsNotForWhatHasJustComeUnderThePointer)
+{
+    QWidget window;
+    window.resize(100, 40);
+    const QPoint place = window.rect().center();
+    int clicks = 0;
+    const auto add = [&](QAbstractButton *button) {
+        button->setParent(&window);
+        button->resize(window.size());
+        QObject::connect(button, &QAbstractButton::clicked, [&] { ++clicks; });
+        return button;
+    };
+    QAbstractButton *stop = add(new QPushButton);
+    QAbstractButton *begin = add(new QPushButton);
+    QAbstractButton *is_on = add(new Switch);
+    is_on->setChecked(true);
+    begin->hide();
+    is_on->hide();
+    window.show();
+    const ClickGuard guard(*qApp);
+    QTest::mouseMove(window.windowHandle(), place);
+    const auto click = [&] {
+        clicks = 0;
+        QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, place);
+        return clicks == 1;
+    };
+    EXPECT_TRUE(click());
+
+    const auto replace = [](QWidget &old_one, QWidget &new_one) {
+        old_one.hide();
+        new_one.show();
+    };
+    const std::function<void()> surprises[] = {
+        [&] { replace(*stop, *begin); },
+        [&] { replace(*begin, *is_on); },
+        [&] { is_on->toggle(); },
+    };
+    for (const auto &surprise : surprises) {
+        surprise();
+        EXPECT_FALSE(click()) << &surprise - surprises;
+        EXPECT_TRUE(wait_for(click)) << &surprise - surprises;
+    }
 }
 
 TEST_F(MainWindowTest, EveryControlHasANameAndCanBeReachedByKeyboard)

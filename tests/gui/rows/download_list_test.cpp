@@ -1,5 +1,6 @@
 #include "core/settings/fetchora_settings.h"
 #include "engine/item/video_downloader.h"
+#include "gui/controls/click_guard.h"
 #include "gui/controls/switch.h"
 #include "gui/rows/download_list.h"
 #include "gui/rows/download_row.h"
@@ -162,7 +163,8 @@ TEST_F(DownloadListTest, AClickIsNotForTheRowThatHasJustTakenThePlace)
     ASSERT_TRUE(wait_for([&] { return shown_titles().size() == 4; }));
     const auto *remove = button<QToolButton>(list_, u"Remove from the list"_s);
     const QPoint place = remove->mapTo(&list_, remove->rect().center());
-    QCursor::setPos(list_.mapToGlobal(place));
+    const ClickGuard guard(*qApp);
+    QTest::mouseMove(list_.windowHandle(), place);
     const auto click = [&] { QTest::mouseClick(list_.windowHandle(), Qt::LeftButton, {}, place); };
     const auto removes_one = [&, count = shown_titles().size()] {
         click();
