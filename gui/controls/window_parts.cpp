@@ -28,7 +28,9 @@ public:
 protected:
     bool eventFilter(QObject *, QEvent *event) override
     {
-        if (event->type() == QEvent::Show || event->type() == QEvent::LanguageChange)
+        if (event->type() == QEvent::Show)
+            widen();
+        else if (event->type() == QEvent::LanguageChange)
             QTimer::singleShot(0, this, &RoomForPrompts::widen); // once the fields have their places
         return false;
     }

@@ -1,5 +1,7 @@
 #include "gui/theme/frameless.h"
 
+#include "gui/theme/screen_room.h"
+
 #include <QMouseEvent>
 #include <QScreen>
 #include <QTimer>
@@ -55,13 +57,23 @@ Qt::Edges Frameless::edges_at(QPoint position) const
     return edges;
 }
 
+// Qt would leave room for a title bar when it centres a window.
+void Frameless::place()
+{
+    const QWidget *parent = window_->parentWidget();
+    const QWidget &middle = parent ? *parent->window() : *window_;
+    QRect place = window_->geometry();
+    place.moveCenter(middle.geometry().center());
+    window_->setGeometry(within(middle.screen()->availableGeometry(), place));
+}
+
 bool Frameless::eventFilter(QObject *, QEvent *event)
 {
     switch (event->type()) {
     case QEvent::Show:
         is_opening_ = !event->spontaneous();
         if (is_opening_)
-            window_->resize(window_->size().boundedTo(window_->screen()->availableSize()));
+            place();
         return false;
     case QEvent::Paint:
         if (std::exchange(is_opening_, false))

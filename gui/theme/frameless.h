@@ -5,7 +5,8 @@
 class QWidget;
 
 // Takes the system's frame off a window. The window manager still moves it, by any place that no control
-// uses, and, when asked for, resizes it by its edges. It opens no larger than the screen.
+// uses, and, when asked for, resizes it by its edges. It opens in the middle of its parent, and within the
+// screen.
 class Frameless : public QObject {
 public:
     enum class Edges { fixed, resizable };
@@ -16,6 +17,7 @@ protected:
     bool eventFilter(QObject *watched, QEvent *event) override;
 
 private:
+    void place();
     Qt::Edges edges_at(QPoint position) const;
 
     QWidget *const window_;
