@@ -4,6 +4,8 @@
 
 #include <QPainter>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 constexpr int margin = 2; // room for the frame that shows the focus
@@ -28,17 +30,19 @@ void Switch::paintEvent(QPaintEvent *)
 
     QRectF track(QPointF(margin, (height() - track_size.height()) / 2.0), track_size);
     const qreal radius = track.height() / 2;
-    const bool is_on = isChecked();
-    painter.setPen(hasFocus() ? QPen(theme_color(is_on ? ThemeRole::text : ThemeRole::accent))
-                              : QPen(Qt::NoPen));
-    painter.setBrush(theme_color(is_on && isEnabled() ? ThemeRole::accent : ThemeRole::hover));
+    const bool is_lit = isChecked() && isEnabled();
+    const bool is_next_step = property("state") == u"call"_s;
+    painter.setPen(hasFocus()     ? QPen(theme_color(ThemeRole::text))
+                   : is_next_step ? QPen(theme_color(ThemeRole::accent))
+                                  : QPen(Qt::NoPen));
+    painter.setBrush(theme_color(is_lit ? ThemeRole::accent : ThemeRole::hover));
     painter.drawRoundedRect(track, radius, radius);
 
     track.adjust(3, 3, -3, -3);
     const qreal knob = track.height();
     painter.setPen(Qt::NoPen);
-    painter.setBrush(is_on ? QColor(Qt::white) : theme_color(ThemeRole::soft));
-    painter.drawEllipse(QRectF(is_on ? track.right() - knob : track.left(), track.top(), knob, knob));
+    painter.setBrush(theme_color(is_lit ? ThemeRole::on_accent : ThemeRole::soft));
+    painter.drawEllipse(QRectF(isChecked() ? track.right() - knob : track.left(), track.top(), knob, knob));
 
     painter.setPen(theme_color(isEnabled() ? ThemeRole::soft : ThemeRole::faint));
     painter.drawText(rect().adjusted(track_size.width() + 2 * margin + text_gap, 0, 0, 0), Qt::AlignVCenter,

@@ -2,7 +2,8 @@
 
 #include <QCheckBox>
 
-// A check box that looks like a switch.
+// A check box that looks like a switch. With the style property `state` "call" it shows that it is the next
+// step.
 class Switch : public QCheckBox {
 public:
     using QCheckBox::QCheckBox;

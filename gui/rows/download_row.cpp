@@ -55,6 +55,13 @@ bool awaits_picture(const Tvideo_downloader &item)
            !item.metainfo().thumbnails.isEmpty() && item.progress().thumbnail_fqpath.isEmpty();
 }
 
+// One that is being stopped has still something to end.
+bool is_on(const Tvideo_downloader &item)
+{
+    return item.autostart() ||
+           (item.wish() != Wish::held && (item.in_download_queue() || item.in_postprocess_queue()));
+}
+
 // So that the controls of all rows stand below each other, and all bars are equally long.
 void keep_place(QWidget &control, bool keeps = true)
 {
@@ -136,8 +143,9 @@ QBoxLayout *DownloadRow::make_texts()
     texts->addWidget(head_, 0, 0);
     texts->addLayout(second_line, 1, 0);
     texts->setColumnStretch(0, 1);
-    texts->addWidget(expand_, 0, 1, 2, 1);
-    texts->addWidget(folder_, 0, 2, 2, 1); // above the bar, which is as long in every row
+    // Above the bar, which is as long in every row, and in line with the buttons beside that.
+    texts->addWidget(expand_, 0, 1, 2, 1, Qt::AlignBottom);
+    texts->addWidget(folder_, 0, 2, 2, 1, Qt::AlignBottom);
 
     auto *bar_line = new QHBoxLayout;
     bar_line->setContentsMargins(TitleEdit::indent, 0, 0, 0);
@@ -236,7 +244,7 @@ void DownloadRow::show_actions(const RowView &view)
     choose_->setEnabled(view.can_choose);
     again_->setVisible(is_over);
     start_->setVisible((is_usable && !is_over) || item_.state() == yst_ready); // its analysis was broken off
-    start_->setChecked(item_.autostart() || item_.in_download_queue() || item_.in_postprocess_queue());
+    start_->setChecked(is_on(item_));
     folder_->setVisible(view.has_file);
     remove_->setVisible(view.can_remove);
     keep_place(*choose_, view.is_pending);
@@ -250,8 +258,10 @@ void DownloadRow::show_actions(const RowView &view)
     const bool is_open = expand_->isChecked();
     expand_->setVisible(item_.is_playlist() && !choices_);
     expand_->setText(is_open ? translate(u"HIDE PLAYLIST"_s) : translate(u"SHOW PLAYLIST"_s));
-    const bool is_next_step = item_.is_playlist() && !is_open && item_.wanted_count() == 0;
-    set_style_property(*expand_, "state", is_next_step ? u"call"_s : QString());
+    const bool awaits_titles = item_.is_playlist() && item_.wanted_count() == 0;
+    const bool awaits_start = item_.state() == yst_info_avail && !awaits_titles && !start_->isChecked();
+    set_style_property(*expand_, "state", awaits_titles && !is_open ? u"call"_s : QString());
+    set_style_property(*start_, "state", awaits_start ? u"call"_s : QString());
 }
 
 void DownloadRow::show_help(const WaysOut &help, bool as_icons)
@@ -318,8 +328,10 @@ void DownloadRow::show_file()
         return QFileInfo::exists(path) ? path : QFileInfo::exists(folder) ? folder : QString();
     };
     run_on_worker(this, find, [this, path](const QString &found) {
+        if (found == path)
+            return show_in_finder({path});
         if (!found.isEmpty())
-            return show_in_finder({found});
+            open_document(found); // the user may see there what has become of it
         host_.tell(translate_fmt(u"Final path \"%s\" not found"_s, {path}));
         glow(u"error"_s);
     });

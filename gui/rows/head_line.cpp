@@ -56,9 +56,9 @@ void HeadLine::share_room()
     title_->ensurePolished();
     const int mark = done_mark_->isHidden() ? 0 : mark_size + 4;
     const int title = title_->fontMetrics().horizontalAdvance(title_->text()) + 3 * TitleEdit::indent;
-    const int left_over = width() - title - gap - mark;
-    // Something of the state stays, however long the title is.
-    const int status = std::min(status_->sizeHint().width() + 1, std::max(left_over, width() / 3));
+    // The state is whole, up to the time that is left. Of a long title something stays.
+    const int status =
+        std::min(status_->sizeHint().width() + 1, width() - std::min(title, width() / 4) - gap - mark);
     status_->setGeometry(width() - status, 0, status, height());
     done_mark_->move(status_->x() - mark, (height() - done_mark_->height()) / 2);
     // No wider than its text: a click beside it is none on the title.
