@@ -62,6 +62,8 @@ LoadedLog LoadFromFile(const QString &filename)
     const QByteArray start = TFile::ReadRawByteStringFile(filename, telling_start).value_or(QByteArray());
     if (!begins_as_binary_log(start) && !begins_as_json_log(start) && !begins_as_text_log(start))
         return {};
+    if (QFileInfo(filename).size() > largest_log)
+        return {.is_too_large = true};
     const std::optional<QByteArray> content = TFile::ReadBytes(filename, largest_log);
     return content ? LoadFromData(*content, filename) : LoadedLog();
 }

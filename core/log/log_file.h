@@ -8,8 +8,9 @@ enum class LogFormat { binary, json };
 bool SaveToFile(const TLogGroup &log, const QString &target_path, LogFormat format);
 
 struct LoadedLog {
-    LogGroupPtr root;
+    LogGroupPtr root = {};
     bool is_whole = true; // else it is cut or damaged, and holds what stands before that place
+    bool is_too_large = false;
 };
 
 // A binary, JSON or text log of ours; no root for any other file, of which only the start is read.

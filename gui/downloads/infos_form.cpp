@@ -259,7 +259,6 @@ QWidget *TInfosForm::make_facts(const QList<MediaFacts> &groups)
     return content;
 }
 
-// A file that isn't there yet is nothing to show.
 void TInfosForm::show_file(const QString &path)
 {
     const auto take = [this, path](bool is_there) {
@@ -269,7 +268,7 @@ void TInfosForm::show_file(const QString &path)
             .uid = u"path_not_found"_s,
             .title = translate(u"Warning!"_s),
             .body = translate_fmt(
-                u"<div>Output file \"%s\" doesn't exist yet.</div><div>Download it first.</div>"_s,
+                u"<div>There is no file \"%s\".</div><div>Download it first, or again if it has gone.</div>"_s,
                 {html_encode(path)}),
         });
     };

@@ -85,7 +85,7 @@ QString placement_problem(int error, const QString &target)
             {target});
     default:
         return translate_fmt(
-            u"Access is denied to target \"%s\".\nCheck your antivirus or security solution as it may prevent write access.\nYou can also try to change the target folder to a writable one."_s,
+            u"Fetchora may not write the target \"%s\".\nIf its drive was unplugged, you can plug it in now.\nYou can also try to change the target folder to a writable one."_s,
             {target});
     }
 }

@@ -102,6 +102,10 @@ void TLogVisForm::LoadLogFile(const QString &filename)
                 translate_fmt(u"%s is cut or damaged. This is only its beginning."_s, {filename}));
         else if (log.root)
             file_note_->tell(Severity::good, translate_fmt(u"This is the log in %s"_s, {filename}));
+        else if (log.is_too_large)
+            file_note_->tell(
+                Severity::error,
+                translate_fmt(u"%s is too large to be shown. A text editor may open it."_s, {filename}));
         else
             file_note_->tell(Severity::error, translate_fmt(u"%s could not be read as a log."_s, {filename}));
     };

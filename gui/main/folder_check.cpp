@@ -22,14 +22,13 @@ struct Problem {
 constexpr auto cannot_write = translatable("Cannot write to directory \"%s\""_L1);
 constexpr Problem problems[] = {
     {TOUCH_DRIVE_NOT_MOUNTED, cannot_write, translatable("Reason: DRIVE NOT PRESENT OR MOUNTED"_L1),
-     translatable("Solution: Choose another working directory in the settings"_L1)},
+     translatable("Solution: Plug in its drive or change of directory in the settings"_L1)},
     {TOUCH_ACCESS_DENIED, cannot_write, translatable("Reason: CANNOT CREATE FILE"_L1),
      translatable(
-         "Solution: Change the authorizations to this directory or change of directory in the settings"_L1)},
+         "Solution: If its drive was unplugged, plug it in. Or change the authorizations to this directory, or change of directory in the settings"_L1)},
     {TOUCH_WRITE_ERROR, translatable("Write error to directory \"%s\""_L1),
      translatable("Reason: WRITE ERROR"_L1),
-     translatable(
-         "Solution: Your drive is maybe damaged or a virus is modifying the files. Perform a complete antivirus check and/or use another drive"_L1)},
+     translatable("Solution: Your drive is maybe damaged. Use another drive"_L1)},
     {TOUCH_INSUFFICIENT_SPACE, cannot_write, translatable("Reason: INSUFFICIENT SPACE"_L1),
      translatable("Solution: Cleanup your drive to make room or change of directory in the settings"_L1)},
     {TOUCH_NEED_ELEVATION, cannot_write, translatable("Reason: NEED ELEVATION"_L1),

@@ -143,6 +143,8 @@ TEST_F(TextLog, OneInUtf16IsWholeUnlessItIsCut)
     ASSERT_NE(log.root, nullptr);
     EXPECT_TRUE(log.is_whole);
     EXPECT_FALSE(LoadFromData(written().chopped(4), name_).is_whole);
+    ASSERT_TRUE(QFile::resize(name_, 100 << 20));
+    EXPECT_TRUE(LoadFromFile(name_).is_too_large);
 }
 
 TEST_F(TextLog, EightThreadsLoseNoLine)
