@@ -124,7 +124,8 @@ QStringList typed_urls(const QString &text)
     static const QRegularExpression separators(uR"(\\n|[ \t\r\n])"_s);
     static const QRegularExpression bare_host(
         uR"(^(localhost|[\p{L}\p{M}\p{N}_-]+(\.[\p{L}\p{M}\p{N}_-]+)+)(:\d+)?([/?#]|$))"_s);
-    static const QRegularExpression any_scheme(u"^[a-z][a-z\\d+.-]*:."_s);
+    // What yt-dlp takes beside addresses: "ytsearch:cats", ":ytsubs" and the id of a film.
+    static const QRegularExpression other_source(uR"(^([a-z][a-z\d+.-]*:\S|:[a-z]+$|[\w-]{11}$))"_s);
     QStringList words = text.split(separators, Qt::SkipEmptyParts);
     QStringList bare;
     bool is_sentence = false;
@@ -132,13 +133,15 @@ QStringList typed_urls(const QString &text)
         if (word.contains(bare_host))
             bare += extract_urls(word.prepend("http://"_L1));
         const QStringList urls = extract_urls(word);
-        is_sentence |= urls.isEmpty() ? !word.contains(any_scheme) : urls != QStringList{word};
+        is_sentence |= urls.isEmpty() ? !word.contains(other_source) : urls != QStringList{word};
     }
     if (!is_sentence)
         return words;
     if (const QStringList urls = written_urls(text); !urls.isEmpty())
         return urls;
-    return bare.isEmpty() ? QStringList{text.simplified()} : bare;
+    if (const QString whole = text.simplified(); bare.isEmpty() && whole.contains(other_source))
+        return {whole};
+    return bare;
 }
 
 QStringList extract_emails(const QString &text)

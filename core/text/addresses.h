@@ -11,7 +11,7 @@ QString extract_first_url(const QString &text); // empty where there is none
 QStringList written_urls(const QString &text);
 
 // What somebody typed as addresses: several are apart by blanks or lines, and none needs its "http://". Of a
-// sentence only the addresses count; without any it is one thing, as are the words of a search.
+// sentence only the addresses count, unless it is one for yt-dlp, as "ytsearch:cats and dogs".
 QStringList typed_urls(const QString &text);
 
 QStringList extract_emails(const QString &text);

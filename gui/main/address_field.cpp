@@ -15,7 +15,7 @@
 
 using namespace Qt::StringLiterals;
 
-AddressField::AddressField(const std::function<void(const QString &)> &add,
+AddressField::AddressField(const std::function<bool(const QString &)> &add,
                            const std::function<void()> &add_in_detail)
     : edit_(new QLineEdit)
 {
@@ -45,9 +45,8 @@ AddressField::AddressField(const std::function<void(const QString &)> &add,
         edit_->selectAll();
     });
     connect(button, &QPushButton::clicked, this, [this, add] {
-        const QString address = edit_->text().trimmed();
-        edit_->clear();
-        add(address);
+        if (add(edit_->text().trimmed()))
+            edit_->clear();
     });
     connect(detail, &QToolButton::clicked, this, add_in_detail);
 }

@@ -9,7 +9,7 @@ class QLineEdit;
 // Where the user enters the address of a page with something to download.
 class AddressField : public QFrame {
 public:
-    explicit AddressField(const std::function<void(const QString &address)> &add,
+    explicit AddressField(const std::function<bool(const QString &address)> &add, // whether it was one
                           const std::function<void()> &add_in_detail);
 
     void paste(); // what was copied takes the place of what stands here

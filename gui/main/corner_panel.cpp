@@ -12,8 +12,8 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr int small_icon = 16;
-constexpr int large_icon = 21;      // 1.3 times that
-constexpr int height_of_panel = 36; // room for both, so that the list above stands still
+constexpr int large_icon = 21;     // 1.3 times that
+constexpr int side_of_button = 34; // room for both, so that nothing moves
 
 } // namespace
 
@@ -21,9 +21,11 @@ CornerPanel::CornerPanel(const TAppSettings &settings, const QWidgetList &button
 {
     auto *layout = new QHBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
-    for (QWidget *button : buttons)
+    layout->setSpacing(2);
+    for (QWidget *button : buttons) {
+        button->setFixedSize(side_of_button, side_of_button);
         layout->addWidget(button);
-    setFixedHeight(height_of_panel);
+    }
     set_icon_size(small_icon);
 }
 

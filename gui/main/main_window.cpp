@@ -2,8 +2,11 @@
 
 #include "core/locale/international.h"
 #include "core/locale/translation.h"
+#include "core/paths/file_system.h"
 #include "core/settings/setting_check.h"
+#include "core/tasks/worker.h"
 #include "core/text/addresses.h"
+#include "gui/controls/bubble.h"
 #include "gui/controls/dropped.h"
 #include "gui/controls/focus_ring.h"
 #include "gui/controls/icon_button.h"
@@ -26,6 +29,7 @@
 #include <QMimeData>
 #include <QPainter>
 #include <QShortcut>
+#include <QStackedWidget>
 #include <QVariantAnimation>
 
 using namespace Qt::StringLiterals;
@@ -97,8 +101,10 @@ MainWindow::MainWindow(TAppSettings &settings, const Services &services, TDownlo
       list_(new DownloadList(rows)),
       ring_(new FocusRing(list_)),
       downloads_(settings, repo, questions, *list_, *status_),
-      address_(new AddressField([this](const QString &text) { add_addresses(text); }, actions.add_in_detail)),
+      address_(
+          new AddressField([this](const QString &text) { return add_typed(text); }, actions.add_in_detail)),
       explanation_(make_paragraph({}, u"second"_s)),
+      input_(new QStackedWidget),
       modes_(new Modes(settings, repo, downloads_)),
       shade_(new Shade(this)),
       shape_(*this, settings)
@@ -110,20 +116,17 @@ MainWindow::MainWindow(TAppSettings &settings, const Services &services, TDownlo
     setAcceptDrops(true);
 
     QToolButton *folder = icon_button(u"folder"_s, translate(u"Open Destination Folder"_s));
-    connect(folder, &QToolButton::clicked, this, [this] {
-        const QString path = folder_meant(settings_.value(setting::target_folder));
-        open_document(path.endsWith(u'/') ? path : path + u'/');
-    });
+    connect(folder, &QToolButton::clicked, this, &MainWindow::show_folder);
     heading_ = make_heading();
     entry_ = new QHBoxLayout;
     entry_->setSpacing(10);
     entry_->addWidget(modes_);
-    entry_->addWidget(address_, 1);
-    entry_->addWidget(explanation_, 1);
+    entry_->addWidget(input_, 1);
     entry_->addWidget(folder);
     entry_->addSpacing(8);
+    input_->addWidget(address_);
+    input_->addWidget(explanation_);
     explanation_->setIndent(6);
-    explanation_->hide();
 
     content_ = new QVBoxLayout;
     content_->setContentsMargins(full_margins);
@@ -154,6 +157,7 @@ MainWindow::MainWindow(TAppSettings &settings, const Services &services, TDownlo
     refresh_.callOnTimeout(this, [this] {
         list_->refresh();
         show_work();
+        show_what_can_be_removed();
     });
     refresh_.start(500ms);
     connect(modes_, &Modes::chosen, this, &MainWindow::show_mode);
@@ -203,12 +207,14 @@ QBoxLayout *MainWindow::make_heading()
 
 QBoxLayout *MainWindow::make_foot()
 {
-    QToolButton *sweep = icon_button(u"broom"_s, translate(u"Remove all finished downloads"_s));
-    QToolButton *clear = icon_button(u"trash"_s, translate(u"Remove all downloads"_s));
-    connect(sweep, &QToolButton::clicked, this, [this] { repo_.cleanup_download_list(false); });
-    connect(clear, &QToolButton::clicked, this, [this] { ask_purge(); });
+    sweep_ = icon_button(u"broom"_s, translate(u"Remove all finished downloads"_s));
+    clear_ = icon_button(u"trash"_s, translate(u"Remove all downloads"_s));
+    connect(sweep_, &QToolButton::clicked, this, [this] { repo_.cleanup_download_list(false); });
+    connect(clear_, &QToolButton::clicked, this, [this] { ask_purge(); });
+    connect(&repo_, &TDownloadRepo::OnMediaMetaInformation, this, &MainWindow::show_what_can_be_removed);
+    show_what_can_be_removed();
 
-    auto *corner = new CornerPanel(settings_, {make_sort_button(), sweep, clear});
+    auto *corner = new CornerPanel(settings_, {make_sort_button(), sweep_, clear_});
     hidden_when_compact_ += corner;
 
     auto *foot = new QHBoxLayout;
@@ -216,6 +222,19 @@ QBoxLayout *MainWindow::make_foot()
     foot->addWidget(status_, 1);
     foot->addWidget(corner);
     return foot;
+}
+
+void MainWindow::show_folder()
+{
+    const QString path = folder_meant(settings_.value(setting::target_folder));
+    const auto take = [this, path](bool is_there) {
+        if (is_there)
+            return open_document(path);
+        status_->show_message(translate_fmt(u"\"%s\" isn't there. Is its drive plugged in?"_s, {path}),
+                              StatusLine::Kind::error);
+    };
+    run_on_worker(
+        this, [path] { return TPath::DirExists(path); }, take);
 }
 
 void MainWindow::ask_purge()
@@ -260,17 +279,30 @@ QToolButton *MainWindow::make_sort_button()
     return menu_button(u"sort"_s, translate(u"Sort downloads list"_s), menu);
 }
 
-void MainWindow::add_addresses(const QString &text)
+bool MainWindow::add_addresses(const QString &text)
 {
-    for (const QString &address : typed_urls(text))
+    const QStringList addresses = typed_urls(text);
+    for (const QString &address : addresses)
         downloads_.analyse_url(address);
+    return !addresses.isEmpty();
+}
+
+bool MainWindow::add_typed(const QString &text)
+{
+    if (add_addresses(text))
+        return true;
+    const QString help =
+        translate(u"Enter the address of a page with a video, as https://video.example/film"_s);
+    if (shape_.is_compact())
+        status_->show_message(help, StatusLine::Kind::warning);
+    else
+        show_bubble(help, *address_);
+    return false;
 }
 
 void MainWindow::show_mode(EGUIDownloadModeState mode)
 {
-    const bool is_manual = mode == EGUIDownloadModeState::Manual;
-    address_->setVisible(is_manual);
-    explanation_->setVisible(!is_manual);
+    input_->setCurrentIndex(mode == EGUIDownloadModeState::Manual ? 0 : 1);
     const ModeExplanation explanation = explain_mode(mode, QGuiApplication::platformName());
     explanation_->setText(explanation.text);
     explanation_->setToolTip(explanation.text);
@@ -289,8 +321,7 @@ void MainWindow::set_compact(bool compact)
     QBoxLayout *place = compact ? heading_ : entry_;
     const int first = compact ? heading_->indexOf(small_logo_) + 1 : 0;
     place->insertWidget(first, modes_);
-    place->insertWidget(first + 1, address_, 1);
-    place->insertWidget(first + 2, explanation_, 1);
+    place->insertWidget(first + 1, input_, 1);
     content_->setContentsMargins(compact ? compact_margins : full_margins);
     content_->setSpacing(compact ? 3 : 10);
 
@@ -337,6 +368,14 @@ void MainWindow::show_work()
     }
 
     status_->set_work(work_text(int(speeds_.size()), speed));
+}
+
+void MainWindow::show_what_can_be_removed()
+{
+    const QList<Tvideo_downloader *> &items = repo_.getlist();
+    clear_->setEnabled(!items.isEmpty());
+    sweep_->setEnabled(
+        std::ranges::any_of(items, [](const auto *item) { return item->state() == yst_done; }));
 }
 
 void MainWindow::offer_drop(bool is_offered)
@@ -402,9 +441,8 @@ void MainWindow::dropEvent(QDropEvent *event)
     accept_as_link(*event, may_be_address(*event->mimeData()));
     offer_drop(false);
     read_addresses(*event->mimeData(), this, [this](const QString &text) {
-        if (text.isEmpty())
+        if (!add_addresses(text))
             status_->show_message(translate(u"No address was found in it."_s), StatusLine::Kind::warning);
-        add_addresses(text);
     });
 }
 
@@ -414,6 +452,8 @@ void MainWindow::contextMenuEvent(QContextMenuEvent *event)
     menu->setAttribute(Qt::WA_DeleteOnClose);
     menu->addAction(translate(u"Stop All"_s), [this] { downloads_.stop_all(); });
     menu->addAction(translate(u"Resume all"_s), [this] { downloads_.resume_all(); });
+    for (QAction *action : menu->actions())
+        action->setEnabled(clear_->isEnabled()); // there is something in the list
     menu->popup(event->globalPos());
 }
 

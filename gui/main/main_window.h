@@ -12,6 +12,7 @@ class AddressField;
 class Modes;
 class QBoxLayout;
 class QLabel;
+class QStackedWidget;
 class QToolButton;
 
 // What follows from the main window, outside it.
@@ -47,13 +48,16 @@ private:
     QBoxLayout *make_foot();
     QToolButton *make_sort_button();
 
+    void show_folder();
     void ask_purge();
-    void add_addresses(const QString &text);
+    bool add_addresses(const QString &text); // false where there is none
+    bool add_typed(const QString &text);
     void show_mode(EGUIDownloadModeState mode);
     void set_compact(bool compact);
     void place_focus();
     void toggle_maximised();
     void show_work();
+    void show_what_can_be_removed();
     void offer_drop(bool is_offered);
 
     TAppSettings &settings_;
@@ -67,7 +71,8 @@ private:
     QWidget *const ring_; // around the list
     NewDownloads downloads_;
     AddressField *const address_;
-    QLabel *const explanation_; // of a mode that needs no address field, in its place
+    QLabel *const explanation_;   // of a mode that needs no address field
+    QStackedWidget *const input_; // shows one of the two, and is as high for either
     Modes *const modes_;
     QTimer refresh_;
     QWidget *const shade_; // over everything while another window waits for an answer
@@ -78,6 +83,8 @@ private:
     QWidgetList hidden_when_compact_;
     QWidget *small_logo_;
     QToolButton *maximise_;
+    QToolButton *sweep_;
+    QToolButton *clear_;
     QBoxLayout *content_;
     QBoxLayout *heading_;
     QBoxLayout *entry_;

@@ -110,7 +110,10 @@ TEST(TypedUrls, OfASentenceAreItsAddresses)
         {u"Version 2.5 (https://x.com/a)\nand Link:https://x.com/b"_s,
          {u"https://x.com/a"_s, u"https://x.com/b"_s}},
         {u"look at x.com/a, please"_s, {u"http://x.com/a"_s}},
-        {u"no\naddress "_s, {u"no address"_s}},
+        {u"funny\ncats "_s, {}},
+        {u"note: cats"_s, {}},
+        {u"cats"_s, {}},
+        {u":ytsubs"_s, {u":ytsubs"_s}},
         {u"ytsearch:cats and dogs"_s, {u"ytsearch:cats and dogs"_s}},
         {u"https://x.com/Yahoo!"_s, {u"https://x.com/Yahoo!"_s}},
     };

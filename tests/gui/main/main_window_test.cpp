@@ -126,6 +126,28 @@ TEST_F(MainWindowTest, AClickIsNotForWhatHasJustComeUnderThePointer)
     }
 }
 
+TEST_F(MainWindowTest, WhatIsNoAddressStaysInTheFieldAndGetsNoRow)
+{
+    auto *edit = child<QLineEdit>(window_);
+    edit->setText(u"funny cats"_s);
+    button<QPushButton>(window_, u"Add"_s)->click();
+    EXPECT_TRUE(child<QLabel>(window_, [](const QLabel &label) {
+        return label.isVisible() && label.text().startsWith("Enter the address"_L1);
+    }));
+    EXPECT_EQ(edit->text(), "funny cats"_L1);
+    EXPECT_THAT(addresses(), ElementsAre());
+}
+
+TEST_F(MainWindowTest, NothingCanBeRemovedFromAnEmptyList)
+{
+    const auto *all = button<QToolButton>(window_, u"Remove all downloads"_s);
+    const auto *finished = button<QToolButton>(window_, u"Remove all finished downloads"_s);
+    EXPECT_FALSE(all->isEnabled());
+    repo_.create_downloader({.url = u"https://x.org/1"_s});
+    EXPECT_TRUE(all->isEnabled());
+    EXPECT_FALSE(finished->isEnabled());
+}
+
 TEST_F(MainWindowTest, EveryControlHasANameAndCanBeReachedByKeyboard)
 {
     ItemRecord broken{.id = u"a"_s, .state = yst_postprocess_failed};
