@@ -83,10 +83,15 @@ QString placement_problem(int error, const QString &target)
         return translate_fmt(
             u"The target \"%s\" is in use by another software.\nPlease close the application that is using this file and retry.\nYou can also try to change the target folder and file name."_s,
             {target});
-    default:
+    case EACCES:
+    case EPERM:
         return translate_fmt(
             u"Fetchora may not write the target \"%s\".\nIf its drive was unplugged, you can plug it in now.\nYou can also try to change the target folder to a writable one."_s,
             {target});
+    default:
+        return translate_fmt(
+            u"The target \"%s\" can't be written: %s.\nYou can also try to change the target folder and file name."_s,
+            {target, qt_error_string(error)});
     }
 }
 

@@ -187,7 +187,7 @@ TEST_F(DownloadQuestions, AFailedTryLeavesTheQuestionOpen)
     auto *dialog = window<TFrmTargetFileChoice>();
     click(*dialog, u"Overwrite target"_s);
     const auto tells_why = [](const QLabel &label) {
-        return label.isVisible() && label.text().startsWith("Access"_L1);
+        return label.isVisible() && label.text().contains("can't be written: "_L1);
     };
     EXPECT_TRUE(wait_for([&] { return child<QLabel>(*dialog, tells_why); }));
     EXPECT_EQ(read(source_), new_file);
@@ -305,7 +305,7 @@ TEST(PlacementProblem, TellsWhatToDo)
         QString text;
     } cases[] = {
         {ENODEV, u"no longer present"_s},  {ENOSPC, u"not enough space"_s}, {EDQUOT, u"not enough space"_s},
-        {ETXTBSY, u"another software"_s},  {EACCES, u"Access is denied"_s}, {EROFS, u"only be read"_s},
+        {ETXTBSY, u"another software"_s},  {EACCES, u"may not write"_s},    {EROFS, u"only be read"_s},
         {ENOENT, u"no longer present"_s},  {EIO, u"has failed"_s},          {EFBIG, u"too large"_s},
         {ENAMETOOLONG, u"another name"_s},
     };

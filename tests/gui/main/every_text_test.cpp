@@ -384,6 +384,7 @@ TEST_F(EveryText, OfWhatOpensFromTheMainWindow)
             [&, original] { button<QAbstractButton>(windows.main_window(), translate(original))->click(); };
     };
     check_question(press(u"Open Settings Panel"_s));
+    repo_.create_downloader({.url = u"https://x.org/"_s});
     check_question(press(u"Remove all downloads"_s));
     ItemRecord recording;
     recording.progress.work_files.begin({}, true);
