@@ -82,8 +82,10 @@ bool ClickGuard::refuses(const QWidget &pressed, const QMouseEvent &press)
         return false;
     const bool is_other = std::exchange(pressed_, &pressed) != &pressed;
     look();
-    if (change_.isValid() && !change_.hasExpired(time_to_see_it))
+    if (change_.isValid() && !change_.hasExpired(time_to_see_it)) {
+        change_.start(); // whoever goes on clicking hasn't looked yet
         return true;
+    }
     const auto *button = qobject_cast<const QAbstractButton *>(&pressed);
     return press.type() == QEvent::MouseButtonDblClick && (is_other || (button && !button->autoRepeat()));
 }

@@ -121,8 +121,12 @@ TEST_F(MainWindowTest, AClickIsNotForWhatHasJustComeUnderThePointer)
     };
     for (const auto &surprise : surprises) {
         surprise();
-        EXPECT_FALSE(click()) << &surprise - surprises;
-        EXPECT_TRUE(wait_for(click)) << &surprise - surprises;
+        for (int more = 0; more < 3; ++more) {
+            EXPECT_FALSE(click()) << &surprise - surprises;
+            QTest::qWait(120);
+        }
+        QTest::qWait(300);
+        EXPECT_TRUE(click()) << &surprise - surprises;
     }
 }
 

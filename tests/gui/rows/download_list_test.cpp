@@ -166,20 +166,16 @@ TEST_F(DownloadListTest, AClickIsNotForTheRowThatHasJustTakenThePlace)
     const ClickGuard guard(*qApp);
     QTest::mouseMove(list_.windowHandle(), place);
     const auto click = [&] { QTest::mouseClick(list_.windowHandle(), Qt::LeftButton, {}, place); };
-    const auto removes_one = [&, count = shown_titles().size()] {
-        click();
-        return shown_titles().size() < count;
-    };
-    ASSERT_TRUE(wait_for(removes_one)); // the rows have only just come
+    QTest::qWait(400); // the rows have only just come
+    click();
     for (int more = 0; more < 2; ++more) {
         QCoreApplication::processEvents();
         click();
     }
     EXPECT_EQ(shown_titles(), (QStringList{u"1"_s, u"2"_s, u"3"_s}));
-    EXPECT_TRUE(wait_for([&] {
-        click();
-        return shown_titles().size() == 2;
-    }));
+    QTest::qWait(400);
+    click();
+    EXPECT_EQ(shown_titles().size(), 2);
 }
 
 TEST_F(DownloadListTest, TheKeysGoOnInTheRowThatTakesThePlace)
