@@ -57,8 +57,9 @@ QStringList subtitle_names(const TSubtitleFile &subtitle, const FileFormat &file
 
 class Conversion {
 public:
-    Conversion(const TProgressBloc &progress, const QStringList &encoders, const QString &language)
-        : progress_(progress), file_(progress.final_format()), encoders_(encoders)
+    Conversion(const TProgressBloc &progress, const MediaReading &reading, const QStringList &encoders,
+               const QString &language)
+        : progress_(progress), file_(progress.final_format()), encoders_(encoders), reading_(reading)
     {
         if (std::ranges::count_if(reading_.streams, &MediaStream::is_sound) <= 1)
             language_ = language;
@@ -80,7 +81,7 @@ private:
     const TProgressBloc &progress_;
     const FileFormat &file_;
     const QStringList &encoders_;
-    const MediaReading &reading_ = progress_.work_files.reading();
+    const MediaReading &reading_;
     QString language_; // of a sound whose file doesn't tell it
     FfmpegArguments command_;
     QString source_;
@@ -123,7 +124,8 @@ void Conversion::add_media(const ConversionExtras &extras)
     for (const MediaStream &stream : reading_.streams)
         if (stream.lacks_times) // an older reading has no rate
             times = stream.rate.isEmpty() ? QStringList() : QStringList{u"-r"_s, stream.rate};
-    source_ = command_.add_input(times + sent_file_input(progress_.workfile_path));
+    source_ = command_.add_input(
+        times + sent_file_input(extras.film.isEmpty() ? progress_.workfile_path : extras.film));
     for (const MediaStream &stream : reading_.streams)
         if (stream.is_picture() && !progress_.conversion.drops_picture())
             add(source_, stream, progress_.conversion.ffmpeg_videoparams(stream, file_, encoders_));
@@ -225,10 +227,15 @@ bool can_embed(const TSubtitleFile &subtitle, const TProgressBloc &progress)
     return !subtitle.is_empty && subtitle.is_readable() && !progress.final_format().subtitles.isEmpty();
 }
 
+const MediaReading &source_reading(const TProgressBloc &progress, const ConversionExtras &extras)
+{
+    return extras.film.isEmpty() ? progress.work_files.reading() : extras.film_reading;
+}
+
 QString conversion_obstacle(const TProgressBloc &progress, const ConversionExtras &extras)
 {
     const MediaReading &reading =
-        extras.sound.isEmpty() ? progress.work_files.reading() : extras.sound_reading;
+        extras.sound.isEmpty() ? source_reading(progress, extras) : extras.sound_reading;
     if (progress.conversion.drops_picture() && !reading.sound())
         return translatable(u"This video has no sound."_s);
     return {};
@@ -237,7 +244,8 @@ QString conversion_obstacle(const TProgressBloc &progress, const ConversionExtra
 QStringList convert_arguments(const Tydl_meta_information &information, const TProgressBloc &progress,
                               const ConversionExtras &extras, const EngineAbilities &abilities)
 {
-    Conversion conversion(progress, abilities.encoders, chosen_language(information, progress));
+    Conversion conversion(progress, source_reading(progress, extras), abilities.encoders,
+                          chosen_language(information, progress));
     conversion.add_media(extras);
     conversion.add_subtitles(extras.subtitles);
     conversion.add_own_subtitles();

@@ -18,8 +18,13 @@ struct ConversionExtras {
     QString cover = {};                  // the path of a PNG or JPEG picture
     QString sound = {};                  // a file to take it from, in place of the working file
     MediaReading sound_reading = {};     // of that file
-    QString title = {};                  // for players, unless the working file tells one
+    QString film = {};                   // a delivered file, in place of the working file
+    MediaReading film_reading = {};
+    QString title = {}; // for players, unless the working file tells one
 };
+
+// Of the file that the picture comes from.
+const MediaReading &source_reading(const TProgressBloc &progress, const ConversionExtras &extras);
 
 // Why there can't be such a file, in English; mostly empty.
 QString conversion_obstacle(const TProgressBloc &progress, const ConversionExtras &extras);

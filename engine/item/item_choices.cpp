@@ -3,6 +3,7 @@
 #include "core/paths/new_names.h"
 #include "core/paths/path_parts.h"
 #include "engine/item/title_records.h"
+#include "engine/item/work_state.h"
 #include "engine/model/format_selection.h"
 #include "engine/model/item_files.h"
 #include "engine/sameness/medium.h"
@@ -71,6 +72,7 @@ void forget_film(TProgressBloc &progress, const QString &name_from_page)
     if (progress.final_name == name_from_page) // else the user has typed it
         progress.final_name.clear();
     progress.thumbnail_fqpath.clear();
+    progress.deliveries.delivered.clear();
     if (progress.work_files.has_file())
         progress.work_files.forget();
 }
@@ -97,6 +99,26 @@ void take_twin_of_missing_format(ItemContext &context)
     context.prepare();
     if (comes_with_others && progress.streams.size() > 1) // in files that their formats name
         progress.work_files.take_streams(progress.stream_ids());
+}
+
+bool take_delivered_twin(ItemContext &context)
+{
+    const Tydl_meta_information &page = context.record.information;
+    TProgressBloc &progress = context.record.progress;
+    const FormatOffer chosen = chosen_offer(page, progress.user_format, progress.conversion.target_container);
+    const QString format = progress.user_format;
+    for (const DeliveredFile &film : QList(progress.deliveries.delivered)) {
+        const FormatOffer twin = chosen_offer(page, film.streams, tgc_remux);
+        if (twin.ids() == chosen.ids() || twin.ids() != film.streams || !twin.is_like(chosen))
+            continue;
+        progress.user_format = film.streams;
+        context.prepare();
+        if (!films_at_hand(context.record).isEmpty())
+            return true;
+    }
+    progress.user_format = format;
+    context.prepare();
+    return false;
 }
 
 void choose_subtitles(ItemContext &context)

@@ -18,6 +18,9 @@ void forget_film(TProgressBloc &progress, const QString &name_from_page);
 QString twin_of_missing_format(const ItemRecord &record);
 void take_twin_of_missing_format(ItemContext &context);
 
+// The same quality out of a film that was delivered. False where there is none.
+bool take_delivered_twin(ItemContext &context);
+
 void choose_subtitles(ItemContext &context);           // those of the wanted languages
 void include_automatic_captions(ItemContext &context); // where the settings want them
 QString fetched_languages(const TProgressBloc &progress);

@@ -95,15 +95,14 @@ StepResult judge_media(const std::optional<MediaReading> &reading, const QByteAr
     return {};
 }
 
-StepResult judge_conversion(const std::optional<MediaReading> &made, const TProgressBloc &progress)
+StepResult judge_conversion(const std::optional<MediaReading> &made, const MediaReading &source,
+                            bool is_music)
 {
     const auto lacks = [&](bool (MediaStream::*is_kind)() const) {
-        const auto &source = progress.work_files.reading().streams;
-        return std::ranges::any_of(source, is_kind) &&
+        return std::ranges::any_of(source.streams, is_kind) &&
                (!made || std::ranges::none_of(made->streams, is_kind));
     };
-    const bool ends_as_music = progress.conversion.drops_picture();
-    if (!made || lacks(&MediaStream::is_sound) || (!ends_as_music && lacks(&MediaStream::is_picture)))
+    if (!made || lacks(&MediaStream::is_sound) || (!is_music && lacks(&MediaStream::is_picture)))
         return failure(ydsr_generic_error, translatable(u"The converted file can't be played."_s));
     return {};
 }

@@ -8,7 +8,8 @@ StepResult judge_media(const std::optional<MediaReading> &reading, const QByteAr
                        const TProgressBloc &progress);
 
 // Whether what a conversion has made can be played: ffmpeg claims success over nothing, too.
-StepResult judge_conversion(const std::optional<MediaReading> &made, const TProgressBloc &progress);
+StepResult judge_conversion(const std::optional<MediaReading> &made, const MediaReading &source,
+                            bool is_music);
 
 // Whether it has less than it says. Without its end an MP4 mostly can't be read at all.
 bool breaks_off(const std::optional<MediaReading> &reading, const QByteArray &start,

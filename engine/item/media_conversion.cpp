@@ -61,6 +61,14 @@ void MediaConversion::start(const QString &cover)
     if (lacking != extras_.subtitles.end())
         return fail(
             {translatable(u"The subtitle \"%s\" can't be fetched."_s), {for_log(lacking->lang_code)}});
+    if (obtain_temp(progress_).isEmpty())
+        take_film(films_at_hand(context_.record));
+    else
+        take_workfile();
+}
+
+void MediaConversion::take_workfile()
+{
     const MediaReading &known = progress_.work_files.reading();
     look(progress_.workfile_path, known, [this, was_known = known.is_known()](const MediaReading &reading) {
         progress_.work_files.learn(reading);
@@ -73,6 +81,26 @@ void MediaConversion::start(const QString &cover)
             prepare_subtitles();
         });
     });
+}
+
+void MediaConversion::take_film(QList<DeliveredFile> films)
+{
+    if (films.isEmpty())
+        return emit ended({ItemEvent::film_lost});
+    const DeliveredFile film = films.takeFirst();
+    const auto take_look = [this, film, films](EngineRunEnd end, const std::optional<MediaReading> &found) {
+        if (end == EngineRunEnd::stopped || end == EngineRunEnd::killed)
+            return emit ended(runner_.judge(end));
+        // The site may have the sound apart.
+        const bool lacks_sound = progress_.conversion.drops_picture() && found && !found->sound() &&
+                                 film.streams != progress_.stream_ids();
+        if (!found || found->size != film.length || lacks_sound)
+            return take_film(films);
+        extras_.film = film.path;
+        extras_.film_reading = *found;
+        prepare_subtitles();
+    };
+    look_into_file(film.path, context_.surroundings.engines, runner_, order({}), take_look);
 }
 
 void MediaConversion::look(const QString &path, const MediaReading &known,
@@ -159,7 +187,8 @@ void MediaConversion::take_end(EngineRunEnd end)
     const auto take_look = [this](EngineRunEnd end_of_look, const std::optional<MediaReading> &made) {
         if (end_of_look != EngineRunEnd::succeeded && end_of_look != EngineRunEnd::failed)
             return finish(runner_.judge(end_of_look));
-        const StepResult judged = judge_conversion(made, progress_);
+        const StepResult judged =
+            judge_conversion(made, source_reading(progress_, extras_), progress_.conversion.drops_picture());
         if (judged.event != ItemEvent::run_succeeded)
             context_.log().AddLog(LK_ERROR, judged.error.english());
         finish(judged);

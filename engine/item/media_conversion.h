@@ -3,7 +3,8 @@
 #include "engine/commands/convert_command.h"
 #include "engine/item/item_runner.h"
 
-// Has ffmpeg make the file that the user wants out of the working file, its subtitles and its cover.
+// Has ffmpeg make the file that the user wants out of the working file or a delivered one, its subtitles and
+// its cover.
 class MediaConversion : public QObject {
     Q_OBJECT
 
@@ -17,6 +18,8 @@ signals:
 
 private:
     void fail(const ItemError &error, eydl_download_stop_reason reason = ydsr_generic_error);
+    void take_workfile();
+    void take_film(QList<DeliveredFile> films); // the first that is still as it came
     // Reads what a file holds where that isn't known yet.
     void look(const QString &path, const MediaReading &known,
               const std::function<void(const MediaReading &reading)> &go_on);

@@ -366,6 +366,9 @@ void MediaWork::finish(const StepResult &result)
     if (progress_.work_files.is_recording() && !holds_recording(progress_)) // it has got nothing
         progress_.work_files.forget();
     progress_.SetCompleted(result.event == ItemEvent::run_succeeded, QDateTime::currentDateTime());
+    static constexpr EnumSet others{ydsr_user_stopped, ydsr_disk_full, ydsr_io_error};
+    const bool is_refused = result.event == ItemEvent::run_failed && !others.contains(result.reason);
+    const bool has_twin = is_refused && take_delivered_twin(context_);
     context_.save();
-    emit ended(result);
+    emit ended(has_twin ? StepResult{ItemEvent::film_suffices} : result);
 }

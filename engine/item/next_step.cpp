@@ -33,6 +33,11 @@ ItemStep start_conversion()
     return {yst_postprocess_queue, convert, ydsr_downloading};
 }
 
+ItemStep start_download()
+{
+    return {yst_download_queue, download, ydsr_downloading};
+}
+
 ItemStep want_finish(eydl_state state, const ItemFacts &facts)
 {
     if (in_temporary_state(state))
@@ -68,7 +73,7 @@ ItemStep want_download(eydl_state state, const ItemFacts &facts)
         return {state, ask_redownload, ydsr_obstruction_error, false};
     if ((facts.has_workfile || facts.is_converted) && !facts.forced)
         return want_finish(state, facts);
-    return {yst_download_queue, download, ydsr_downloading};
+    return facts.has_film && !facts.forced ? start_conversion() : start_download();
 }
 
 ItemStep want_conversion(eydl_state state, const ItemFacts &facts)
@@ -78,7 +83,7 @@ ItemStep want_conversion(eydl_state state, const ItemFacts &facts)
     if (in_temporary_state(state) || state == yst_ready || state == yst_download_failed ||
         (in_info(state) && state != yst_info_avail))
         return refuse(state);
-    if (facts.has_workfile)
+    if (facts.has_workfile || facts.has_film)
         return start_conversion();
     return state == yst_download_stopped ? refuse(state) : want_download(state, facts);
 }
@@ -214,14 +219,15 @@ ItemStep forget_error(eydl_state state, ItemFacts facts)
     if (state == yst_download_failed && !restarts)
         return {yst_info_avail};
     const bool needs_page = in_info(state) || !facts.is_fresh || (facts.is_live && in_download(state));
-    if (needs_page)
+    if (needs_page && !facts.has_film)
         return restarts ? fetch() : ItemStep{yst_ready};
     return restarts ? want_download(yst_info_avail, facts) : ItemStep{yst_info_avail};
 }
 
 ItemStep change_choices(eydl_state state, const ItemFacts &facts)
 {
-    const bool begins_anew = facts.has_other_plan && in_stable_state(state) && state >= yst_info_avail;
+    const bool is_known = state >= yst_info_avail || facts.has_final_file || facts.has_film;
+    const bool begins_anew = facts.has_other_plan && in_stable_state(state) && is_known;
     return {begins_anew || state == yst_info_avail || state == yst_done ? at_rest(facts) : state};
 }
 
@@ -269,6 +275,10 @@ ItemStep step_after(eydl_state state, ItemEvent event, const ItemFacts &facts)
         return {yst_access_error, none, ydsr_io_error, false};
     case ItemEvent::information_expired:
         return fetch();
+    case ItemEvent::film_lost:
+        return start_download();
+    case ItemEvent::film_suffices:
+        return start_conversion();
     case ItemEvent::title_started:
         return {in_stable_state(state) ? yst_downloading : state};
     case ItemEvent::titles_settled:

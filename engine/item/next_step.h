@@ -25,6 +25,8 @@ enum class ItemEvent : quint8 {
     engine_missing,
     folder_refused,
     information_expired, // during the download
+    film_lost,           // of which the chosen file was to be made
+    film_suffices,       // the chosen formats can't be had, but it is as good
     title_started,       // of the playlist
     titles_settled,      // no chosen title is at work any more
     target_given_up,     // the user found no place for the final file
@@ -46,6 +48,7 @@ struct ItemFacts {
     bool has_wanted_titles = false;
     bool has_final_file = false; // of a playlist, those of all chosen titles
     bool has_workfile = false;   // whole, and of the chosen streams
+    bool has_film = false;       // delivered, of which the chosen file can be made
     bool has_recording = false;  // that is not delivered
     bool needs_conversion = false;
     bool is_converted = false; // as it is chosen now, and the file is there

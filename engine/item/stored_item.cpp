@@ -34,6 +34,17 @@ QString StoredItem::format() const
     return chosen.isEmpty() ? metainfo().preset_format_id : chosen;
 }
 
+QString StoredItem::arrived_path() const
+{
+    if (have_final_file(record_.progress))
+        return final_path();
+    QString last;
+    for (const DeliveredFile &file : record_.progress.deliveries.delivered)
+        if (file.size)
+            last = file.path;
+    return last;
+}
+
 QString StoredItem::target_folder() const
 {
     return context_.storage.place(record_, {}).target_folder;

@@ -263,6 +263,7 @@ ItemFacts Tvideo_downloader::facts(bool forced) const
         .has_wanted_titles = wanted_count() > 0,
         .has_final_file = is_playlist() ? playlist_->is_done() : have_final_file(progress),
         .has_workfile = !obtain_temp(progress).isEmpty(),
+        .has_film = !films_at_hand(record_).isEmpty(),
         .has_recording = holds_recording(progress),
         .needs_conversion = needs_postprocess(),
         .is_converted = !converted_file(progress).isEmpty(),
@@ -400,25 +401,31 @@ void Tvideo_downloader::convert()
     });
 }
 
-// The user may have deleted the file, and then needs no question.
+// The user may have deleted the file, or chosen otherwise since: then nothing is fetched that needs a
+// question.
 void Tvideo_downloader::download_again()
 {
     if (std::exchange(is_looking_, true))
         return;
     delivery_->look_again([this] {
         is_looking_ = false;
-        if (have_final_file(record_.progress))
-            ask_redownload();
-        else
+        const ItemFacts now = facts();
+        if (!now.has_final_file)
             happen(ItemEvent::download_wanted);
+        else if (!is_made(record_.progress) && (now.has_workfile || now.has_film))
+            happen(ItemEvent::conversion_wanted);
+        else
+            ask_redownload();
     });
 }
 
 void Tvideo_downloader::ask_redownload()
 {
     const auto answer = [item = QPointer(this)](bool yes) {
-        if (yes && item)
-            item->happen(ItemEvent::download_wanted, item->facts(true));
+        if (!yes || !item)
+            return;
+        item->record_.progress.deliveries.are_outdated = true;
+        item->happen(ItemEvent::download_wanted, item->facts(true));
     };
     if (context_.surroundings.ask_redownload)
         context_.surroundings.ask_redownload(*this, answer);
@@ -611,6 +618,8 @@ bool Tvideo_downloader::choose(const std::function<bool(TProgressBloc &choices)>
         return false;
     if (progress.subtitles_wanted != before.subtitles_wanted)
         choose_subtitles(context_);
+    if (progress.user_format != before.user_format || progress.conversion != before.conversion)
+        progress.deliveries.are_outdated = false;
     if (record_.has_information() && in_stable_state(state())) // else it is for the next download
         context_.prepare();
     if (is_stored)
@@ -630,9 +639,11 @@ void Tvideo_downloader::take_choices(const TProgressBloc &playlist)
         return;
     const auto take = [&](TProgressBloc &choices) {
         hand_choices(playlist, choices);
+        // Music keeps the film that it is the sound of.
+        const etarget_container holder =
+            choices.conversion.drops_picture() ? tgc_remux : choices.conversion.target_container;
         if (record_.has_information() && !choices.user_format.isEmpty())
-            choices.user_format =
-                chosen_offer(metainfo(), choices.user_format, choices.conversion.target_container).ids();
+            choices.user_format = chosen_offer(metainfo(), choices.user_format, holder).ids();
         return true;
     };
     choose(take, context_.storage.is_saved(record_.id));

@@ -9,6 +9,7 @@
 #include "engine/item/item_names.h"
 #include "engine/item/placement.h"
 #include "engine/model/first_bytes.h"
+#include "engine/model/format_selection.h"
 #include "engine/model/item_files.h"
 
 #include <QFileInfo>
@@ -102,7 +103,7 @@ bool needs_conversion(const TProgressBloc &progress)
 
 QString converted_file(const TProgressBloc &progress)
 {
-    if (!progress.work_files.is_converted(progress.stream_ids(), conversion_choices(progress)))
+    if (!progress.work_files.is_converted(conversion_choices(progress)))
         return {};
     const QString path = postprocess_path(progress);
     return QFileInfo(path).isFile() ? path : QString();
@@ -112,6 +113,36 @@ QString file_to_deliver(const TProgressBloc &progress)
 {
     const QString converted = converted_file(progress);
     return !converted.isEmpty() || needs_conversion(progress) ? converted : obtain_temp(progress);
+}
+
+bool is_made(const TProgressBloc &progress)
+{
+    return have_final_file(progress) && progress.delivered_file()->conversion == progress.conversion &&
+           progress.delivered_file()->subtitles == progress.subtitles_wanted;
+}
+
+QList<DeliveredFile> films_at_hand(const ItemRecord &record)
+{
+    const TProgressBloc &progress = record.progress;
+    QList<DeliveredFile> films = progress.deliveries.delivered;
+    // Who starts a live stream again wants what is on air now.
+    if (films.isEmpty() || progress.live_stream || progress.deliveries.are_outdated || is_made(progress))
+        return {};
+
+    const FormatOffer chosen = chosen_offer(record.information, progress.user_format, tgc_remux);
+    films.removeIf([&](const DeliveredFile &film) {
+        const bool is_encoded = film.conversion.target_container != tgc_remux;
+        if (!film.size || film.length == 0 || film.conversion.drops_picture())
+            return true;
+        if (!progress.conversion.drops_picture())
+            return film.streams != progress.stream_ids() ||
+                   (is_encoded && progress.conversion.target_container == tgc_remux);
+        // Of a page, music is a sound alone; but the film has one, too.
+        return chosen.video
+                   ? chosen_offer(record.information, film.streams, tgc_remux).language != chosen.language
+                   : !film.streams.split(u'+').contains(chosen.ids());
+    });
+    return films;
 }
 
 bool holds_recording(const TProgressBloc &progress)
@@ -137,7 +168,8 @@ void note_download_begun(TProgressBloc &progress)
     if (!progress.work_files.has_part_of(progress.stream_ids()) || progress.live_stream)
         discard_work_files(progress);
     progress.work_files.begin(progress.stream_ids(), progress.live_stream);
-    progress.deliveries.forget(progress.final_fqpath);
+    if (progress.delivered_file())
+        progress.deliveries.forget(progress.final_fqpath);
 }
 
 bool is_recorded(const QString &path)
@@ -195,14 +227,19 @@ bool note_cut_recording(TProgressBloc &progress)
 
 QString conversion_choices(const TProgressBloc &progress)
 {
-    QJsonObject choices{{u"subtitles"_s, progress.subtitles_wanted}};
+    QJsonObject choices{{u"streams"_s, progress.stream_ids()}, {u"subtitles"_s, progress.subtitles_wanted}};
     progress.conversion.json_write(choices);
     return QString::fromUtf8(QJsonDocument(choices).toJson(QJsonDocument::Compact));
 }
 
 void note_final_file(TProgressBloc &progress, qint64 size)
 {
-    progress.deliveries.add({.path = progress.final_fqpath, .streams = progress.stream_ids(), .size = size});
+    progress.deliveries.add({.path = progress.final_fqpath,
+                             .streams = progress.stream_ids(),
+                             .conversion = progress.conversion,
+                             .subtitles = progress.subtitles_wanted,
+                             .length = size,
+                             .size = size});
 }
 
 void note_delivery(TProgressBloc &progress, const QString &path)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/model/progress_bloc.h"
+#include "engine/item/item_record.h"
 
 // Writes down in a download's WorkFiles what has become true, and answers from there.
 
@@ -13,6 +13,11 @@ bool needs_conversion(const TProgressBloc &progress);
 QString converted_file(const TProgressBloc &progress);
 // What is to become the final file; empty while it has still to be made.
 QString file_to_deliver(const TProgressBloc &progress);
+// Whether the final file is there, and made as it is chosen now.
+bool is_made(const TProgressBloc &progress);
+// Delivered films of which the chosen file can be made, so that nothing is fetched. Only a look tells whether
+// they are still what they were. None where it is made, or the user wants it from the site.
+QList<DeliveredFile> films_at_hand(const ItemRecord &record);
 // One that has ended and is not delivered.
 bool holds_recording(const TProgressBloc &progress);
 // The sound that belongs to a cut recording and is not in its working file; mostly empty.
@@ -32,7 +37,7 @@ QString own_file(const TProgressBloc &progress, const QString &named);
 bool note_download(TProgressBloc &progress, const QString &path, const MediaReading &reading);
 // A recording has not ended well. False where it has left nothing worth keeping.
 bool note_cut_recording(TProgressBloc &progress);
-// All that decides what a conversion makes of the working file, for WorkFiles::conversion.
+// All that decides what a conversion makes, for WorkFiles::conversion.
 QString conversion_choices(const TProgressBloc &progress);
 
 // final_fqpath is the download's own.

@@ -4,6 +4,7 @@ void Deliveries::add(const DeliveredFile &file)
 {
     forget(file.path);
     delivered += file;
+    are_outdated = false;
 }
 
 void Deliveries::forget(const QString &path)

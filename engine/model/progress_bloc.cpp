@@ -189,13 +189,15 @@ const DeliveredFile *TProgressBloc::delivered_file() const
     const auto found = std::ranges::find_if(deliveries.delivered, [&](const DeliveredFile &file) {
         return file.path == final_fqpath && file.streams == stream_ids();
     });
-    return found == deliveries.delivered.end() ? nullptr : &*found;
+    return found == deliveries.delivered.end() || deliveries.are_outdated ? nullptr : &*found;
 }
 
 bool TProgressBloc::has_picture() const
 {
     const MediaReading &reading = work_files.reading();
-    return reading.is_known() ? reading.picture() != nullptr : !video_type.isEmpty() || audio_type.isEmpty();
+    const bool is_of_others = work_files.has_file() && !work_files.has_file_of(stream_ids());
+    return reading.is_known() && !is_of_others ? reading.picture() != nullptr
+                                               : !video_type.isEmpty() || audio_type.isEmpty();
 }
 
 bool TProgressBloc::postprocess_required(bool has_subtitles) const

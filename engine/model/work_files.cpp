@@ -28,11 +28,6 @@ bool WorkFiles::has_file() const
     return media_ == WorkMedia::whole || is_recorded();
 }
 
-bool WorkFiles::is_converted(const QString &streams, const QString &choices) const
-{
-    return has_file_of(streams) && !conversion_.isEmpty() && conversion_ == choices;
-}
-
 void WorkFiles::begin(const QString &streams, bool is_live)
 {
     *this = {};

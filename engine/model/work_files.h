@@ -38,7 +38,10 @@ public:
     const QString &extension() const { return extension_; }  // of the file
     const MediaReading &reading() const { return reading_; } // of the file
     // Whether a conversion with these choices has ended well.
-    bool is_converted(const QString &streams, const QString &choices) const;
+    bool is_converted(const QString &choices) const
+    {
+        return !conversion_.isEmpty() && conversion_ == choices;
+    }
 
     // A run begins. Only what it can go on with is there now.
     void begin(const QString &streams, bool is_live);

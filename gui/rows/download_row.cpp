@@ -326,7 +326,7 @@ void DownloadRow::show_file()
 {
     const QList<Tvideo_downloader *> titles = item_.list_children();
     const auto done = std::ranges::find(titles, yst_done, &Tvideo_downloader::state);
-    const QString path = done == titles.end() ? item_.final_path() : (*done)->final_path();
+    const QString path = (done == titles.end() ? item_ : **done).arrived_path();
     const auto find = [path] {
         const QString folder = QFileInfo(path).path();
         return QFileInfo::exists(path) ? path : QFileInfo::exists(folder) ? folder : QString();

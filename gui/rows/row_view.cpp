@@ -470,6 +470,7 @@ RowFacts row_facts(const Tvideo_downloader &item)
         .is_stopping = item.is_stopping(),
         .is_unsaved = item.is_unsaved(),
         .has_recording = item.has_recording(),
+        .has_file = !item.arrived_path().isEmpty(),
         .lacks_subtitles = item.state() == yst_postprocess_failed && item.lacks_subtitles(),
         .fault = item.fault(),
     };
@@ -507,6 +508,7 @@ RowView row_view(const RowFacts &facts)
         .icon = kind_icon(facts),
         .percent = shown_percent(facts),
         .can_remove = is_stable || in_info(facts.state), // an analysis may hang
+        .has_file = facts.has_file || facts.state == yst_done || facts.finished_count > 0,
     };
     if (in_error_state(facts.state)) {
         const ErrorText error = error_text(facts);
@@ -516,7 +518,8 @@ RowView row_view(const RowFacts &facts)
         view.status = when.isEmpty() ? translate_fmt(error.text.toString(), {refusing_site}) : when;
         view.is_error = true;
         view.help = error.help;
-        view.can_choose =
+        view.can_choose = // with a file there is a way back
+            facts.has_file ||
             (facts.state == yst_postprocess_failed && facts.stop_reason == ydsr_no_av_content) ||
             (facts.state == yst_download_failed && facts.stop_reason == ydsr_incomplete);
         if (facts.has_recording) // which removing the row would delete
@@ -532,7 +535,6 @@ RowView row_view(const RowFacts &facts)
     view.is_at_work = !is_stable && facts.state != yst_info_queue;
     view.is_done = facts.state == yst_done;
     view.can_choose = is_stable && facts.state >= yst_info_avail;
-    view.has_file = view.is_done || facts.finished_count > 0;
     if (is_stable && (facts.refused_count > 0 || shows_no_titles(facts)))
         view.help = {credentials, {retry}};
     else if (facts.state == yst_info_avail && facts.is_incomplete)

@@ -71,17 +71,15 @@ TEST(MediaCheck, AConversionHasWhatItWasMadeOf)
     const MediaStream picture{.kind = u"video"_s, .codec = u"h264"_s};
     const MediaStream unknown{.kind = u"video"_s};
     const MediaStream sound{.kind = u"audio"_s, .codec = u"aac"_s};
-    TProgressBloc progress;
-    progress.work_files.learn({.streams = {picture, sound}});
-    const auto is_good = [&](const std::optional<MediaReading> &made) {
-        return judge_conversion(made, progress).event == ItemEvent::run_succeeded;
+    const auto is_good = [&](const std::optional<MediaReading> &made, bool is_music = false) {
+        const StepResult result = judge_conversion(made, {.streams = {picture, sound}}, is_music);
+        return result.event == ItemEvent::run_succeeded;
     };
     EXPECT_TRUE(is_good(MediaReading{.streams = {picture, sound}}));
     EXPECT_FALSE(is_good(MediaReading{.streams = {unknown, sound}}));
     EXPECT_FALSE(is_good(MediaReading{.streams = {picture}}));
     EXPECT_FALSE(is_good(std::nullopt));
-    progress.conversion.target_container = tgc_mp3;
-    EXPECT_TRUE(is_good(MediaReading{.streams = {sound}}));
+    EXPECT_TRUE(is_good(MediaReading{.streams = {sound}}, true));
 }
 
 TEST(MediaCheck, OfWhatACompleteFileLacksTheGravestIsTold)

@@ -60,11 +60,11 @@ TEST(WorkFiles, KeepWhatIsKnownOverARestart)
     again.json_read(files.json_write());
     EXPECT_EQ(summary(again), u"file recording cut sound apart"_s);
     EXPECT_EQ(again.reading(), files.reading());
-    EXPECT_TRUE(again.broke_off() && again.is_converted(u"18"_s, u"choices"_s));
+    EXPECT_TRUE(again.broke_off() && again.is_converted(u"choices"_s));
 
     again.deliver();
     EXPECT_EQ(summary(again), u"file"_s) << "it is no recording that could get lost";
-    EXPECT_FALSE(again.is_converted(u"18"_s, u"choices"_s));
+    EXPECT_FALSE(again.is_converted(u"choices"_s));
 }
 
 } // namespace

@@ -1,0 +1,138 @@
+#include "core/files/file_content.h"
+#include "tests/end_to_end/engine/site_test.h"
+
+namespace {
+
+// A film has arrived, and its user wants something else of it.
+class SecondChoice : public SiteTest {
+protected:
+    SecondChoice()
+    {
+        serve(u"Clip"_s,
+              {{u"formats"_s, formats({u"sound.m4a"_s, u"video.mp4"_s, u"clip.webm"_s, u"small.mp4"_s})}});
+        repo.surroundings().ask_target = [this](Tvideo_downloader &, const TargetProblem &asked) {
+            problem = asked;
+        };
+    }
+
+    Tvideo_downloader &arrived(const QString &format)
+    {
+        Tvideo_downloader &item = analysed(u"Clip"_s);
+        item.select_download_ids(format, true);
+        EXPECT_TRUE(reaches(item, yst_done));
+        server.requests.clear();
+        return item;
+    }
+
+    void lose_site()
+    {
+        for (const QByteArray path :
+             {"/pages/Clip", "/sound.m4a", "/video.mp4", "/clip.webm", "/clip.mp4", "/small.mp4"})
+            server.special[path] = [](const HttpRequest &) { return refusal("404 Not Found"); };
+    }
+
+    static constexpr auto film = "video.mp4+sound.m4a"_L1;
+    std::optional<TargetProblem> problem;
+};
+
+TEST_F(SecondChoice, IsMadeOfTheFilmThatIsThere)
+{
+    Tvideo_downloader &item = arrived(film);
+    lose_site();
+    const QString path = item.final_path();
+    const QByteArray before = content(path);
+    for (const auto &[container, name] :
+         {std::pair(tgc_mp3, u"Clip.mp3"_s), {tgc_mkv, u"Clip.mkv"_s}, {tgc_mov, u"Clip.mov"_s}}) {
+        item.set_target_container(container);
+        EXPECT_EQ(item.state(), yst_info_avail);
+        EXPECT_EQ(repo.surroundings().storage.load(item.download_id())->state, yst_info_avail);
+        item.set_autostart(true);
+        ASSERT_TRUE(reaches(item, yst_done));
+        EXPECT_EQ(item.final_path(), target(name));
+        EXPECT_EQ(count_frames(target(name)), container == tgc_mp3 ? 0 : clip_frames);
+        EXPECT_NEAR(probe(target(name))["format"_L1]["duration"_L1].toString().toDouble(), 3, 0.2);
+    }
+    item.set_target_container(tgc_remux);
+    EXPECT_EQ(item.state(), yst_done);
+    EXPECT_EQ(item.final_path(), path);
+    EXPECT_TRUE(content(path) == before);
+    EXPECT_TRUE(server.requests.isEmpty());
+}
+
+TEST_F(SecondChoice, PutsSubtitlesIntoTheFilmOnceItsUserAgrees)
+{
+    serve(u"Clip"_s, {{u"formats"_s, formats({u"clip.mp4"_s})},
+                      {u"subtitles"_s,
+                       QJsonObject{{u"en"_s, QJsonArray{QJsonObject{{u"ext"_s, u"vtt"_s},
+                                                                    {u"url"_s, address(u"en.vtt"_s)}}}}}}});
+    Tvideo_downloader &item = arrived(u"clip.mp4"_s);
+    lose_site();
+    item.set_subtitle_languages(u"en"_s);
+    EXPECT_EQ(item.state(), yst_done);
+    item.set_autostart(true);
+    ASSERT_TRUE(eventually([&] { return problem || in_error_state(item.state()); }));
+    ASSERT_TRUE(problem) << story(item);
+    EXPECT_EQ(problem->error_code, EEXIST);
+    EXPECT_TRUE(is_same(problem->target, u"clip.mp4"_s));
+    EXPECT_EQ(item.arrived_path(), problem->target);
+
+    EXPECT_TRUE(item.start_finish(problem->standing));
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(probe(item.final_path())["streams"_L1][2]["codec_name"_L1].toString(), u"mov_text"_s);
+    EXPECT_EQ(count_frames(item.final_path()), clip_frames);
+}
+
+TEST_F(SecondChoice, IsFetchedWhereTheFilmIsNoLongerWhatItWas)
+{
+    Tvideo_downloader &item = arrived(film);
+    const QString path = item.final_path();
+    ASSERT_TRUE(TFile::WriteBytes(path, content(media() + "/small.mp4"_L1)));
+    item.set_target_container(tgc_mp3);
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_FALSE(server.requests.isEmpty());
+    EXPECT_TRUE(is_same(path, u"small.mp4"_s));
+}
+
+TEST_F(SecondChoice, LeavesAWayBackToTheFilmWhenItFails)
+{
+    Tvideo_downloader &item = arrived(film);
+    lose_site();
+    const QString path = item.final_path();
+    const auto fails = [&] {
+        EXPECT_TRUE(eventually([&] { return in_error_state(item.state()); }));
+        EXPECT_EQ(item.arrived_path(), path);
+    };
+    item.select_download_ids(u"small.mp4"_s, true); // what the film doesn't hold
+    fails();
+    item.select_download_ids(film, false);
+    EXPECT_EQ(item.state(), yst_done);
+
+    item.set_autostart(true); // the same once more
+    fails();
+    item.set_target_container(tgc_mkv);
+    item.set_target_container(tgc_remux);
+    EXPECT_EQ(item.state(), yst_done);
+    EXPECT_EQ(item.final_path(), path);
+}
+
+// Encoding takes longer than fetching what another container holds as it is.
+TEST_F(SecondChoice, TakesAnotherCodecFromTheSiteOrElseFromTheFilm)
+{
+    serve(u"Clip"_s, {{u"formats"_s, formats({u"clip.webm"_s, u"clip.mp4"_s})}});
+    for (const bool is_lost : {false, true}) {
+        Tvideo_downloader &item = arrived(u"clip.webm"_s);
+        if (is_lost)
+            lose_site();
+        item.set_target_container(tgc_mp4);
+        item.set_autostart(true);
+        ASSERT_TRUE(reaches(item, yst_done));
+        EXPECT_EQ(is_same(item.final_path(), u"clip.mp4"_s), !is_lost);
+        EXPECT_EQ(count_frames(item.final_path()), clip_frames);
+        item.delete_item(true, true);
+        QFile::remove(target(u"Clip.webm"_s));
+        QCoreApplication::processEvents();
+    }
+}
+
+} // namespace
