@@ -171,6 +171,15 @@ void choose_final_path(TProgressBloc &progress, const QString &path)
     progress.final_name = TPath::ExtractFileNameNoExtension(path, Dot::Last);
 }
 
+void return_to_made_file(TProgressBloc &progress)
+{
+    const QList<DeliveredFile> &files = progress.deliveries.delivered;
+    const auto made =
+        std::ranges::find_if(files, [&](const DeliveredFile &file) { return is_as_chosen(file, progress); });
+    if (made != files.end())
+        choose_final_path(progress, made->path);
+}
+
 bool avoid_taken_path(TProgressBloc &progress, const std::function<bool(const QString &path)> &is_taken)
 {
     if (have_final_file(progress) || !is_taken(progress.final_fqpath))

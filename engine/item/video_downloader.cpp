@@ -622,12 +622,15 @@ bool Tvideo_downloader::choose(const std::function<bool(TProgressBloc &choices)>
         progress.deliveries.are_outdated = false;
     if (record_.has_information() && in_stable_state(state())) // else it is for the next download
         context_.prepare();
+    const bool has_other_plan = progress.stream_ids() != before.stream_ids() ||
+                                progress.conversion.target_container != before.conversion.target_container;
+    if (has_other_plan)
+        return_to_made_file(progress);
     if (is_stored)
         save();
     playlist_->hand_on_choices();
     ItemFacts now = facts();
-    now.has_other_plan = progress.stream_ids() != before.stream_ids() ||
-                         progress.conversion.target_container != before.conversion.target_container;
+    now.has_other_plan = has_other_plan;
     happen(ItemEvent::choices_changed, now);
     return true;
 }

@@ -115,10 +115,16 @@ QString file_to_deliver(const TProgressBloc &progress)
     return !converted.isEmpty() || needs_conversion(progress) ? converted : obtain_temp(progress);
 }
 
+bool is_as_chosen(const DeliveredFile &file, const TProgressBloc &progress)
+{
+    return file.size && file.streams == progress.stream_ids() && file.conversion == progress.conversion &&
+           file.subtitles == progress.subtitles_wanted;
+}
+
 bool is_made(const TProgressBloc &progress)
 {
-    return have_final_file(progress) && progress.delivered_file()->conversion == progress.conversion &&
-           progress.delivered_file()->subtitles == progress.subtitles_wanted;
+    const DeliveredFile *file = progress.delivered_file();
+    return file && is_as_chosen(*file, progress);
 }
 
 QList<DeliveredFile> films_at_hand(const ItemRecord &record)

@@ -13,8 +13,9 @@ bool needs_conversion(const TProgressBloc &progress);
 QString converted_file(const TProgressBloc &progress);
 // What is to become the final file; empty while it has still to be made.
 QString file_to_deliver(const TProgressBloc &progress);
-// Whether the final file is there, and made as it is chosen now.
-bool is_made(const TProgressBloc &progress);
+// Whether it is there, and made as it is chosen now.
+bool is_as_chosen(const DeliveredFile &file, const TProgressBloc &progress);
+bool is_made(const TProgressBloc &progress); // the final file
 // Delivered films of which the chosen file can be made, so that nothing is fetched. Only a look tells whether
 // they are still what they were. None where it is made, or the user wants it from the site.
 QList<DeliveredFile> films_at_hand(const ItemRecord &record);

@@ -48,6 +48,15 @@ TEST_F(Playlists, TitlesTakeTheChoicesOfTheirListAndTheNamesOfTheirPages)
     EXPECT_EQ(facts["streams"_L1][0]["height"_L1].toInt(), 120);
     EXPECT_EQ(facts["streams"_L1][2]["codec_name"_L1].toString(), u"mov_text"_s);
     EXPECT_EQ(count_frames(target(u"Course/Sound.mp4"_s)), clip_frames);
+
+    server.requests.clear();
+    playlist.set_target_container(tgc_mp3);
+    ASSERT_TRUE(eventually([&] { return playlist.state() == yst_info_avail; }));
+    playlist.set_autostart(true);
+    ASSERT_TRUE(reaches(playlist, yst_done));
+    EXPECT_EQ(container_of(target(u"Course/Waves.mp3"_s)), u"mp3"_s);
+    EXPECT_EQ(container_of(target(u"Course/Sound.mp3"_s)), u"mp3"_s);
+    EXPECT_TRUE(server.requests.isEmpty()) << "the films are there";
 }
 
 TEST_F(Playlists, TwoListsOfOneNameGetTwoFolders)

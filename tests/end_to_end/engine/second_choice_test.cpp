@@ -108,6 +108,9 @@ TEST_F(SecondChoice, LeavesAWayBackToTheFilmWhenItFails)
     item.select_download_ids(film, false);
     EXPECT_EQ(item.state(), yst_done);
 
+    repo.surroundings().ask_redownload = [](Tvideo_downloader &asked, const auto &answer) {
+        asked.suggest_new_name([answer] { answer(true); });
+    };
     item.set_autostart(true); // the same once more
     fails();
     item.set_target_container(tgc_mkv);
