@@ -11,6 +11,7 @@
 #include <QRegularExpression>
 
 #include <algorithm>
+#include <utility>
 
 using namespace Qt::StringLiterals;
 using TPath::Dot;
@@ -116,8 +117,8 @@ bool take_delivered_twin(ItemContext &context)
         if (!films_at_hand(context.record).isEmpty())
             return true;
     }
-    progress.user_format = format;
-    context.prepare();
+    if (std::exchange(progress.user_format, format) != format)
+        context.prepare();
     return false;
 }
 

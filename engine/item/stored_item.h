@@ -45,8 +45,7 @@ public:
     const QString &subtitle_languages() const { return record_.progress.subtitles_wanted; }
     bool user_wanted() const { return record_.progress.user_wanted; } // a title of a playlist
     QString final_path() const { return record_.progress.final_fqpath; }
-    QString
-    arrived_path() const; // the final file, or else one of an earlier choice; empty where none is there
+    QString arrived_path() const; // the final file, or one of an earlier choice; empty without any
     QString target_folder() const;
     const QString &working_folder() const { return context_.storage.working_folder; }
 

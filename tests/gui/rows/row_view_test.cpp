@@ -282,6 +282,14 @@ TEST(RowView, WhatWasSaidStaysUntilThereIsSomethingTruer)
     EXPECT_EQ(row_view(item).status, ending);
 }
 
+TEST(RowView, AFailureLeavesTheWayToTheFileThatIsThere)
+{
+    RowFacts item = facts(yst_download_failed, ydsr_removed_content);
+    EXPECT_FALSE(row_view(item).has_file || row_view(item).can_choose);
+    item.has_file = true;
+    EXPECT_TRUE(row_view(item).has_file && row_view(item).can_choose);
+}
+
 TEST(RowView, ARunningConversionTellsWhatIsDoneOnceThatIsWorthIt)
 {
     RowFacts item = facts(yst_postprocessing);
