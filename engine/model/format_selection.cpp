@@ -36,7 +36,7 @@ constexpr Size largest(eTargetResolution preset)
     case eTargetResolution::video_hd:
         return {1280, 720};
     case eTargetResolution::video_sd:
-        return {720, 480};
+        return {1024, 480};
     }
     return {INT_MAX, INT_MAX};
 }
