@@ -118,7 +118,11 @@ void ListReading::end(std::chrono::seconds lasting)
     is_running_ = false;
     runner_.leave_site();
     playlist_.options.browser_cookies = context_.options.browser_cookies; // it isn't asked for them again
-    playlist_.record.progress.tried.browser = context_.record.progress.tried.browser;
+    const Tried &tried = context_.record.progress.tried;
+    Tried &known = playlist_.record.progress.tried; // what the site wants, it wants the next time, too
+    known.browser = tried.browser;
+    known.asks_for_basic = tried.asks_for_basic;
+    known.extra_params = tried.extra_params;
     new_until_.setRemainingTime(lasting);
     answer();
 }

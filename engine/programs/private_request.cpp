@@ -116,6 +116,7 @@ bool add_plugins(PrivateRequest &request, PluginWay way)
         if (copy.commit(Replacement::Until::Renamed) != 0)
             return false;
     }
+    request.environment[u"YTDLP_NO_PLUGINS"_s] = u""_s; // whatever the user has there for his own
     if (way == PluginWay::option) {
         request.ydl.extra_params << u"--plugin-dirs=default"_s
                                  << u"--plugin-dirs="_s + request.plugins->path();
