@@ -31,14 +31,6 @@ bool is_shortened(double length, double told)
     return length > 0 && length < std::min(told * 0.9, told - worth_telling);
 }
 
-// The server has told no length, so yt-dlp took the end of the connection for that of the file.
-bool has_open_end(const TProgressBloc &progress)
-{
-    return std::ranges::any_of(progress.streams, [](const TStreamState &stream) {
-        return stream.downloaded_size > 0 && stream.served_size == 0;
-    });
-}
-
 } // namespace
 
 StepResult web_page_failure()
@@ -64,11 +56,6 @@ bool breaks_off(const std::optional<MediaReading> &reading, const QByteArray &st
     const bool has_own_length =
         reading->is_in(u"mov") || reading->is_in(u"matroska") || reading->is_in(u"flac");
     return has_own_length && reading->breaks_off;
-}
-
-bool may_lack_rest(const MediaReading &reading, double told, const TProgressBloc &progress)
-{
-    return has_open_end(progress) && is_shortened(reading.duration, told);
 }
 
 StepResult judge_media(const std::optional<MediaReading> &reading, const QByteArray &start,

@@ -14,8 +14,6 @@ StepResult judge_conversion(const std::optional<MediaReading> &made, const Media
 // Whether it has less than it says. Without its end an MP4 mostly can't be read at all.
 bool breaks_off(const std::optional<MediaReading> &reading, const QByteArray &start,
                 const TProgressBloc &progress);
-// Where neither the file nor its server tells a length, only the page does, which may also mean a preview.
-bool may_lack_rest(const MediaReading &reading, double told, const TProgressBloc &progress);
 
 StepResult web_page_failure();
 StepResult no_media_failure();

@@ -224,12 +224,8 @@ void MediaWork::judge(const QString &file, const std::optional<MediaReading> &re
                       const QByteArray &start)
 {
     const StepResult result = judge_media(reading, start, progress_);
-    if (result.event == ItemEvent::run_succeeded) {
-        const bool may_be_cut = may_lack_rest(*reading, context_.record.information.duration, progress_);
-        const Retry retry = may_be_cut ? next_try({.fetches_media = true, .breaks_off = true}) : Retry();
-        return retry.action != RetryAction::give_up && keep_as_part(file) ? try_again(retry)
-                                                                          : take_file(file, *reading);
-    }
+    if (result.event == ItemEvent::run_succeeded)
+        return take_file(file, *reading);
     if (!breaks_off(reading, start, progress_) || !keep_as_part(file)) {
         TFile::Delete(file, 0); // nothing else: a new session goes on with the rest
     } else if (const Retry retry = next_try({.fetches_media = true, .breaks_off = true});

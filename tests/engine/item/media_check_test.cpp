@@ -56,16 +56,6 @@ TEST(MediaCheck, OnlyWhatWasChosenIsComplete)
     EXPECT_EQ(judge_media(cut, data, recording).reason, ydsr_ended_without_error) << "it can't be had again";
 }
 
-TEST(MediaCheck, WhereTheServerTellsNoLengthThePageDoes)
-{
-    const MediaReading song{.container = u"mp3"_s, .duration = 20};
-    TProgressBloc progress;
-    progress.streams.emplace_back().downloaded_size = 500;
-    EXPECT_TRUE(may_lack_rest(song, 60, progress));
-    progress.streams.first().served_size = 500;
-    EXPECT_FALSE(may_lack_rest(song, 60, progress)) << "it may be a preview";
-}
-
 TEST(MediaCheck, AConversionHasWhatItWasMadeOf)
 {
     const MediaStream picture{.kind = u"video"_s, .codec = u"h264"_s};
