@@ -61,10 +61,13 @@ Qt::Edges Frameless::edges_at(QPoint position) const
 void Frameless::place()
 {
     const QWidget *parent = window_->parentWidget();
-    const QWidget &middle = parent ? *parent->window() : *window_;
+    const QRect room = (parent ? parent : window_)->screen()->availableGeometry();
     QRect place = window_->geometry();
-    place.moveCenter(middle.geometry().center());
-    window_->setGeometry(within(middle.screen()->availableGeometry(), place));
+    if (parent)
+        place.moveCenter(parent->window()->geometry().center());
+    else if (!window_->testAttribute(Qt::WA_Moved))
+        place.moveCenter(room.center());
+    window_->setGeometry(within(room, place));
 }
 
 bool Frameless::eventFilter(QObject *, QEvent *event)
