@@ -53,6 +53,8 @@ QString picture_text(const Tydl_stream_spec &video)
 {
     if (video.width < 1 && video.height < 1) // the page has but names for them
         return video.format_note.isEmpty() ? video.format_id : video.format_note;
+    if (video.width < 1) // nor has it told more than "1080p"
+        return QString::number(video.height) + u'p';
     const bool has_rate = video.fps >= 0.001F;
     const QString size = has_rate ? translate_fmt(u"%dx%d @%.0ffps"_s, {video.width, video.height, video.fps})
                                   : translate_fmt(u"%dx%d"_s, {video.width, video.height});

@@ -137,7 +137,7 @@ QBoxLayout *DownloadRow::make_texts()
     second_line->addWidget(facts_);
     second_line->addStretch();
 
-    auto *buttons = new QHBoxLayout; // in line with those beside the bar
+    auto *buttons = new QHBoxLayout; // in line with those beside the texts, and so as high
     buttons->setSpacing(12);
     buttons->addWidget(expand_);
     buttons->addWidget(folder_);
