@@ -137,19 +137,15 @@ QBoxLayout *DownloadRow::make_texts()
     second_line->addWidget(facts_);
     second_line->addStretch();
 
-    auto *buttons = new QHBoxLayout; // in line with those beside the texts, and so as high
-    buttons->setSpacing(12);
-    buttons->addWidget(expand_);
-    buttons->addWidget(folder_);
-    buttons->addStrut(28);
-
     auto *texts = new QGridLayout;
     texts->setHorizontalSpacing(12);
     texts->setVerticalSpacing(1);
     texts->addWidget(head_, 0, 0);
     texts->addLayout(second_line, 1, 0);
     texts->setColumnStretch(0, 1);
-    texts->addLayout(buttons, 0, 1, 2, 1, Qt::AlignBottom); // above the bar, which is as long in every row
+    // Above the bar, which is as long in every row, and in line with the buttons beside it.
+    texts->addWidget(expand_, 0, 1, 2, 1, Qt::AlignBottom);
+    texts->addWidget(folder_, 0, 2, 2, 1, Qt::AlignBottom);
 
     auto *bar_line = new QHBoxLayout;
     bar_line->setContentsMargins(TitleEdit::indent, 0, 0, 0);
