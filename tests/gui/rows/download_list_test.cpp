@@ -227,6 +227,22 @@ TEST_F(DownloadListTest, WhatWasNeverAnalysedCanBeStarted)
     EXPECT_TRUE(child<Switch>(list_)->isVisible());
 }
 
+TEST_F(DownloadListTest, TheSwitchIsOffWhileAStoppedDownloadStillEnds)
+{
+    for (const Wish wish : {Wish::file, Wish::held}) {
+        ItemRecord running = record(wish == Wish::file ? u"on"_s : u"off"_s);
+        running.state = yst_downloading;
+        running.progress.wish = wish;
+        add(running);
+    }
+    ASSERT_TRUE(wait_for([&] { return shown_titles().size() == 2; }));
+    for (const QString &name : {u"on"_s, u"off"_s}) {
+        const auto *row =
+            child<DownloadRow>(list_, [&](const DownloadRow &one) { return one.accessibleName() == name; });
+        EXPECT_EQ(child<Switch>(*row)->isChecked(), name == u"on"_s);
+    }
+}
+
 TEST_F(DownloadListTest, ATitleShowsAsItStandsUntilTheUserChangesIt)
 {
     ItemRecord hostile = record(u"a"_s);
