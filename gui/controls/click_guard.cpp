@@ -8,7 +8,11 @@
 
 namespace {
 
-constexpr qint64 time_to_see_it = 300; // ms
+bool is_recent(const QElapsedTimer &change)
+{
+    constexpr qint64 time_to_see_it = 300; // ms
+    return change.isValid() && !change.hasExpired(time_to_see_it);
+}
 
 // Not a menu or a tool tip, which nobody is surprised by.
 bool is_surprising(const QWidget &widget)
@@ -45,7 +49,7 @@ bool ClickGuard::eventFilter(QObject *watched, QEvent *event)
     case QEvent::Show:
     case QEvent::Hide:
         if (is_surprising(*widget))
-            change_.start();
+            other_window_.start();
         return false;
     case QEvent::UpdateRequest: // something in it looks different now
         if (widget == window_)
@@ -55,7 +59,8 @@ bool ClickGuard::eventFilter(QObject *watched, QEvent *event)
         look();
         window_ = widget->window();
         place_ = widget->mapTo(window_, static_cast<QMouseEvent *>(event)->position().toPoint());
-        target_ = target();
+        if (const Target now = target(); std::exchange(target_, now).widget != now.widget)
+            change_.invalidate(); // the user has gone there
         return false;
     case QEvent::MouseButtonRelease: // the user knows what he has switched, and where he has scrolled to
     case QEvent::Wheel:
@@ -82,10 +87,11 @@ bool ClickGuard::refuses(const QWidget &pressed, const QMouseEvent &press)
         return false;
     const bool is_other = std::exchange(pressed_, &pressed) != &pressed;
     look();
-    if (change_.isValid() && !change_.hasExpired(time_to_see_it)) {
-        change_.start(); // whoever goes on clicking hasn't looked yet
-        return true;
-    }
+    for (QElapsedTimer *change : {&change_, &other_window_})
+        if (is_recent(*change)) {
+            change->start(); // whoever goes on clicking hasn't looked yet
+            return true;
+        }
     const auto *button = qobject_cast<const QAbstractButton *>(&pressed);
     return press.type() == QEvent::MouseButtonDblClick && (is_other || (button && !button->autoRepeat()));
 }

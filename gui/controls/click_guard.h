@@ -31,7 +31,8 @@ private:
     QPointer<QWidget> window_; // that the pointer is over
     QPoint place_;             // of the pointer in it
     Target target_;            // what was there when we looked last
-    QElapsedTimer change_;     // since something else has come there
+    QElapsedTimer change_;     // since something else has come there by itself
+    QElapsedTimer other_window_;
 
     QPointer<const QWidget> pressed_;
     quint64 press_time_ = 0;

@@ -85,18 +85,19 @@ TEST_F(MainWindowTest, ADoubleClickIsOneClickOnAButton)
 TEST_F(MainWindowTest, AClickIsNotForWhatHasJustComeUnderThePointer)
 {
     QWidget window;
-    window.resize(100, 40);
-    const QPoint place = window.rect().center();
+    window.resize(100, 80);
+    const QPoint place(50, 20);
     int clicks = 0;
     const auto add = [&](QAbstractButton *button) {
         button->setParent(&window);
-        button->resize(window.size());
+        button->resize(100, 40);
         QObject::connect(button, &QAbstractButton::clicked, [&] { ++clicks; });
         return button;
     };
     QAbstractButton *stop = add(new QPushButton);
     QAbstractButton *begin = add(new QPushButton);
     QAbstractButton *is_on = add(new Switch);
+    add(new QPushButton)->move(0, 40);
     is_on->setChecked(true);
     begin->hide();
     is_on->hide();
@@ -128,6 +129,12 @@ TEST_F(MainWindowTest, AClickIsNotForWhatHasJustComeUnderThePointer)
         QTest::qWait(300);
         EXPECT_TRUE(click()) << &surprise - surprises;
     }
+
+    clicks = 0;
+    replace(*is_on, *stop);
+    QTest::mouseMove(window.windowHandle(), {50, 60});
+    QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {}, {50, 60});
+    EXPECT_EQ(clicks, 1) << "the user has gone elsewhere since";
 }
 
 TEST_F(MainWindowTest, WhatIsNoAddressStaysInTheFieldAndGetsNoRow)
