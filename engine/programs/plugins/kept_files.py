@@ -18,15 +18,7 @@ from yt_dlp.downloader.http import HttpFD
 from yt_dlp.utils import int_or_none, parse_http_range
 from yt_dlp.YoutubeDL import YoutubeDL
 
-try:
-    import yt_dlp.networking
-except ImportError:  # an older one
-    from urllib.error import HTTPError
-
-    from yt_dlp.utils import sanitized_Request as Request
-else:
-    from yt_dlp.networking import Request
-    from yt_dlp.networking.exceptions import HTTPError
+from .networking import HTTPError, Request
 
 telling_size = 10 << 10
 most_tries = 5  # where the end stays unknown

@@ -10,12 +10,7 @@ import urllib.response
 
 from yt_dlp.YoutubeDL import YoutubeDL
 
-try:
-    import yt_dlp.networking
-except ImportError:  # an older one
-    Response = None
-else:
-    from yt_dlp.networking import Response
+from .networking import Response
 
 
 def plain(address):  # as yt-dlp asks for it

@@ -14,10 +14,11 @@ import urllib.parse
 
 from yt_dlp.downloader.fragment import FragmentFD
 from yt_dlp.downloader.ism import IsmFD
-from yt_dlp.utils import RetryManager, network_exceptions
+from yt_dlp.utils import RetryManager
 from yt_dlp.YoutubeDL import YoutubeDL
 
-from .kept_files import answers, has_told_end, most_tries
+from .kept_files import answers, has_told_end, is_web_page, most_tries
+from .networking import network_exceptions
 
 join_pieces = FragmentFD.download_and_append_fragments
 fetch_any = FragmentFD._download_fragment
@@ -65,10 +66,9 @@ def name_pieces(pieces):
         piece.name = 10**17 + int(digest[:14], 16)
 
 
-def is_web_page(path):
+def holds_web_page(path):
     with open(path, 'rb') as file:
-        start = file.read(1000).lstrip().lower()
-    return start.startswith((b'<!doctype html', b'{"')) or b'<html' in start
+        return is_web_page(file.read(1000))
 
 
 def uncounted(fd, ctx):
@@ -132,7 +132,7 @@ def find_witness(start, pieces):
     witnesses = []
     for path in glob.glob(glob.escape(start) + '*'):
         name, _, is_half = path[len(start):].partition('.')
-        if is_web_page(path):
+        if holds_web_page(path):
             os.remove(path)
         elif name in known and (not is_half or os.path.getsize(path) >= telling_size):
             witnesses.append((known[name].is_film, bool(is_half), known[name].place, path, known[name]))
@@ -153,7 +153,7 @@ def check_kept(fd, ctx, info_dict, pieces):
     witness = fetched + '.witness'  # where the next run finds it, should this one be cut off
     os.replace(path, witness)
     fetch_again(fd, ctx, info_dict, piece)
-    if is_web_page(fetched):
+    if holds_web_page(fetched):
         os.remove(fetched)
         report_error(fd.ydl, 'The site has sent a web page in place of the media')
     if not begins_with(fetched, witness):

@@ -23,7 +23,7 @@ from yt_dlp.extractor.common import InfoExtractor  # noqa: E402
 from yt_dlp.YoutubeDL import YoutubeDL  # noqa: E402
 
 # Where these are missing, a plugin does the same in another way.
-needless = {'_merge_mpd_periods', '_parse_mpd_formats_and_subtitles', 'sanitized_Request'}
+needless = {'_merge_mpd_periods', '_parse_mpd_formats_and_subtitles'}
 
 
 def names_in(plugin):
