@@ -22,3 +22,11 @@ void write_fields(QJsonObject &json, const T &record)
 {
     write_fields(json, type_info<T>(), &record);
 }
+
+template <class T>
+QJsonObject fields_as_json(const T &record)
+{
+    QJsonObject json;
+    write_fields(json, record);
+    return json;
+}

@@ -65,12 +65,8 @@ std::optional<QByteArray> TCookiesDict::build_netscape_cookies(const QUrl &url) 
 QJsonArray TCookiesDict::cookies_json() const
 {
     QJsonArray list;
-    for (const TcookieRec &cookie : cookies_) {
-        if (cookie.value.isEmpty())
-            continue;
-        QJsonObject json;
-        write_fields(json, cookie);
-        list.append(json);
-    }
+    for (const TcookieRec &cookie : cookies_)
+        if (!cookie.value.isEmpty())
+            list.append(fields_as_json(cookie));
     return list;
 }

@@ -14,30 +14,19 @@ namespace {
 template <class Record>
 void write_given_fields(QJsonObject &json, const Record &record)
 {
-    QJsonObject all;
-    QJsonObject empty;
-    write_fields(all, record);
-    write_fields(empty, Record());
+    const QJsonObject all = fields_as_json(record);
+    const QJsonObject empty = fields_as_json(Record());
     for (auto member = all.constBegin(); member != all.constEnd(); ++member)
         if (member.value() != empty.value(member.key()))
             json[member.key()] = member.value();
 }
 
-QJsonObject write_languages(const QList<Tydl_subtitle> &subtitles, const QList<TSubtitleFile> &chosen)
+QJsonObject write_languages(QList<Tydl_subtitle> subtitles, const QList<TSubtitleFile> &chosen)
 {
-    QJsonObject languages;
-    for (const Tydl_subtitle &subtitle : subtitles) {
-        QJsonArray files;
-        if (std::ranges::count(chosen, subtitle.lang, &TSubtitleFile::lang_code) > 0) {
-            for (const Tydl_subtitle_download &download : subtitle.urls) {
-                QJsonObject file;
-                write_fields(file, download);
-                files += file;
-            }
-        }
-        languages[subtitle.lang] = files;
-    }
-    return languages;
+    for (Tydl_subtitle &subtitle : subtitles)
+        if (std::ranges::count(chosen, subtitle.lang, &TSubtitleFile::lang_code) == 0)
+            subtitle.urls.clear();
+    return write_subtitles(subtitles);
 }
 
 } // namespace

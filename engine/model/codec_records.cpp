@@ -16,8 +16,7 @@ bool Tffmpeg_log::LoadFromJson(const QJsonObject &json)
 
 QJsonObject Tffmpeg_log::SaveToJson() const
 {
-    QJsonObject json;
-    write_fields(json, *this);
+    QJsonObject json = fields_as_json(*this);
     json["context"_L1] = codec_context;
     json["address"_L1] = codec_address;
     return json;
@@ -35,8 +34,7 @@ void TFFmpegCodecTestItem::LoadFromJson(const QJsonObject &json)
 
 QJsonObject TFFmpegCodecTestItem::SaveToJson() const
 {
-    QJsonObject json;
-    write_fields(json, *this);
+    QJsonObject json = fields_as_json(*this);
     const QString own = enum_value_to_name(codec_type);
     for (const auto key :
          {"video_resolution"_L1, "video_framerate"_L1, "audio_samplerate"_L1, "audio_channels"_L1})

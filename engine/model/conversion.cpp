@@ -114,9 +114,7 @@ bool TConvertBloc::set_target(etarget_container container)
 
 void TConvertBloc::json_write(QJsonObject &json) const
 {
-    QJsonObject conversion;
-    write_fields(conversion, *this);
-    json["conversion"_L1] = conversion;
+    json["conversion"_L1] = fields_as_json(*this);
 }
 
 void TConvertBloc::json_read(const QJsonObject &json)

@@ -24,8 +24,7 @@ void TFFconv_video_output::LoadFromJson(const QJsonObject &json)
 
 QJsonObject TFFconv_video_output::SaveToJson() const
 {
-    QJsonObject json;
-    write_fields(json, *this);
+    QJsonObject json = fields_as_json(*this);
     json["rate_control"_L1] = rate_control.SaveToJson();
     return json;
 }

@@ -97,9 +97,8 @@ QStringList languages_of(QStringView text)
 
 QJsonObject Tydl_playlist_entry::json_write() const
 {
-    QJsonObject json = document; // yt-dlp may get it back, and minds empty members
-    if (json.isEmpty())
-        write_fields(json, *this);
+    // yt-dlp may get the document back, and minds empty members.
+    QJsonObject json = document.isEmpty() ? fields_as_json(*this) : document;
     json["title"_L1] = title;
     json["title_prefix"_L1] = title_prefix;
     json["has_own_title"_L1] = has_own_title;
@@ -191,21 +190,22 @@ bool Tydl_meta_information::maybe_obsolete(qint64 now) const
            std::ranges::any_of(streams, is_expired);
 }
 
+QJsonObject write_subtitles(const QList<Tydl_subtitle> &subtitles)
+{
+    QJsonObject languages;
+    for (const Tydl_subtitle &subtitle : subtitles) {
+        QJsonArray files;
+        for (const Tydl_subtitle_download &download : subtitle.urls)
+            files += fields_as_json(download);
+        languages[subtitle.lang] = files;
+    }
+    return languages;
+}
+
 void Tydl_meta_information::json_write_automatic_captions(QJsonObject &document) const
 {
-    if (!document.contains("automatic_captions"_L1))
-        return;
-    QJsonObject languages;
-    for (const Tydl_subtitle &caption : automatic_captions) {
-        QJsonArray files;
-        for (const Tydl_subtitle_download &download : caption.urls) {
-            QJsonObject file;
-            write_fields(file, download);
-            files += file;
-        }
-        languages[caption.lang] = files;
-    }
-    document["automatic_captions"_L1] = languages;
+    if (document.contains("automatic_captions"_L1))
+        document["automatic_captions"_L1] = write_subtitles(automatic_captions);
 }
 
 std::optional<Tydl_meta_information> Tydl_meta_information::parse_json(const QByteArray &text)

@@ -156,6 +156,8 @@ BOOST_DESCRIBE_STRUCT(Tydl_meta_information, (Tydl_work_details),
                        webpage_url_basename, abr, end_time, _format_sort_fields, audio_channels, language,
                        playable_in_embed, thumbnails, chapters, creation_timestamp, is_incomplete))
 
+QJsonObject write_subtitles(const QList<Tydl_subtitle> &subtitles); // as a page's document has them
+
 // The languages with what a site has made itself of the speech, where a page has none by people: "fr
 // auto-fr".
 QString with_automatic_captions(const Tydl_meta_information &information, const QString &languages);

@@ -108,8 +108,7 @@ bool TProgressBloc::compute_global_progress()
 
 QJsonObject TProgressBloc::json_write(const TextCipher &encrypt) const
 {
-    QJsonObject json;
-    write_fields(json, *this);
+    QJsonObject json = fields_as_json(*this);
     write_fields(json, tried);
     json["work_files"_L1] = work_files.json_write();
     json["user_url"_L1] = request.url;

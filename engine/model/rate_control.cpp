@@ -273,8 +273,7 @@ void TFFconv_ratecontrol::LoadFromJson(const QJsonObject &json)
 
 QJsonObject TFFconv_ratecontrol::SaveToJson() const
 {
-    QJsonObject json;
-    write_fields(json, *this);
+    QJsonObject json = fields_as_json(*this);
     json["preset"_L1] = int(preset);
     return json;
 }
