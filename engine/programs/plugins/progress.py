@@ -1,5 +1,5 @@
-# An older yt-dlp has no --progress-delta. It tells how far it is after every few kilobytes, which can take more of
-# the processor than the download itself.
+# An older yt-dlp has no --progress-delta. It tells how far it is after every few kilobytes, which can take
+# more of the processor than the download itself.
 
 import time
 
