@@ -14,6 +14,7 @@ import os
 import threading
 import time
 
+from yt_dlp.downloader.fragment import HttpQuietDownloader
 from yt_dlp.downloader.http import HttpFD
 from yt_dlp.utils import int_or_none, parse_http_range
 from yt_dlp.YoutubeDL import YoutubeDL
@@ -135,7 +136,7 @@ def fetch_whole(fd, filename, info_dict, *args, **kwargs):
 
 
 def fetch_same(self, filename, info_dict, *args, **kwargs):
-    if type(self) is not HttpFD:  # but that of a piece
+    if isinstance(self, HttpQuietDownloader):  # of a piece
         return fetch(self, filename, info_dict, *args, **kwargs)
     part = temp_name(self, filename)
     path = filename if os.path.isfile(filename) else part

@@ -183,7 +183,10 @@ def fetch_by_name(self, ctx, url, info_dict, *args):
         return fetch_any(self, ctx, url, info_dict, *args)
     named = {**ctx, 'fragment_index': ctx['names'][ctx['fragment_index']]}
     is_fetched = fetch_piece(self, named, url, info_dict, *args)
-    ctx['fragment_filename_sanitized'] = named.get('fragment_filename_sanitized')
+    path = named.get('fragment_filename_sanitized')
+    if is_fetched and path != f"{ctx['tmpfilename']}-Frag{named['fragment_index']}":
+        report_error(self.ydl, 'This yt-dlp has other names for its pieces, so they could be mixed up')
+    ctx['fragment_filename_sanitized'] = path
     return is_fetched
 
 
