@@ -174,6 +174,7 @@ std::optional<MediaReading> parse_probe(const QByteArray &output, const QByteArr
     const QJsonObject format = document["format"_L1].toObject();
     MediaReading reading{.container = format["format_name"_L1].toString(),
                          .duration = format["duration"_L1].toString().toDouble(),
+                         .size = format["size"_L1].toString().toLongLong(),
                          .tags = read_tags(document)};
     if (document.contains("packets"_L1) && !guesses_length(notes))
         reading.breaks_off = ends_early(reading, document["packets"_L1].toArray(),
