@@ -20,6 +20,7 @@ namespace {
 struct Marks {
     QString id;      // the site's own
     QString address; // of its own page
+    QString guid;    // of its feed
     QString title;   // its own
     qint64 duration = 0;
     qint64 timestamp = 0;
@@ -42,7 +43,8 @@ bool is_signature(const QString &part)
 bool tells_film(const QString &part)
 {
     static const QRegularExpression general(
-        uR"(^(\d*p?|v|index|master|playlist|manifest|video|audio|stream|main|media|film|movie)(\.\w+)?$)"
+        uR"(^((\d{0,3}|1080|1440|2160|4320)p?|v|index|master|playlist|manifest|video|audio|stream|main|media)"
+        uR"(|film|movie)(\.\w+)?$)"
         uR"(|^(chunklist|media|playlist|index)_\w+\.m3u8$)"_s,
         QRegularExpression::CaseInsensitiveOption);
     return !part.contains(general) && !is_signature(part.left(part.lastIndexOf(u'.')));
@@ -85,6 +87,14 @@ void add_address(const QString &address, Marks &marks)
         marks.dates += found.next().captured();
 }
 
+// As yt-dlp notes it behind the address. One that is the address itself may be signed anew.
+QString guid_in(const QString &address)
+{
+    static const QRegularExpression guid(uR"(#.*force_videoid%22%3A\+%22(.+?)%22)"_s);
+    const QString told = QUrl::fromPercentEncoding(guid.match(address).captured(1).toLatin1());
+    return address.startsWith(told) ? QString() : told;
+}
+
 Marks marks_of(const Tydl_playlist_entry &entry)
 {
     const QString extractor =
@@ -95,6 +105,7 @@ Marks marks_of(const Tydl_playlist_entry &entry)
         marks.id = entry.id;
     if (entry._type.startsWith("url"_L1))
         marks.address = entry.url;
+    marks.guid = guid_in(entry.url);
     if (entry.has_own_title && !is_numbered)
         marks.title = entry.title.sliced(entry.title_prefix.size());
     marks.duration = entry.duration;
@@ -138,8 +149,8 @@ qsizetype likeness(const Marks &one, const Marks &other)
         const bool is_as_long = std::abs(one.duration - other.duration) <= 1;
         const bool is_other_file =
             can_compare(one.names, other.names) && count_common(one.names, other.names) == 0;
-        if (is_other_file || differ(&Marks::id) || differ(&Marks::title) || differ(&Marks::timestamp) ||
-            differ(&Marks::dates) || (has_duration && !is_as_long))
+        if (is_other_file || differ(&Marks::id) || differ(&Marks::guid) || differ(&Marks::title) ||
+            differ(&Marks::timestamp) || differ(&Marks::dates) || (has_duration && !is_as_long))
             return 0;
         const bool is_that_episode = has_title && (has_duration || agree(&Marks::timestamp));
         if (!is_that_episode && count_common(one.files, other.files) == 0)

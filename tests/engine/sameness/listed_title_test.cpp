@@ -105,6 +105,10 @@ TEST(FindTitles, KnowsThemByWhatTheyAre)
          {{u"http://x/ann/720p.mp4"_s, u"Interview"_s, 60, 100}},
          {{u"http://x/bob/720p.mp4"_s, u"Interview"_s, 60, 100}},
          {-1}},
+        {"or another number for a name",
+         {{u"http://x/20567.mp3"_s, u"Weather"_s, 60}, {u"http://x/48213/media.mp3"_s, u"Traffic"_s, 60}},
+         {{u"http://x/20571.mp3"_s, u"Weather"_s, 60}, {u"http://x/48219/media.mp3"_s, u"Traffic"_s, 60}},
+         {-1, -1}},
         {"today's news", {{a, u"News"_s, 0, 100}}, {{a, u"News"_s, 0, 200}}, {-1}},
         {"today's news, in today's folder",
          {{u"http://x/2026/05/03/news.mp4"_s, u"News"_s, 900}},
@@ -130,6 +134,28 @@ TEST(FindTitles, TakesTheWordOfASiteForItsIds)
         return entries;
     };
     EXPECT_EQ(find_titles(list({u"a"_s, u"b"_s}), list({u"c"_s, u"a"_s})), (QList<qsizetype>{1, -1}));
+}
+
+// As yt-dlp prints the episodes of a feed.
+TEST(FindTitles, AFeedTellsItsEpisodesByNamesOfTheirOwn)
+{
+    const auto episode = [](const QString &address, const QByteArray &guid) {
+        const QString note = u"#__youtubedl_smuggle=%7B%22force_videoid%22%3A+%22"_s +
+                             QString::fromLatin1(guid.toPercentEncoding()) + u"%22%7D"_s;
+        return Tydl_playlist_entry{.url = address + note,
+                                   .ie_key = u"Generic"_s,
+                                   .title = u"Weather"_s,
+                                   .has_own_title = true,
+                                   ._type = u"url_transparent"_s,
+                                   .duration = 60};
+    };
+    const QString before = u"http://x/media.mp3?s=1"_s;
+    const QString now = u"http://x/media.mp3?s=2"_s;
+    EXPECT_EQ(find_titles({episode(before, "7")}, {episode(now, "8")}), QList<qsizetype>{-1});
+    EXPECT_EQ(find_titles({episode(before, "7")}, {episode(now, "7")}), QList<qsizetype>{0});
+    EXPECT_EQ(find_titles({episode(before, before.toLatin1())}, {episode(now, now.toLatin1())}),
+              QList<qsizetype>{0})
+        << "which may be no more than an address";
 }
 
 } // namespace
