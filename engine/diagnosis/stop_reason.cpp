@@ -63,6 +63,7 @@ constexpr Phrase phrases[] = {
     {"certificate verify failed"_L1, ydsr_untrusted},
     {"invalid data found"_L1, ydsr_incomplete},
     {"moov atom not found"_L1, ydsr_incomplete},
+    {"breaks off in the middle"_L1, ydsr_incomplete},
     {"timed out"_L1, ydsr_net_error},
     {"connection"_L1, ydsr_net_error},
     {"name resolution"_L1, ydsr_net_error},

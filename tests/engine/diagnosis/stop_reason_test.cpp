@@ -92,6 +92,7 @@ constexpr Failure failures[] = {
      ydsr_untrusted},
     {"ERROR: Postprocessing: Error opening input files: Invalid data found when processing input",
      ydsr_incomplete, true},
+    {"ERROR: The site breaks off in the middle of a piece", ydsr_incomplete},
     {"ERROR: [generic] my-password-story: Something new", ydsr_generic_error},
     {"ERROR: [generic] login-tutorial: Unable to download webpage: HTTP Error 404: Not Found",
      ydsr_removed_content},
