@@ -33,7 +33,7 @@ bool plays(const RadarFind &page, const RadarFind &stream) // perhaps in a frame
 // A page may hand each visitor another signature. Then it names what it plays itself.
 bool is_one_of(const MediumMarks &named, const RadarFind &page, const RadarFind &stream)
 {
-    return named.contains(stream.address) ||
+    return named.contains(stream.address) || share_a_mark(named, stream.marks) ||
            (plays(page, stream) &&
             std::ranges::any_of(named, std::bind_front(differ_in_signature, stream.address)));
 }

@@ -160,6 +160,9 @@ TEST(Judge, APageDoesNotBringBackWhatTheUserHasJustRemoved)
     const QString film = u"https://x.org/film.mp4"_s;
     const RadarFind removed = in_a_row(stream(film, site, gone));
     EXPECT_EQ(verdicts({removed, page(site, ready, {film})}), u"dd"_s);
+    RadarFind renewed = in_a_row(stream(film + "?_=2"_L1, site, gone));
+    renewed.marks = {removed.address};
+    EXPECT_EQ(verdicts({renewed, page(site, ready, {film})}), u"dd"_s) << "its player has asked anew";
     EXPECT_EQ(verdicts({removed, page(site, ready, {u"https://x.org/next.mp4"_s})}), u"ds"_s);
     EXPECT_EQ(verdicts({stream(film, site, gone), page(site, ready, {film})}), u"ds"_s) << "it had no row";
     RadarFind opened_anew = page(site, ready, {film});
