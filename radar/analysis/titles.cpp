@@ -92,6 +92,8 @@ public:
 
 private:
     struct Object {
+        QString name = {}; // under which it stands
+        int as_title = 0;  // the rank of that name
         QString title = {};
         int rank = 0; // of its title's name
         QList<quint64> pages = {};
@@ -99,6 +101,7 @@ private:
         QStringList ids = {};
     };
 
+    int title_rank() const; // of the value that comes. 0 where that is no title
     void take(const QString &value);
     void take_address(const QString &value);
     void close();
@@ -125,7 +128,7 @@ void ObjectReader::read(QStringView text)
         if (sign == u'{') {
             if (open_.size() == deepest)
                 break;
-            open_.append(Object());
+            open_.append({.name = name_, .as_title = title_rank()});
         } else if (sign == u'}' && !open_.isEmpty()) {
             close();
         }
@@ -154,17 +157,29 @@ void ObjectReader::read(QStringView text)
         close();
 }
 
+// {"title": {"text": "Waves"}}, or {"title": {"en": "Waves"}}
+int ObjectReader::title_rank() const
+{
+    constexpr QStringView title_names[] = {u"name", u"headline", u"title"};
+    static const QRegularExpression text(
+        uR"(^(?:\w*text|runs|rendered|raw|plain|value|content|default|main|(?!id$)[a-z]{2}(?:[-_]\w{2,4})?)$)"_s,
+        any_case);
+    const auto known = std::ranges::find(title_names, name_);
+    if (known != std::end(title_names))
+        return int(known - title_names) + 1;
+    const int around = open_.isEmpty() ? 0 : open_.last().as_title;
+    return around > 0 && name_.contains(text) ? around : 0;
+}
+
 void ObjectReader::take(const QString &value)
 {
     static const QRegularExpression letter(uR"(\pL)"_s, QRegularExpression::UseUnicodePropertiesOption);
-    constexpr QStringView title_names[] = {u"name", u"headline", u"title"};
     constexpr qsizetype longest_title = 300;
     QString text = value;
     if (text.contains(u'\\'))
         text = QJsonDocument::fromJson("[\"" + text.replace("\\'"_L1, "'"_L1).toUtf8() + "\"]")[0].toString();
     Object &object = open_.last();
-    const auto known = std::ranges::find(title_names, name_);
-    const int rank = known == std::end(title_names) ? 0 : int(known - title_names) + 1;
+    const int rank = title_rank();
     const bool is_title = !is_common_name(text) && (rank == 3 || text.contains(letter)); // "1917"
     if (rank > object.rank && text.size() <= longest_title && is_title) {
         object.title = html_decode(text, EHTmlEntityErrorHandling::ENTERROR_ignore).simplified();
@@ -197,6 +212,11 @@ void ObjectReader::take_address(const QString &value)
 void ObjectReader::close()
 {
     const Object object = open_.takeLast();
+    name_ = object.name; // which the next one of a list has, too
+    if (!open_.isEmpty() && !object.title.isEmpty() && object.as_title > open_.last().rank) {
+        open_.last().title = object.title;
+        open_.last().rank = object.as_title;
+    }
     if (object.title.isEmpty()) {
         (open_.isEmpty() ? rest_ : open_.last().media) += object.media;
         return;
