@@ -24,6 +24,7 @@ default_sound = re.compile(
     r'(?m)^#EXT-X-MEDIA:(?=.*\bTYPE=AUDIO\b)(?=.*\bDEFAULT=YES\b).*\bNAME="([^"]*)"')
 of_other_sound = -10  # as yt-dlp has it
 main_programme = '6'  # among the purposes of a sound, as broadcasters number them
+longest_advertisement = 120  # seconds
 telling = 'ext', 'vcodec', 'acodec', 'width', 'height', 'asr', 'language', 'language_preference', 'has_drm'
 
 
@@ -95,12 +96,24 @@ def read_periods(self, mpd_doc, *args, **kwargs):
 
 
 def look(track):
-    return [str(track.get(name)) for name in telling]
+    return tuple(str(track.get(name)) for name in telling)
 
 
-def in_order(period):
-    """Each may list its tracks in another one."""
-    return sorted(period['formats'], key=lambda track: (look(track), track.get('tbr') or 0))
+def looks(period):
+    return collections.Counter(map(look, period['formats']))
+
+
+def kinds(tracks):
+    """Whether there are pictures, sounds, or both in one."""
+    return {(vcodec == 'none', acodec == 'none') for _, vcodec, acodec, *_ in tracks}
+
+
+def choose(tracks, period):
+    """The period's own of these. It may list them in another order than the next one."""
+    own = collections.defaultdict(list)
+    for track in sorted(period['formats'], key=lambda track: track.get('tbr') or 0, reverse=True):
+        own[look(track)].append(track)
+    return [track for name, count in sorted(tracks.items()) for track in own[name][:count]]
 
 
 def join_tracks(lengths, tracks):
@@ -126,18 +139,37 @@ def join_subtitles(periods):
     return subtitles
 
 
-def join_periods(self, periods):
-    """Periods that look alike are one film. Others are mostly advertisements, so the longest counts."""
+def choose_film(periods):
+    """Periods that look alike are one film, and so is a long one that only lacks a track. It comes with those that
+    all have. Others are mostly advertisements."""
     films = collections.defaultdict(list)
     for period in periods:
-        if period['formats']:
-            films[str([look(track) for track in in_order(period)])].append(period)
-    film = max(films.values(), key=lambda parts: sum(part['length'] or math.inf for part in parts), default=[])
+        films[frozenset(looks(period).items())].append(period)
+    film = max(films.values(), key=lambda parts: sum(part['length'] or math.inf for part in parts))
+    tracks = whole = looks(film[0])
+    if film[0]['is_live']:
+        return film, tracks
+    long = min(longest_advertisement, max(part['length'] for part in film) / 2)
+    film = []
+    for period in periods:
+        common = tracks & looks(period)
+        is_long = period['length'] > long
+        if looks(period) == whole or (is_long and kinds(common) == kinds(whole)):
+            film.append(period)
+            tracks = common
+    return film, tracks
+
+
+def join_periods(self, periods):
+    periods = [period for period in periods if period['formats']]
+    if not periods:
+        return [], {}
+    film, tracks = choose_film(periods)
     subtitles = join_subtitles(film)
-    if film and film[0]['is_live']:
+    if film[0]['is_live']:
         return film[-1]['formats'], subtitles
     lengths = [period['length'] for period in film]
-    return [join_tracks(lengths, tracks) for tracks in zip(*map(in_order, film))], subtitles
+    return [join_tracks(lengths, parts) for parts in zip(*(choose(tracks, period) for period in film))], subtitles
 
 
 def fetch_periods(self, name, info, *args, **kwargs):

@@ -82,6 +82,12 @@ TEST_F(WholeFilm, AllPeriodsComeAndAnAdvertisementDoesNotLendItsSound)
          advertisement + "<Period>" + in_pieces + "</Period><Period start='PT4S' duration='PT3S'>" +
              elsewhere + in_pieces + "</Period>",
          6},
+        {"files, of which one period has more",
+         advertisement +
+             period("3", files + track(small_picture, file("small.mp4")) +
+                             track(sound + " lang=\"de\"", file("dub.m4a"))) +
+             period("3", elsewhere + files),
+         6},
         {"places in one file", period("1", files) + advertisement + period("2", files), 3},
     };
     for (const auto &[name, periods, seconds] : films) {
