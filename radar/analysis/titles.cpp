@@ -8,6 +8,7 @@
 
 #include <QJsonDocument>
 #include <QRegularExpression>
+#include <QSet>
 #include <QUrl>
 #include <QUrlQuery>
 
@@ -75,6 +76,13 @@ void insert_new(QHash<quint64, QString> &titles, quint64 mark, const QString &ti
 {
     if (!titles.contains(mark))
         titles.insert(mark, title);
+}
+
+bool is_medium_address(const QString &text)
+{
+    static const QRegularExpression medium(
+        uR"(\.(?:m3u8|mpd|mp[34]|m4[av]|webm|ogg|opus|aac|flac)(?:\?|$))"_s, any_case);
+    return text.contains(medium);
 }
 
 } // namespace
@@ -194,10 +202,8 @@ void ObjectReader::take_address(const QString &value)
 {
     static const QRegularExpression picture(uR"(\.(?:jpe?g|png|webp|gif|svg|avif|css|js)(?:\?|$))"_s,
                                             any_case);
-    static const QRegularExpression medium(
-        uR"(\.(?:m3u8|mpd|mp[34]|m4[av]|webm|ogg|opus|aac|flac)(?:\?|$))"_s, any_case);
     static const QRegularExpression link(uR"(^(?:url|link|href|permalink|path|canonical)$)"_s, any_case);
-    const bool is_medium = value.contains(medium);
+    const bool is_medium = is_medium_address(value);
     if (value.contains(picture) || !(is_medium || value.startsWith(u'/') || is_web_address(value)))
         return;
     const QUrl address = address_.resolved(QUrl(value));
@@ -269,6 +275,33 @@ Titles Titles::in_page(const QUrl &address, const QString &html)
     return titles;
 }
 
+// Its script may show it as the next page, and begin to play before anything else tells so. One with several
+// films is a list.
+Titles Titles::of_fetched_page(const QUrl &address, const QString &html, const QString &title)
+{
+    static const QRegularExpression quoted(uR"((["'])([^"'<>\s]+)\1)"_s);
+    Titles titles;
+    if (title.isEmpty())
+        return titles;
+    QList<quint64> marks{address_mark(address.toString(QUrl::FullyEncoded))};
+    for (const QString &id : ids_in(address))
+        marks += id_mark(site_of(address), id);
+    QList<quint64> media;
+    QSet<QString> films;
+    for (const QRegularExpressionMatch &match : quoted.globalMatch(html)) {
+        const QString text = match.captured(2).replace("\\/"_L1, "/"_L1); // as scripts write it
+        if (!is_medium_address(text))
+            continue;
+        const QUrl medium =
+            address.resolved(QUrl(html_decode(text, EHTmlEntityErrorHandling::ENTERROR_ignore)));
+        media += address_mark(medium.toString(QUrl::FullyEncoded));
+        films += telling_part(medium);
+    }
+    for (const quint64 mark : films.size() == 1 ? marks + media : marks)
+        titles.guessed_.insert(mark, title);
+    return titles;
+}
+
 Titles Titles::in_advertisement(const QString &xml)
 {
     static const QRegularExpression title(uR"(<AdTitle>\s*(?:<!\[CDATA\[)?([^<\]]+))"_s);
@@ -296,12 +329,14 @@ void Titles::take(const Titles &news)
 
 QString Titles::title_of(const QUrl &address, const QString &site) const
 {
+    QList<quint64> marks;
     for (const QString &name : names_of_part(address.toString(QUrl::FullyEncoded)))
-        if (const auto found = certain_.constFind(address_mark(name)); found != certain_.cend())
-            return *found;
+        marks += address_mark(name);
+    for (const QString &id : ids_in(address))
+        marks += id_mark(site, id);
     for (const auto &titles : {certain_, by_id_, guessed_})
-        for (const QString &id : ids_in(address))
-            if (const QString title = titles.value(id_mark(site, id)); !title.isEmpty())
+        for (const quint64 mark : marks)
+            if (const QString title = titles.value(mark); !title.isEmpty())
                 return title;
     return {};
 }

@@ -59,7 +59,9 @@ constexpr char restless_page[] = R"(<script>(async () => {
 // It changes its address without loading a page, and its playlists can be had once.
 constexpr char application_page[] = R"(<title>Kino</title><script>(async () => {
   const get = async place => (await fetch(place)).text();
-  for (const film of [1, 2, 3]) {
+  for (const film of [1, 2, 3, 4]) {
+    if (film == 4)
+      await get('/film-4.html');
     history.pushState(null, '', `/film-${film}.html`);
     const about = JSON.parse(await get(`/film-${film}.json`));
     await get(`/${film}/` + (await get(about.stream)).match(/\w+\.m3u8/)[0]);
@@ -280,18 +282,20 @@ TEST_F(RadarTest, AMediumHasOneRowHoweverOftenItIsAskedFor)
 TEST_F(RadarTest, TheFilmsOfAnApplicationAreCalledAsItCallsThem)
 {
     bring_yt_dlp();
-    shell("for film in 1 2 3; do mkdir $film; cp *.m4s *.mp4 variant.m3u8 $film; cp clip.m3u8 "
+    shell("for film in 1 2 3 4; do mkdir $film; cp *.m4s *.mp4 variant.m3u8 $film; cp clip.m3u8 "
           "$film/master.m3u8; done");
     write("film-1.json", R"({"title": "Two Roads", "stream": "/1/master.m3u8?once"})");
-    write("film-2.json", R"({"film": {"title": "Waves"}, "stream": "/2/master.m3u8?once"})");
+    write("film-2.json", R"({"film": {"title": {"rendered": "Waves"}}, "stream": "/2/master.m3u8?once"})");
     write("film-3.json", R"({"stream": "/3/master.m3u8?once"})");
+    write("film-4.json", R"({"stream": "/4/master.m3u8?once"})");
+    write("film-4.html", "<title>Rivers</title>" + QByteArray(300, ' '));
     write("page.html", application_page);
     store(setting::autostart_download, true);
     start_and_agree();
     browse(u"trusted"_s);
     const auto files = [&] { return shell("ls Documents/Fetchora 2>/dev/null || true"); };
-    EXPECT_TRUE(wait_for([&] { return files().count('\n') == 2; }));
-    EXPECT_EQ(files(), "127．0．0．1 - 3.mp4\nTwo Roads.mp4\nWaves.mp4");
+    EXPECT_TRUE(wait_for([&] { return files().count('\n') == 3; }));
+    EXPECT_EQ(files(), "127．0．0．1 - 3.mp4\nRivers.mp4\nTwo Roads.mp4\nWaves.mp4");
     for (const QByteArray &request : site_.readAll().split('\n'))
         EXPECT_FALSE(request.contains("once 403")) << request.data();
 }

@@ -105,6 +105,7 @@ TEST_F(Browsing, InDoubtItIsCalledAsItsSite)
     open("https://app.org/4");
     EXPECT_EQ(play("https://app.org/"), u"/4"_s);
     open("https://app.org/5", "", OpenedPage::by_script);
+    pages_.take_text(id_, {u"Sign in"_s}, {}); // which its script has fetched
     EXPECT_EQ(play("https://app.org/"), u"app.org"_s);
     pages_.take_titles(Titles::in_answer(QUrl(u"https://app.org/api/5"_s), uR"({"title": "Waves"})"_s));
     EXPECT_EQ(play("https://app.org/"), u"Waves"_s);

@@ -90,6 +90,19 @@ TEST(Titles, StandInTheScriptsOfAPageAndInAdvertisements)
     EXPECT_EQ(spot.title_of(QUrl(u"https://ads.net/1.m3u8?a&b"_s), site), u"Soap"_s);
 }
 
+TEST(Titles, APageThatAScriptHasFetchedTellsThatOfItsOnlyFilm)
+{
+    const auto title_of = [](const QString &medium, const QString &html) {
+        const QUrl page(u"https://kino.org/film/waves"_s);
+        return Titles::of_fetched_page(page, html, u"Waves"_s).title_of(page.resolved(QUrl(medium)), site);
+    };
+    const QString film = uR"(<source src="/f/2.m3u8?a&amp;b"><source src='/f/2.mp4'>)"_s;
+    EXPECT_EQ(title_of(u"/film/waves"_s, {}), u"Waves"_s);
+    EXPECT_EQ(title_of(u"/f/2.m3u8?a&b"_s, film), u"Waves"_s);
+    EXPECT_EQ(title_of(u"/f/2.mp4"_s, film), u"Waves"_s);
+    EXPECT_EQ(title_of(u"/f/2.mp4"_s, film + "<video src='/f/3.mp4'>"_L1), u""_s);
+}
+
 TEST(Titles, APartOfAnAddressTellsWhichFilmItIs)
 {
     const std::pair<const char *, const char *> cases[] = {
