@@ -74,10 +74,10 @@ void add_address(const QString &address, Marks &marks)
         path.last().contains(script) ? u'?' + without_signature(address).section(u'?', 1) : QString();
     marks.files += path.join(u'/') + query;
     const auto name = std::ranges::find_if(path | std::views::reverse, tells_film);
-    if (query.size() > 1)
-        marks.names += query;
-    else if (name != path.rend())
-        marks.names += *name;
+    static const QRegularExpression number(uR"(^\d{1,3}\.\w+$)"_s); // of an episode, or a quality
+    const QString own = (name == path.rend() ? QString() : *name) + number.match(path.last()).captured();
+    if (const QString film = query.size() > 1 ? query : own; !film.isEmpty())
+        marks.names += film;
     if (const QString file = unsigned_path(path); !file.isEmpty())
         marks.files += file + query;
     marks.parts += path;
