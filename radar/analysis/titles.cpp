@@ -8,7 +8,6 @@
 
 #include <QJsonDocument>
 #include <QRegularExpression>
-#include <QSet>
 #include <QUrl>
 #include <QUrlQuery>
 
@@ -279,7 +278,7 @@ Titles Titles::in_page(const QUrl &address, const QString &html)
 // films is a list.
 Titles Titles::of_fetched_page(const QUrl &address, const QString &html, const QString &title)
 {
-    static const QRegularExpression quoted(uR"((["'])([^"'<>\s]+)\1)"_s);
+    static const QRegularExpression quoted(uR"((["'])([^"'<>\s]++)\1)"_s);
     Titles titles;
     if (title.isEmpty())
         return titles;
@@ -287,17 +286,21 @@ Titles Titles::of_fetched_page(const QUrl &address, const QString &html, const Q
     for (const QString &id : ids_in(address))
         marks += id_mark(site_of(address), id);
     QList<quint64> media;
-    QSet<QString> films;
+    QString film;
     for (const QRegularExpressionMatch &match : quoted.globalMatch(html)) {
         const QString text = match.captured(2).replace("\\/"_L1, "/"_L1); // as scripts write it
         if (!is_medium_address(text))
             continue;
         const QUrl medium =
             address.resolved(QUrl(html_decode(text, EHTmlEntityErrorHandling::ENTERROR_ignore)));
+        const QString earlier = std::exchange(film, telling_part(medium));
+        if (!media.isEmpty() && film != earlier) {
+            media.clear();
+            break;
+        }
         media += address_mark(medium.toString(QUrl::FullyEncoded));
-        films += telling_part(medium);
     }
-    for (const quint64 mark : films.size() == 1 ? marks + media : marks)
+    for (const quint64 mark : marks + media)
         titles.guessed_.insert(mark, title);
     return titles;
 }
