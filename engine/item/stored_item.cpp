@@ -202,6 +202,12 @@ void StoredItem::take_fresh_request(const TFullRequest &value)
     context_.save_soon();
 }
 
+void StoredItem::take_origin(erequest_origin value)
+{
+    record_.progress.request.origin = value;
+    context_.save_soon();
+}
+
 void StoredItem::take_sent_headers(const QHash<QString, QStringList> &servers_by_line)
 {
     TFullRequest &request = record_.progress.request;

@@ -151,8 +151,11 @@ Tvideo_downloader *TDownloadRepo::add(Tvideo_downloader *item)
 TDownloadRepo::Added TDownloadRepo::create_downloader(const TFullRequest &request)
 {
     const ItemRecordPtr record = surroundings_.storage.open(request, surroundings_.is_in_use);
-    if (Tvideo_downloader *known = find_id(record->id))
+    if (Tvideo_downloader *known = find_id(record->id)) {
+        if (request.origin != request_origin_radar)
+            known->take_origin(request.origin);
         return {known, false};
+    }
     Tvideo_downloader *item = add(new Tvideo_downloader(surroundings_, record, nullptr));
     item->save();
     emit OnMediaMetaInformation();

@@ -140,8 +140,9 @@ def calc_headers_without_cookies(self, info_dict, *args, **kwargs):
 
 # By itself Python gives a host's own cookies to all hosts below it, too.
 def accepts_domain_as_browsers_do(self, cookie, request):
-    host = http.cookiejar.eff_request_host(request)[1]
-    return (cookie.domain.startswith('.') or cookie.domain == host) and accepts_domain(self, cookie, request)
+    if not cookie.domain.startswith('.'):
+        return cookie.domain in http.cookiejar.eff_request_host(request)  # "nas" is "nas.local" there, too
+    return accepts_domain(self, cookie, request)
 
 
 http.cookiejar.DefaultCookiePolicy.return_ok_domain = accepts_domain_as_browsers_do

@@ -158,7 +158,8 @@ class SecretsTest(unittest.TestCase):
                                          False, None, False, None, None, {})
 
         for domain, host, is_sent in (('site.com', 'site.com', True), ('site.com', 'pages.site.com', False),
-                                      ('.site.com', 'pages.site.com', True), ('.site.com', 'site.com', True)):
+                                      ('.site.com', 'pages.site.com', True), ('.site.com', 'site.com', True),
+                                      ('nas', 'nas', True), ('nas', 'other', False)):
             with self.subTest(domain=domain, host=host):
                 jar = http.cookiejar.CookieJar()
                 jar.set_cookie(cookie(domain))
