@@ -131,7 +131,9 @@ bool tells_of_outage(QStringView message)
 
 bool tells_of_missing_server(QStringView message)
 {
-    return message.contains("timed out"_L1) || message.contains("Connection refused"_L1) ||
+    const bool has_answered =
+        message.contains("HTTP Error"_L1); // "522: Connection timed out", of a site behind it
+    return (message.contains("timed out"_L1) && !has_answered) || message.contains("Connection refused"_L1) ||
            message.contains("Name or service not known"_L1) ||
            message.contains("No address associated with hostname"_L1);
 }

@@ -105,7 +105,8 @@ void ItemRunner::take_report()
 {
     const TProgressBloc &progress = context_.record.progress;
     const QString &status = progress.ydl_progress.status;
-    if (status == "downloading"_L1)
+    if (order_.job.phase == yst_downloading &&
+        status == "downloading"_L1) // else it is that of an earlier run
         take_answer();
     const float percent = global_progress_percent(progress);
     const bool is_steady =

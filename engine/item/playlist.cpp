@@ -144,6 +144,10 @@ Tvideo_downloader *Playlist::watch(Tvideo_downloader *title)
 {
     connect(title, &Tvideo_downloader::removed, this, [this, title] { forget(title); });
     connect(title, &Tvideo_downloader::OnYdlUserWantedChange, this, &Playlist::look_soon);
+    connect(title, &Tvideo_downloader::OnYdlProgress, this, [this, title] {
+        if (title->awaited() == Awaited::network) // the others needn't
+            look_soon();
+    });
     connect(title, &Tvideo_downloader::OnYdlOperation, this, [this](eydl_state state) {
         if (state > yst_info_avail && in_temporary_state(state))
             emit title_started();
@@ -303,7 +307,9 @@ void Playlist::feed_analyses()
     constexpr int usual_limit = 4;
     const int limit = context_.surroundings.info_queue.running_max();
     qsizetype room = 2 * (limit > 0 ? limit : usual_limit) -
-                     std::ranges::count_if(titles_, &Tvideo_downloader::in_info_queue);
+                     std::ranges::count_if(titles_, [](const Tvideo_downloader *title) {
+                         return title->in_info_queue() && title->awaited() != Awaited::network;
+                     });
     while (room > 0 && !to_look_into_.isEmpty()) {
         const QPointer<Tvideo_downloader> title = to_look_into_.takeFirst();
         if (title && title->state() == yst_ready && title->start_get_infos(false))
