@@ -94,10 +94,16 @@ void MediaConversion::take_film(QList<DeliveredFile> films)
         // The site may have the sound apart.
         const bool lacks_sound = progress_.conversion.drops_picture() && found && !found->sound() &&
                                  film.streams != progress_.stream_ids();
-        if (!found || found->size != film.length || lacks_sound)
+        if (!found || found->size != film.length || lacks_sound) {
+            if (!lacks_sound) // or it would be offered again
+                progress_.deliveries.take_size(film.path, {});
             return take_film(films);
+        }
         extras_.film = film.path;
         extras_.film_reading = *found;
+        if (!film.subtitles.isEmpty()) // which we have put in
+            extras_.film_reading.streams.removeIf(
+                [](const MediaStream &stream) { return stream.kind == "subtitle"_L1; });
         prepare_subtitles();
     };
     look_into_file(film.path, context_.surroundings.engines, runner_, order({}), take_look);

@@ -366,7 +366,7 @@ void MediaWork::finish(const StepResult &result)
     const bool is_refused = result.event == ItemEvent::run_failed && !others.contains(result.reason);
     const bool has_twin = is_refused && take_delivered_twin(context_);
     if (has_twin)
-        context_.log().AddLog(LK_WARNING, u"The site lacks this format, so it is made of the film."_s);
+        context_.log().AddLog(LK_WARNING, u"The site doesn't give this format, so it is made of the film."_s);
     context_.save();
     emit ended(has_twin ? StepResult{ItemEvent::film_suffices} : result);
 }

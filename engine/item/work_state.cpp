@@ -124,7 +124,8 @@ bool is_as_chosen(const DeliveredFile &file, const TProgressBloc &progress)
 bool is_made(const TProgressBloc &progress)
 {
     const DeliveredFile *file = progress.delivered_file();
-    return file && is_as_chosen(*file, progress);
+    const bool is_of_earlier_version = file && file->length == 0; // which didn't note how it was made
+    return is_of_earlier_version || (file && is_as_chosen(*file, progress));
 }
 
 QList<DeliveredFile> films_at_hand(const ItemRecord &record)

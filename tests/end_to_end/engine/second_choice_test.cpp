@@ -69,17 +69,28 @@ TEST_F(SecondChoice, PutsSubtitlesIntoTheFilmOnceItsUserAgrees)
     lose_site();
     item.set_subtitle_languages(u"en"_s);
     EXPECT_EQ(item.state(), yst_done);
-    item.set_autostart(true);
-    ASSERT_TRUE(eventually([&] { return problem || in_error_state(item.state()); }));
-    ASSERT_TRUE(problem) << story(item);
+    const auto make = [&] {
+        problem.reset();
+        item.set_autostart(true);
+        ASSERT_TRUE(eventually([&] { return problem || in_error_state(item.state()); }));
+        ASSERT_TRUE(problem) << story(item);
+    };
+    const auto replace = [&] {
+        EXPECT_TRUE(item.start_finish(problem->standing));
+        ASSERT_TRUE(reaches(item, yst_done));
+        EXPECT_EQ(count_frames(item.final_path()), clip_frames);
+    };
+    make();
     EXPECT_EQ(problem->error_code, EEXIST);
     EXPECT_TRUE(is_same(problem->target, u"clip.mp4"_s));
     EXPECT_EQ(item.arrived_path(), problem->target);
-
-    EXPECT_TRUE(item.start_finish(problem->standing));
-    ASSERT_TRUE(reaches(item, yst_done));
+    replace();
     EXPECT_EQ(probe(item.final_path())["streams"_L1][2]["codec_name"_L1].toString(), u"mov_text"_s);
-    EXPECT_EQ(count_frames(item.final_path()), clip_frames);
+
+    item.set_subtitle_languages({});
+    make();
+    replace();
+    EXPECT_EQ(probe(item.final_path())["streams"_L1].toArray().size(), 2) << "they are gone again";
 }
 
 TEST_F(SecondChoice, IsFetchedWhereTheFilmIsNoLongerWhatItWas)
