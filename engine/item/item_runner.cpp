@@ -204,7 +204,7 @@ void ItemRunner::try_again(const Retry &retry, const QString &host, const Again 
                               u"RETRY: Refreshing meta information as current one seems obsolete"_s);
         return emit interrupted({ItemEvent::information_expired});
     case RetryAction::await_network:
-        return await_network(again);
+        return await_network(host, again);
     case RetryAction::await_rival:
         return await_rival(host, retry.delay, again);
     case RetryAction::ask_list:
@@ -239,19 +239,19 @@ void ItemRunner::take_answer()
 {
     awaited_ = Awaited::nothing;
     if (std::exchange(trial_, {}))
-        context_.surroundings.outages[order_.queue].end();
+        outage_->end();
 }
 
-void ItemRunner::await_network(const Again &again)
+void ItemRunner::await_network(const QString &host, const Again &again)
 {
     if (awaited_ != Awaited::network)
         context_.log().AddLog(LK_WARNING, u"The site can't be reached, so this waits until it can."_s);
     await(Awaited::network);
     go_on_ = [again] { again({}); };
-    context_.surroundings.outages[order_.queue].await_end(
-        [waiting = QPointer(this)](const Outage::Trial &trial) {
-            return waiting && waiting->go_on_now(trial);
-        });
+    outage_ = &context_.surroundings.outages[{order_.queue, host}];
+    outage_->await_end([waiting = QPointer(this)](const Outage::Trial &trial) {
+        return waiting && waiting->go_on_now(trial);
+    });
     trial_.reset();
 }
 

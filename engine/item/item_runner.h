@@ -75,7 +75,7 @@ private:
     void await(Awaited awaited);
     void take_answer();
     void forget_wait();
-    void await_network(const Again &again);
+    void await_network(const QString &host, const Again &again);
     void await_rival(const QString &host, std::chrono::milliseconds delay, const Again &again);
     void follow_list(const Again &again);
     void ask_browser(const Again &again);
@@ -87,6 +87,7 @@ private:
     SitesInUse::Place place_;
     Awaited awaited_ = Awaited::nothing; // until a later run gets an answer
     std::function<void()> go_on_;        // once the network is back
+    Outage *outage_ = nullptr;           // that it was in last
     Outage::Trial trial_;                // whether it is
     QList<TrawLogEntry> raw_log_;        // of the last run, and its command
     QStringList command_;

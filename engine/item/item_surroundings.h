@@ -40,7 +40,8 @@ struct ItemSurroundings {
     TRunQueue download_queue{QStringLiteral("download"), 1};
     TRunQueue convert_queue{QStringLiteral("convert"), 1};
     SitesInUse sites;
-    std::map<const TRunQueue *, Outage> outages; // each queue finds out for itself
+    // Each queue finds out for itself, of each host.
+    std::map<std::pair<const TRunQueue *, QString>, Outage> outages;
     QNetworkAccessManager network;
     // What pages said is stored and deleted by one thread, in the order in which that was asked for.
     QThreadPool document_worker;

@@ -6,8 +6,8 @@
 #include <functional>
 #include <memory>
 
-// Downloads of one queue that reach nobody. One of them tries now and then, so that a hundred take no more of
-// the machine, and of their queue, than one. Once it has got an answer, all go on.
+// Downloads of one queue that can't reach a host. One of them tries now and then, so that a hundred take no
+// more of the machine, and of their queue, than one. Once it has got an answer, all go on.
 class Outage : public QObject {
 public:
     Outage();

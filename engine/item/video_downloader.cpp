@@ -552,11 +552,13 @@ bool Tvideo_downloader::reset_error_state(bool restart, bool remove_subs)
 // The user may have seen something change, or has mended it: a login, the disk, the page.
 bool Tvideo_downloader::try_again()
 {
-    bool has_refused_titles = false;
+    const bool has_failed = in_error_state(state());
+    bool are_titles_tried = false;
     for (Tvideo_downloader *title : list_wanted(true))
-        has_refused_titles |= title->lacks_login() && title->try_again();
-    if (!in_error_state(state())) // a playlist may lack titles, or hide them
-        return has_refused_titles || (is_playlist() && start_get_infos(true));
+        if (title->lacks_login() || (!has_failed && autostart() && in_error_state(title->state())))
+            are_titles_tried |= title->try_again();
+    if (!has_failed) // a playlist may lack titles, or hide them
+        return are_titles_tried || (is_playlist() && start_get_infos(true));
     if (state() == yst_engine_error) // one may have been installed meanwhile
         context_.surroundings.engines.find_engines(true);
     // A title was under way with its playlist, which may have ended without it.

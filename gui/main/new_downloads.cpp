@@ -62,6 +62,12 @@ bool may_have_news(const Tvideo_downloader &item)
     return item.is_playlist() && std::chrono::seconds(age) > list_is_new;
 }
 
+// Or some titles of a playlist, while the others go on.
+bool has_failed(const Tvideo_downloader &item)
+{
+    return in_error_state(item.state()) || (item.autostart() && item.failed_count() > 0);
+}
+
 // Nor ever had: a film whose page has gone may be there by half.
 bool has_found_nothing(const Tvideo_downloader &item)
 {
@@ -155,6 +161,8 @@ void NewDownloads::resume_all()
         if (item->state() == yst_done || item->state() == yst_info_none)
             continue;
         item->go_on_now();
+        if (item->is_playlist() && has_failed(*item))
+            item->try_again();
         item->reset_error_state(true);
         item->set_autostart(true);
     }
@@ -204,7 +212,7 @@ void NewDownloads::schedule_auto_delete(Tvideo_downloader &item)
 // Who adds it once more has seen something change, or wants it to.
 void NewDownloads::add_again(Tvideo_downloader &item)
 {
-    if (item.go_on_now() || (in_error_state(item.state()) && item.try_again()))
+    if (item.go_on_now() || (has_failed(item) && item.try_again()))
         status_.show_message(translate(u"Trying again ..."_s));
     else if (may_have_news(item) && item.start_get_infos(true))
         status_.show_message(translate(u"Looking for new titles ..."_s));

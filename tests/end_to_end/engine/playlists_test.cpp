@@ -107,6 +107,26 @@ TEST_F(Playlists, ADeadTitleIsToldAndCanBeTriedAgain)
     EXPECT_TRUE(is_same(target(u"Course/dead.mp4"_s), u"clip.mp4"_s));
 }
 
+TEST_F(Playlists, ADeadTitleCanBeTriedAgainWhileTheOthersGoOn)
+{
+    serve(u"slow"_s, {{u"formats"_s, formats({u"clip.mp4"_s})}});
+    server.special["/clip.mp4"] = [this](const HttpRequest &request) {
+        HttpAnswer half = server.file(request);
+        half.bytes.truncate(half.bytes.size() / 2);
+        half.close = false;
+        return half;
+    };
+    Tvideo_downloader &playlist = playlist_of(u"list"_s, {u"dead"_s, u"slow"_s});
+    playlist.set_autostart(true);
+    ASSERT_TRUE(eventually(
+        [&] { return playlist.failed_count() == 1 && playlist.list_states({yst_downloading}).size() == 1; }));
+    serve(u"dead"_s, {{u"formats"_s, formats({u"small.mp4"_s})}});
+    repo.surroundings().download_queue.set_running_max(2);
+    EXPECT_TRUE(playlist.try_again());
+    EXPECT_TRUE(eventually([&] { return playlist.finished_count() == 1; })) << story(playlist);
+    EXPECT_TRUE(playlist.autostart());
+}
+
 TEST_F(Playlists, AnOutageIsWaitedForByTheFilmUnderWayAndByAllThatComeAfter)
 {
     const QStringList pages{u"first"_s, u"second"_s, u"third"_s};
