@@ -78,10 +78,15 @@ std::chrono::milliseconds bubble_time(const QString &text)
     return std::clamp<std::chrono::milliseconds>(1000ms * text.size() / signs_per_second, 4s, 20s);
 }
 
+void hide_bubble(const QWidget &source)
+{
+    delete source.window()->findChild<QWidget *>(bubble_name, Qt::FindDirectChildrenOnly);
+}
+
 void show_bubble(const QString &text, QWidget &source)
 {
+    hide_bubble(source);
     QWidget &window = *source.window();
-    delete window.findChild<QWidget *>(bubble_name, Qt::FindDirectChildrenOnly);
     auto *bubble = new Bubble(text, window, QRect(source.mapTo(&window, QPoint()), source.size()));
     bubble->show();
 }

@@ -59,8 +59,11 @@ bool ClickGuard::eventFilter(QObject *watched, QEvent *event)
         look();
         window_ = widget->window();
         place_ = widget->mapTo(window_, static_cast<QMouseEvent *>(event)->position().toPoint());
-        if (const Target now = target(); std::exchange(target_, now).widget != now.widget)
-            change_.invalidate(); // the user has gone there
+        if (const Target now = target(); std::exchange(target_, now).widget != now.widget) {
+            change_.invalidate(); // the user has gone there, and to what appears because of that
+            QMetaObject::invokeMethod(
+                this, [this] { target_ = target(); }, Qt::QueuedConnection);
+        }
         return false;
     case QEvent::MouseButtonRelease: // the user knows what he has switched, and where he has scrolled to
     case QEvent::Wheel:

@@ -289,8 +289,10 @@ bool MainWindow::add_addresses(const QString &text)
 
 bool MainWindow::add_typed(const QString &text)
 {
-    if (add_addresses(text))
+    if (add_addresses(text)) {
+        hide_bubble(*address_);
         return true;
+    }
     const QString help =
         translate(u"Enter the address of a page with a video, as https://video.example/film"_s);
     if (shape_.is_compact())

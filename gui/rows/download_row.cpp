@@ -240,6 +240,8 @@ void DownloadRow::show_actions(const RowView &view)
     const bool is_usable = !view.is_error && !view.is_pending;
     const bool is_over = view.is_done && !item_.is_playlist(); // of a playlist, more titles may be chosen
     const bool had_focus = start_->hasFocus() || again_->hasFocus();
+    // A key that should stop it begins nothing.
+    QWidget *const after_end = start_->hasFocus() ? choose_ : again_;
     choose_->setVisible(is_usable || view.can_choose);
     choose_->setEnabled(view.can_choose);
     again_->setVisible(is_over);
@@ -251,7 +253,8 @@ void DownloadRow::show_actions(const RowView &view)
     keep_place(*start_, view.is_pending);
     show_help(view.help, width() < least_width_for_words);
     if (had_focus) // it goes on to what has taken the place
-        for (QWidget *next : QWidgetList{again_, start_, help_ ? help_->focusProxy() : nullptr})
+        for (QWidget *next :
+             QWidgetList{is_over ? after_end : nullptr, start_, help_ ? help_->focusProxy() : nullptr})
             if (next && next->isVisibleTo(this))
                 next->setFocus();
 

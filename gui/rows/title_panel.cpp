@@ -51,7 +51,9 @@ TitlePanel::TitlePanel(Tvideo_downloader &playlist, const RowHost &host, const R
     connect(qApp, &QApplication::focusChanged, this, &TitlePanel::follow_keys);
     connect(list_->selectionModel(), &QItemSelectionModel::currentChanged, this, &TitlePanel::show_actions);
     connect(&model_, &QAbstractItemModel::rowsRemoved, this, [this] { // what is below has moved up
-        show_actions({});
+        const QWidget &titles = *list_->viewport();
+        show_actions(titles.underMouse() ? list_->indexAt(titles.mapFromGlobal(QCursor::pos()))
+                                         : QModelIndex());
         follow_keys();
     });
     refresh();
@@ -144,6 +146,8 @@ void TitlePanel::show_actions(const QModelIndex &index)
             list_->setFocus(); // the keys go on there
             show_actions({});
             action.act();
+            // The title may be gone.
+            QMetaObject::invokeMethod(this, &TitlePanel::refresh, Qt::QueuedConnection);
         });
         layout->addWidget(button);
         QWidget::setTabOrder(std::exchange(before, button), button);
