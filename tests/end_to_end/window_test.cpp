@@ -115,6 +115,7 @@ protected:
 
     void press(const QStringList &keys)
     {
+        wait_for([] { return false; }, 1s); // whoever presses keys has looked first
         ASSERT_TRUE(run(u"xdotool"_s, QStringList{u"key"_s, u"--delay"_s, u"50"_s} + keys));
     }
 
