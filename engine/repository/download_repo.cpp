@@ -193,6 +193,8 @@ void TDownloadRepo::drop_duplicate(Tvideo_downloader &item)
     Tvideo_downloader *known = have_duplicate_id(item);
     if (!known || item.request().origin == request_origin_radar)
         return;
+    if (known->url() == item.url())
+        known->take_origin(item.request().origin);
     item.log().AddLog(LK_INFO, u"Already added as %s"_s, known->download_id());
     item.delete_item(true, false);
     emit duplicate_found(known);

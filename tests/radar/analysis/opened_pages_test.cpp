@@ -190,6 +190,10 @@ TEST_F(Browsing, APageStaysOpenWhileRadarIsOff)
     EXPECT_EQ(play("https://embed.org/e/7"), u"/trip"_s);
     EXPECT_EQ(play("https://embed.org/"), u"embed.org"_s) << "it may be a page that was opened meanwhile";
     EXPECT_FALSE(pages_.has_received(u"https://blog.org/trip"_s)) << "no text comes any more";
+    open("https://blog.org/act");
+    for (int frame = 0; frame < 300; ++frame)
+        open("https://evil.org/" + QByteArray::number(frame), "https://evil.org/", OpenedPage::in_frame);
+    EXPECT_TRUE(pages_.has_received(u"https://blog.org/act"_s)) << "and a second request would act again";
     open("https://blog.org/next", "https://blog.org/trip");
     EXPECT_EQ(play("https://blog.org/"), u"/next"_s);
 }
