@@ -152,9 +152,11 @@ TEST(TrafficAnalysis, APageIsNoticedAtOnceAndItsTitleOnceItIsWhole)
     ASSERT_EQ(script.pages.size(), 1);
     EXPECT_EQ(script.pages[0].address, QUrl(u"https://a.org/next"_s));
 
-    const RecordedStream refused =
-        recorded("GET https://a.org/film", {}, "Upgrade-Insecure-Requests: 1", "403 Forbidden");
-    EXPECT_EQ(analyse(refused).pages.size(), 1) << "or it would be asked for again, like one of a script";
+    for (const char *status : {"403 Forbidden", "200 OK"}) // without a type, which browsers guess
+        EXPECT_EQ(analyse(recorded("GET https://a.org/film", {}, "Upgrade-Insecure-Requests: 1", status))
+                      .pages.size(),
+                  1)
+            << status << ": or it would be asked for again, like one of a script";
 }
 
 TEST(TrafficAnalysis, ATunnelMayLeadToAnIPv6AddressAndSpeakPlainHttp)

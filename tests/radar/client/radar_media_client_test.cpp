@@ -177,6 +177,32 @@ TEST_F(RadarClient, AFilmWhosePlaylistComesWithinAnAnswerIsWhole)
     EXPECT_EQ(first_.url, site.url(u"/v?a&film"_s).toString());
 }
 
+// It would have radar ask for anything with the viewer's cookies.
+TEST_F(RadarClient, NoOtherSiteTellsWhatAFilmIsMadeOf)
+{
+    const HttpServer site([](const HttpRequest &request) {
+        const QByteArray host = "http://" + request.headers["host"].replace("localhost", "127.0.0.1");
+        const bool is_film = request.path == "/v";
+        const QByteArray body =
+            is_film ? "#EXTM3U\nv.ts\n"
+                    : R"({"list": "#EXTM3U\n#EXT-X-STREAM-INF:\n)" + host + "/v\\n" + host + R"(/act"})";
+        return http_answer("200 OK",
+                           "Content-Type: "_ba + (is_film ? "application/x-mpegurl" : "application/json") +
+                               "\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n",
+                           body);
+    });
+    QUrl elsewhere = site.url(u"/list"_s);
+    elsewhere.setHost(u"localhost"_s);
+    launch();
+    ASSERT_TRUE(reaches(radar_active));
+    ask(elsewhere, "GET", {{"Origin", "http://localhost"}});
+    ask(elsewhere, "GET", {{"Referer", site.url(u"/forum"_s).toEncoded()}, {"Sec-Fetch-Dest", "image"}});
+    ask(site.url(u"/v"_s));
+    ASSERT_TRUE(wait_for([&] { return !found_.isEmpty(); }));
+    EXPECT_EQ(first_.url, site.url(u"/v"_s).toString());
+    EXPECT_EQ(first_.playlist, QString());
+}
+
 TEST_F(RadarClient, ADownloadMayShowItsTokenToWhoeverGotThatFromTheBrowser)
 {
     const auto text = [](const QByteArray &body) {
