@@ -137,6 +137,26 @@ TEST_F(MainWindowTest, AClickIsNotForWhatHasJustComeUnderThePointer)
     EXPECT_EQ(clicks, 1) << "the user has gone elsewhere since";
 }
 
+TEST_F(MainWindowTest, AQuestionThatComesWhileTheUserTypesIsNotAnsweredByTheRestOfTheText)
+{
+    const ClickGuard guard(*qApp);
+    QDialog question;
+    QPushButton yes(&question);
+    yes.setDefault(true);
+    int answers = 0;
+    QObject::connect(&yes, &QPushButton::clicked, [&] { ++answers; });
+    question.show();
+    yes.setFocus();
+    for (const Qt::Key key : {Qt::Key_A, Qt::Key_Space, Qt::Key_B, Qt::Key_Return}) {
+        QTest::keyClick(&yes, key);
+        QTest::qWait(120);
+    }
+    EXPECT_EQ(answers, 0);
+    QTest::qWait(300);
+    QTest::keyClick(&yes, Qt::Key_Return);
+    EXPECT_EQ(answers, 1);
+}
+
 TEST_F(MainWindowTest, WhatIsNoAddressStaysInTheFieldAndGetsNoRow)
 {
     auto *edit = child<QLineEdit>(window_);
