@@ -10,7 +10,7 @@ QString extract_first_url(const QString &text); // empty where there is none
 // If the site has no such page, extract_first_url() tells what else may be meant.
 QStringList written_urls(const QString &text);
 
-// What somebody typed as addresses: several are apart by blanks or lines, and none needs its "http://". Of a
+// What somebody typed as addresses: several are apart by blanks or lines, and none needs its "https://". Of a
 // sentence only the addresses count, unless it is one for yt-dlp, as "ytsearch:cats and dogs".
 QStringList typed_urls(const QString &text);
 

@@ -98,9 +98,14 @@ TEST(ExtractUrls, AnAddressMayBeVeryLong)
 TEST(TypedUrls, NeedNoScheme)
 {
     EXPECT_EQ(
-        typed_urls(u" x.com/a\nbücher.example 127.0.0.1:80/b localhost:8080/c https://x.com ytsearch:cats"_s),
-        (QStringList{u"http://x.com/a"_s, u"http://bücher.example"_s, u"http://127.0.0.1:80/b"_s,
-                     u"http://localhost:8080/c"_s, u"https://x.com"_s, u"ytsearch:cats"_s}));
+        typed_urls(u" x.com/a\nbücher.example 127.0.0.1:80/b localhost:8080/c http://x.com ytsearch:cats"_s),
+        (QStringList{u"https://x.com/a"_s, u"https://bücher.example"_s, u"http://127.0.0.1:80/b"_s,
+                     u"http://localhost:8080/c"_s, u"http://x.com"_s, u"ytsearch:cats"_s}));
+    EXPECT_EQ(
+        typed_urls(u"192.168.0.2/a NAS.local/a nas.home.arpa x.com:8080/a local.x.com x.local.com/a.local"_s),
+        (QStringList{u"http://192.168.0.2/a"_s, u"http://NAS.local/a"_s, u"http://nas.home.arpa"_s,
+                     u"http://x.com:8080/a"_s, u"https://local.x.com"_s, u"https://x.local.com/a.local"_s}))
+        << "only what is public has https for certain";
 }
 
 TEST(TypedUrls, OfASentenceAreItsAddresses)
@@ -109,7 +114,7 @@ TEST(TypedUrls, OfASentenceAreItsAddresses)
         {u"look at this: http://x.com/a."_s, {u"http://x.com/a"_s}},
         {u"Version 2.5 (https://x.com/a)\nand Link:https://x.com/b"_s,
          {u"https://x.com/a"_s, u"https://x.com/b"_s}},
-        {u"look at x.com/a, please"_s, {u"http://x.com/a"_s}},
+        {u"look at x.com/a, please"_s, {u"https://x.com/a"_s}},
         {u"funny\ncats "_s, {}},
         {u"note: cats"_s, {}},
         {u"cats"_s, {}},

@@ -37,7 +37,7 @@ TEST_F(MainWindowTest, EveryWordThatIsDroppedIsAnAddress)
     QApplication::sendEvent(&window_, &enter);
     QDropEvent drop({}, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
     QApplication::sendEvent(&window_, &drop);
-    EXPECT_THAT(addresses(), ElementsAre(u"https://x.org/1"_s, u"https://x.org/2"_s, u"http://x.org/3"_s));
+    EXPECT_THAT(addresses(), ElementsAre(u"https://x.org/1"_s, u"https://x.org/2"_s, u"https://x.org/3"_s));
 }
 
 TEST_F(MainWindowTest, OfALinkTheAddressIsTakenAndOfFilesOnlyThoseThatHoldOne)
