@@ -161,9 +161,9 @@ void TFileDownloader::request(const QUrl &link)
     const bool is_meant = is_same_server(origin_of(link), origin_of(link_));
     for (const auto &[name, value] : std::as_const(options_.headers)) {
         const bool is_qts = name.compare("Accept-Encoding", Qt::CaseInsensitive) == 0;
-        const bool may_go_along = is_meant || is_harmless_header(QString::fromUtf8(name + ':' + value));
-        if (!is_qts && may_go_along)
-            request.setRawHeader(name, value);
+        const QString line = QString::fromUtf8(name + ':' + value);
+        if (!is_qts && (is_meant || is_harmless_header(line)))
+            request.setRawHeader(name, is_meant ? value : without_page(line).section(u':', 1).toUtf8());
     }
     // Qt unpacks only what it has asked for itself. Otherwise sizes and ranges are those of the file.
     if (!options_.is_packed)

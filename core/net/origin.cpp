@@ -53,3 +53,11 @@ bool is_same_server(const std::optional<Origin> &asked, const std::optional<Orig
         return false;
     return asked == known || (asked->is_safe() && asked->has_usual_port() && known->has_usual_port());
 }
+
+QString without_page(QString headers)
+{
+    static const QRegularExpression page(uR"(^(Referer:\s*\w+://[^/?#\r\n]+/?)[^\r\n]*)"_s,
+                                         QRegularExpression::CaseInsensitiveOption |
+                                             QRegularExpression::MultilineOption);
+    return headers.replace(page, u"\\1"_s);
+}

@@ -24,3 +24,6 @@ std::optional<Origin> origin_of(const QUrl &address); // which is read already, 
 
 // Whether what a server was given may go there: to itself, and to the ordinary, safe side of its host.
 bool is_same_server(const std::optional<Origin> &asked, const std::optional<Origin> &known);
+
+// Headers for another server. Like from a browser, it learns of the page only its host.
+QString without_page(QString headers);

@@ -93,11 +93,8 @@ bool has_secret_address(const TFullRequest &request)
 
 QString headers_for_others(const QString &headers, const TFullRequest &request)
 {
-    static const QRegularExpression page(uR"(^(Referer:\s*\w+://[^/?#\r\n]+/?)[^\r\n]*)"_s,
-                                         QRegularExpression::CaseInsensitiveOption |
-                                             QRegularExpression::MultilineOption);
     const QString harmless = harmless_headers(headers);
-    return has_secret_address(request) ? QString(harmless).replace(page, u"\\1"_s) : harmless;
+    return has_secret_address(request) ? without_page(harmless) : harmless;
 }
 
 QString header_text(const QList<std::pair<QString, QString>> &headers)

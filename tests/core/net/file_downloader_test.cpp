@@ -316,16 +316,19 @@ TEST_F(Download, SecretsStayWithTheirHost)
         server.url(), {.headers = {{"cookie", "login=1"},
                                    {"Authorization", "Basic MQ=="},
                                    {"X-Own", "1"},
+                                   {"Referer", "https://site.test/film/1"},
                                    {"User-Agent", user_agent_text(EuserAgentPreset::user_agent_opera)}}}));
     EXPECT_TRUE(finish());
     for (const HttpRequest &request : server.requests) {
         EXPECT_EQ(request.headers.value("cookie"), "login=1");
         EXPECT_TRUE(request.headers.contains("authorization") && request.headers.contains("x-own"));
+        EXPECT_EQ(request.headers.value("referer"), "https://site.test/film/1");
     }
     ASSERT_EQ(other.requests.size(), 1);
     for (const char *secret : {"cookie", "authorization", "x-own"})
         EXPECT_FALSE(other.requests[0].headers.contains(secret)) << secret;
     EXPECT_TRUE(other.requests[0].headers.value("user-agent").startsWith("Mozilla/4.0"));
+    EXPECT_EQ(other.requests[0].headers.value("referer"), "https://site.test/");
 }
 
 TEST_F(Download, TheSizeCanBeAskedAlone)
