@@ -25,11 +25,10 @@ bool has_error(const FailedRun &run, QLatin1StringView text)
     });
 }
 
-// yt-dlp uses a login only where it knows a site's own way to log in.
+// As `site_secrets.py` has yt-dlp tell it.
 bool asks_for_basic(QStringView message)
 {
-    return message.contains("HTTP Error 401"_L1) &&
-           (message.contains("[generic]"_L1) || message.contains("unable to download video data"_L1));
+    return message.contains("HTTP Error 401: Basic"_L1);
 }
 
 // So the site has refused nothing, and it will pass.

@@ -17,6 +17,7 @@ from yt_dlp.YoutubeDL import YoutubeDL
 
 accepts_domain = http.cookiejar.DefaultCookiePolicy.return_ok_domain
 end_headers = http.client.HTTPConnection.endheaders
+get_response = http.client.HTTPConnection.getresponse
 wrap_socket = ssl.SSLContext.wrap_socket
 extract = InfoExtractor.extract
 get_param = InfoExtractor.get_param
@@ -68,6 +69,14 @@ def end_headers_with_secrets(self, *args, **kwargs):
         if name.lower().encode() not in given:  # else the site's own extractor knows better
             self.putheader(name, value.encode())
     end_headers(self, *args, **kwargs)
+
+
+def get_response_that_tells_of_basic(self, *args, **kwargs):
+    """Only where a server asks for it does a login go as HTTP itself has it; yt-dlp repeats the reason to us."""
+    response = get_response(self, *args, **kwargs)
+    if response.status == 401 and 'basic' in response.getheader('WWW-Authenticate', '').lower():
+        response.reason = 'Basic authentication'
+    return response
 
 
 def wrap_socket_with_certificate(self, *args, server_hostname=None, **kwargs):
@@ -147,6 +156,7 @@ def accepts_domain_as_browsers_do(self, cookie, request):
 
 http.cookiejar.DefaultCookiePolicy.return_ok_domain = accepts_domain_as_browsers_do
 http.client.HTTPConnection.endheaders = end_headers_with_secrets
+http.client.HTTPConnection.getresponse = get_response_that_tells_of_basic
 ssl.SSLContext.wrap_socket = wrap_socket_with_certificate
 InfoExtractor.extract = extract_with_login
 InfoExtractor.get_param = get_param_of_site

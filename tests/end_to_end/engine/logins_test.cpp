@@ -251,8 +251,9 @@ protected:
 TEST_F(ServerLogins, ReachAllThatTheServerHasAndNoOther)
 {
     set_login(u"jö"_s, password);
-    for (const QString &path :
-         {u"/clip.mp4"_s, u"/clip.m3u8"_s, u"/clip.mpd"_s, u"/folder"_s, u"/whole.html"_s, u"/moved.html"_s})
+    serve(u"known"_s, {{u"url"_s, closed.url(u"/clip.mp4"_s).toString()}});
+    for (const QString &path : {u"/clip.mp4"_s, u"/clip.m3u8"_s, u"/clip.mpd"_s, u"/folder"_s,
+                                u"/whole.html"_s, u"/moved.html"_s, u"/pages/known"_s})
         start(closed.url(path).toString());
     for (const Tvideo_downloader *item : repo.getlist())
         expect_delivery(*item);

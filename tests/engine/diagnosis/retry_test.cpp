@@ -22,7 +22,8 @@ constexpr auto no_document = "ERROR: Unable to download webpage: timed out";
 constexpr auto refused = "ERROR: unable to download video data: HTTP Error 403: Forbidden";
 constexpr auto forbidden_page = "ERROR: Unable to download webpage: HTTP Error 403: Forbidden";
 constexpr auto page_is_gone = "ERROR: [generic] Unable to download webpage: HTTP Error 404: Not Found";
-constexpr auto closed = "ERROR: [generic] Unable to download webpage: HTTP Error 401: Unauthorized";
+constexpr auto closed = "ERROR: [site] Unable to download webpage: HTTP Error 401: Basic authentication";
+constexpr auto wants_own_login = "ERROR: [site] Unable to download webpage: HTTP Error 401: Unauthorized";
 constexpr auto robot_check = "ERROR: [youtube] 1: Sign in to confirm you’re not a bot";
 constexpr auto gone = "ERROR: unable to download video data: HTTP Error 404: Not Found";
 constexpr auto cut = "ERROR: \n[download] Got error: 5 bytes read, 7 more expected";
@@ -158,7 +159,7 @@ const Case cases[] = {
      {.asks_page = true, .has_browser = true},
      ask_browser,
      {.extra_params = {QString(antibot_parameter)}}},
-    {"a login goes as HTTP has it where yt-dlp knows no other way",
+    {"a login goes as HTTP has it where the server wants that",
      closed,
      {.has_login = true, .is_listed = true, .asks_page = true},
      log_in},
@@ -173,6 +174,7 @@ const Case cases[] = {
      log_in},
     {"and not twice", closed, {.has_login = true}, give_up, {.asks_for_basic = true}},
     {"nor without one", closed, {}, give_up},
+    {"nor to who wants it in another way", wants_own_login, {.has_login = true}, give_up},
     {"who has lost its address asks its list",
      page_is_gone,
      {.is_listed = true, .asks_page = true},
