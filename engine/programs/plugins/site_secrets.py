@@ -90,31 +90,32 @@ def wrap_socket_with_certificate(self, *args, server_hostname=None, **kwargs):
     return wrap_socket(self, *args, server_hostname=server_hostname, **kwargs)
 
 
-def clear_address(url):
-    """The page that an extractor is to read, with the host that will be asked; None for an id."""
-    page = re.match(r'(?i)(?:[^/?#]*:)?(https?://)([^/?#]*)', url)
-    if not page:
-        return None
+# Its scheme, server and host, whatever may stand before them for an extractor.
+web_page = re.compile(r'(?i)(?:[^/?#]*:)?(https?://)(([^/?#]*?)(?::\d*)?)(?=[/?#]|\Z)')
+
+
+def clear_address(page):
+    """With the host that will be asked."""
     try:
         host = page[2].encode('idna').decode()
     except UnicodeError:
         host = ''
     # What some readers skip or decode, and a login before the host, would have others see another host there.
-    if not re.fullmatch(r'(?ia)([\w.-]+|\[[\da-f:.]+\])(:\d*)?', host) or re.search(r'[\0-\x1f\x7f]', url):
+    if not re.fullmatch(r'(?ia)([\w.-]+|\[[\da-f:.]+\])(:\d*)?', host) or re.search(r'[\0-\x1f\x7f]', page.string):
         raise ExtractorError('This address could be read in two ways, so nothing was asked for', expected=True)
-    return page[1] + host + url[page.end():]
+    return page[1] + host + page.string[page.end():]
 
 
-def is_site_of(extractor, url):
+def is_site_of(extractor, page):
     """Whether it was chosen for the host: it knows that by name, or reads it in the address."""
+    url = page.string
     if re.search(r'(?i)/(\.|%2e){1,2}([/?#]|$)', url):  # this ends at another page than it seems to
         return False
-    server = re.match(r'(?i)(?:[^/?#]*:)?https?://(([^/?#]*?)(?::\d*)?)(?=[/?#]|$)', url)
     kind = type(extractor)
-    if not match_address(kind, f'{url[:server.start(1)]}site.invalid{url[server.end(1):]}'):
+    if not match_address(kind, f'{url[:page.start(2)]}site.invalid{url[page.end():]}'):
         return True
-    page = match_address(kind, url)
-    return bool(page and {*server.groups()} & {*page.groups()})
+    read = match_address(kind, url)
+    return bool(read and {page[2], page[3]} & {*read.groups()})
 
 
 last_read = None, ''  # the extractors' module, and the page whose login it may use
@@ -122,9 +123,9 @@ last_read = None, ''  # the extractors' module, and the page whose login it may 
 
 def extract_with_login(self, url):
     global last_read
-    address = clear_address(url)
-    if address:
-        last_read = self.__module__, address if is_site_of(self, url) else ''
+    if page := web_page.match(url):
+        address = clear_address(page)
+        last_read = self.__module__, address if is_site_of(self, page) else ''
     elif last_read[0] != self.__module__:  # an id, to which a page of another site has led
         last_read = self.__module__, ''
     login = secrets_for(last_read[1])['login']
