@@ -42,6 +42,14 @@ bool is_id_name(const QString &name)
     return name.contains(id);
 }
 
+// "adBreaks", "pre_roll" or "/api/ads"
+bool is_advertising_name(const QString &name)
+{
+    static const QRegularExpression advertising(
+        uR"((?:(?<![A-Za-z])a|A)ds?(?![a-z])|[Aa]dvert|[Cc]reative|(?:[Pp]re|[Mm]id|[Pp]ost)[-_]?[Rr]oll)"_s);
+    return name.contains(advertising);
+}
+
 QString without_ending(const QString &file)
 {
     static const QRegularExpression ending(uR"(\.\w{2,5}$)"_s);
@@ -89,8 +97,12 @@ bool is_medium_address(const QString &text)
 // Reads the objects of a script or of JSON, which both write alike, and takes no notice of all else there.
 class ObjectReader {
 public:
-    ObjectReader(const QUrl &address, Titles &titles)
-        : address_(address), site_(site_of(address)), asked_for_(ids_in(address)), titles_(titles)
+    ObjectReader(const QUrl &address, Titles &titles, bool is_advertising = false)
+        : address_(address),
+          site_(site_of(address)),
+          asked_for_(ids_in(address)),
+          titles_(titles),
+          is_advertising_(is_advertising)
     {
     }
 
@@ -101,6 +113,7 @@ private:
     struct Object {
         QString name = {}; // under which it stands
         int as_title = 0;  // the rank of that name
+        bool is_advertising = false;
         QString title = {};
         int rank = 0; // of its title's name
         QList<quint64> pages = {};
@@ -109,6 +122,8 @@ private:
     };
 
     int title_rank() const; // of the value that comes. 0 where that is no title
+    bool is_in_advertising() const;
+    bool is_advertising() const { return is_in_advertising() || is_advertising_name(name_); }
     void take(const QString &value);
     void take_address(const QString &value);
     void close();
@@ -117,6 +132,7 @@ private:
     const QString site_;
     const QStringList asked_for_; // ids
     Titles &titles_;
+    const bool is_advertising_;
     QList<Object> open_;
     QString name_;        // of the value that comes
     QList<quint64> rest_; // media that no object with a title names
@@ -135,7 +151,7 @@ void ObjectReader::read(QStringView text)
         if (sign == u'{') {
             if (open_.size() == deepest)
                 break;
-            open_.append({.name = name_, .as_title = title_rank()});
+            open_.append({.name = name_, .as_title = title_rank(), .is_advertising = is_advertising()});
         } else if (sign == u'}' && !open_.isEmpty()) {
             close();
         }
@@ -178,6 +194,11 @@ int ObjectReader::title_rank() const
     return around > 0 && name_.contains(text) ? around : 0;
 }
 
+bool ObjectReader::is_in_advertising() const
+{
+    return open_.isEmpty() ? is_advertising_ : open_.last().is_advertising;
+}
+
 void ObjectReader::take(const QString &value)
 {
     static const QRegularExpression letter(uR"(\pL)"_s, QRegularExpression::UseUnicodePropertiesOption);
@@ -209,8 +230,11 @@ void ObjectReader::take_address(const QString &value)
     if (!address.isValid() || (address.path().size() <= 1 && !address.hasQuery()))
         return;
     Object &object = open_.last();
-    (is_medium || !name_.contains(link) ? object.media : object.pages) +=
-        address_mark(address.toString(QUrl::FullyEncoded));
+    const quint64 mark = address_mark(address.toString(QUrl::FullyEncoded));
+    if (is_advertising() && is_medium) // so it isn't called after its page, nor after the film around it
+        titles_.certain_.insert(mark, address.host());
+    if (is_advertising() == is_in_advertising())
+        (is_medium || !name_.contains(link) ? object.media : object.pages) += mark;
 }
 
 // A film may be described by several objects within its own.
@@ -223,13 +247,16 @@ void ObjectReader::close()
         open_.last().rank = object.as_title;
     }
     if (object.title.isEmpty()) {
-        (open_.isEmpty() ? rest_ : open_.last().media) += object.media;
+        if (object.is_advertising == is_in_advertising())
+            (open_.isEmpty() ? rest_ : open_.last().media) += object.media;
         return;
     }
-    if (open_.size() < std::exchange(depth_, std::min(depth_, open_.size())))
-        outermost_.clear();
-    if (open_.size() == depth_)
-        outermost_ += object.title;
+    if (!object.is_advertising) {
+        if (open_.size() < std::exchange(depth_, std::min(depth_, open_.size())))
+            outermost_.clear();
+        if (open_.size() == depth_)
+            outermost_ += object.title;
+    }
     for (const quint64 mark : object.pages + object.media)
         titles_.certain_.insert(mark, object.title);
     // A genre or a user may have the number of a film, and mostly a name.
@@ -258,7 +285,7 @@ void ObjectReader::end_answer()
 Titles Titles::in_answer(const QUrl &address, const QString &json)
 {
     Titles titles;
-    ObjectReader reader(address, titles);
+    ObjectReader reader(address, titles, is_advertising_name(address.path()));
     reader.read(json);
     reader.end_answer();
     return titles;

@@ -90,6 +90,35 @@ TEST(Titles, StandInTheScriptsOfAPageAndInAdvertisements)
     EXPECT_EQ(spot.title_of(QUrl(u"https://ads.net/1.m3u8?a&b"_s), site), u"Soap"_s);
 }
 
+TEST(Titles, OfAFilmAreNotThoseOfTheAdvertisementsAroundIt)
+{
+    const QUrl spot(u"https://spots.net/g/1.m3u8"_s);
+    const QUrl film(u"https://kino.org/f/master.m3u8"_s);
+    const struct {
+        const char *asked_for;
+        QString answer;
+        QString title_of_spot;
+        QString title_of_film;
+    } cases[] = {
+        {"/api/ads?film=2", uR"({"media": {"src": "https://spots.net/g/1.m3u8"}})"_s, u"spots.net"_s, u""_s},
+        {"/api/2", uR"({"adBreaks": [{"src": "https://spots.net/g/1.m3u8"}], "src": "/f/master.m3u8"})"_s,
+         u"spots.net"_s, u""_s},
+        {"/api/2",
+         uR"({"title": "Waves", "pre_roll": "https://spots.net/g/1.m3u8", "hls": "/f/master.m3u8"})"_s,
+         u"spots.net"_s, u"Waves"_s},
+        {"/api/2", uR"({"film": {"title": "Waves"}, "src": "/f/master.m3u8",
+              "ads": [{"title": "Soap", "files": [{"src": "https://spots.net/g/1.m3u8"}]}]})"_s,
+         u"Soap"_s, u"Waves"_s},
+        {"/api/roads", uR"({"title": "Roads", "loads": {"src": "/f/master.m3u8"}})"_s, u""_s, u"Roads"_s},
+    };
+    for (const auto &[asked_for, answer, title_of_spot, title_of_film] : cases) {
+        const Titles titles =
+            Titles::in_answer(QUrl("https://kino.org"_L1 + QLatin1StringView(asked_for)), answer);
+        EXPECT_EQ(titles.title_of(spot, site), title_of_spot) << qPrintable(answer);
+        EXPECT_EQ(titles.title_of(film, site), title_of_film) << qPrintable(answer);
+    }
+}
+
 TEST(Titles, APageThatAScriptHasFetchedTellsThatOfItsOnlyFilm)
 {
     const auto title_of = [](const QString &medium, const QString &html) {
