@@ -11,7 +11,7 @@ from xml.etree.ElementTree import Element
 
 from yt_dlp.extractor.common import InfoExtractor
 from yt_dlp.postprocessor.ffmpeg import FFmpegPostProcessor
-from yt_dlp.utils import parse_duration, prepend_extension
+from yt_dlp.utils import parse_duration, parse_m3u8_attributes, prepend_extension
 from yt_dlp.YoutubeDL import YoutubeDL
 
 knows_periods = hasattr(InfoExtractor, '_merge_mpd_periods')  # a current one
@@ -22,6 +22,7 @@ join_files = FFmpegPostProcessor.concat_files
 
 default_sound = re.compile(
     r'(?m)^#EXT-X-MEDIA:(?=.*\bTYPE=AUDIO\b)(?=.*\bDEFAULT=YES\b).*\bNAME="([^"]*)"')
+own_sound = re.compile(r'(?m)^#EXT-X-MEDIA:(?=.*\bTYPE=AUDIO\b)(?!.*\bURI=).*\n')  # the picture's stream has it
 of_other_sound = -10  # as yt-dlp has it
 main_programme = '6'  # among the purposes of a sound, as broadcasters number them
 longest_advertisement = 120  # seconds
@@ -29,10 +30,23 @@ telling = 'ext', 'vcodec', 'acodec', 'width', 'height', 'asr', 'language', 'lang
 
 
 def read_playlist(self, m3u8_doc, *args, **kwargs):
-    formats, subtitles = parse_playlist(self, m3u8_doc, *args, **kwargs)
     names = default_sound.findall(m3u8_doc)
-    for track in formats:
-        if names and track.get('vcodec') == 'none' and track.get('format_note') not in names:
+    if not names:
+        return parse_playlist(self, m3u8_doc, *args, **kwargs)
+    own = own_sound.findall(m3u8_doc)
+    rest = own_sound.sub('', m3u8_doc)
+    formats, subtitles = parse_playlist(self, rest, *args, **kwargs)
+    sounds = [track for track in formats if track.get('vcodec') == 'none']
+    if own:  # of a group yt-dlp takes notice only if it comes first, and then of no other
+        sound = parse_m3u8_attributes(own[0].strip())
+        for track, silent in zip(parse_playlist(self, ''.join(own) + rest, *args, **kwargs)[0], list(formats)):
+            if track.get('acodec') != silent.get('acodec'):
+                track.update(format_id=f'{track["format_id"]}-{sound.get("NAME")}', format_note=sound.get('NAME'),
+                             language=sound.get('LANGUAGE'))
+                formats.append(track)
+                sounds.append(track)
+    for track in sounds:
+        if track.get('format_note') not in names:
             track['language_preference'] = of_other_sound
     return formats, subtitles
 

@@ -129,6 +129,27 @@ TEST_F(WholeFilm, HasTheSoundThatAPlayerBeginsWithAndTheBestPicture)
     }
 }
 
+TEST_F(WholeFilm, HasTheSoundThatAPlayerBeginsWithAlsoWhereThePictureHasOneItself)
+{
+    run_ffmpeg(media(), u"-i dub.m4a -c copy -hls_time 1 -hls_playlist_type vod dub.m3u8"_s);
+    for (const bool is_own : {true, false}) {
+        const QByteArray own = is_own ? ",DEFAULT=YES\n" : "\n";
+        const QByteArray dub = is_own ? "\n" : ",DEFAULT=YES\n";
+        const QByteArray path = is_own ? "own.m3u8" : "other.m3u8";
+        server.special['/' + path] = [=](const HttpRequest &) {
+            return http_ok("#EXTM3U\n"
+                           R"(#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID="a",NAME="Dub",LANGUAGE="de",URI="dub.m3u8")" +
+                           dub + R"(#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID="a",NAME="Own",LANGUAGE="en")" + own +
+                           R"(#EXT-X-STREAM-INF:BANDWIDTH=900000,CODECS="avc1.42c01e,mp4a.40.2",AUDIO="a")" +
+                           "\nclip.m3u8\n");
+        };
+        Tvideo_downloader &item = add(QString::fromLatin1(path));
+        item.set_autostart(true);
+        ASSERT_TRUE(reaches(item, yst_done)) << story(item);
+        EXPECT_EQ(probe(item.final_path())["streams"_L1][1]["channels"_L1].toInt(), is_own ? 1 : 2);
+    }
+}
+
 TEST_F(WholeFilm, ASubtitleThatHasAFileForEachPeriodIsMissedAloud)
 {
     for (const auto &[name, fault] :
