@@ -42,7 +42,7 @@ bool is_id_name(const QString &name)
     return name.contains(id);
 }
 
-// "adBreaks", "pre_roll" or "/api/ads"
+// "adBreaks" or "pre_roll"
 bool is_advertising_name(const QString &name)
 {
     static const QRegularExpression advertising(
@@ -284,8 +284,9 @@ void ObjectReader::end_answer()
 
 Titles Titles::in_answer(const QUrl &address, const QString &json)
 {
+    static const QRegularExpression advertising(uR"((?:^ads|/ads?)(?:[./]|$))"_s); // "ads.net" or "/api/ads"
     Titles titles;
-    ObjectReader reader(address, titles, is_advertising_name(address.path()));
+    ObjectReader reader(address, titles, (address.host() + address.path()).contains(advertising));
     reader.read(json);
     reader.end_answer();
     return titles;

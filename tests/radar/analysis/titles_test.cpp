@@ -101,6 +101,7 @@ TEST(Titles, OfAFilmAreNotThoseOfTheAdvertisementsAroundIt)
         QString title_of_film;
     } cases[] = {
         {"/api/ads?film=2", uR"({"media": {"src": "https://spots.net/g/1.m3u8"}})"_s, u"spots.net"_s, u""_s},
+        {"//ads.net/next", uR"([{"src": "https://spots.net/g/1.m3u8"}])"_s, u"spots.net"_s, u""_s},
         {"/api/2", uR"({"adBreaks": [{"src": "https://spots.net/g/1.m3u8"}], "src": "/f/master.m3u8"})"_s,
          u"spots.net"_s, u""_s},
         {"/api/2",
@@ -109,11 +110,12 @@ TEST(Titles, OfAFilmAreNotThoseOfTheAdvertisementsAroundIt)
         {"/api/2", uR"({"film": {"title": "Waves"}, "src": "/f/master.m3u8",
               "ads": [{"title": "Soap", "files": [{"src": "https://spots.net/g/1.m3u8"}]}]})"_s,
          u"Soap"_s, u"Waves"_s},
-        {"/api/roads", uR"({"title": "Roads", "loads": {"src": "/f/master.m3u8"}})"_s, u""_s, u"Roads"_s},
+        {"/api/why-ads-work", uR"({"text": {"title": "Ads"}, "loads": {"src": "/f/master.m3u8"}})"_s, u""_s,
+         u"Ads"_s},
     };
     for (const auto &[asked_for, answer, title_of_spot, title_of_film] : cases) {
-        const Titles titles =
-            Titles::in_answer(QUrl("https://kino.org"_L1 + QLatin1StringView(asked_for)), answer);
+        const QUrl address = QUrl(u"https://kino.org"_s).resolved(QUrl(QString::fromLatin1(asked_for)));
+        const Titles titles = Titles::in_answer(address, answer);
         EXPECT_EQ(titles.title_of(spot, site), title_of_spot) << qPrintable(answer);
         EXPECT_EQ(titles.title_of(film, site), title_of_film) << qPrintable(answer);
     }
