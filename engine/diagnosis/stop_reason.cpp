@@ -144,6 +144,12 @@ bool tells_of_missing_media(QStringView message)
            message.contains("unable to download video data: HTTP Error 410"_L1);
 }
 
+double lost_seconds(QStringView message)
+{
+    static const QRegularExpression loss(uR"(The site never sends ([\d.]+) seconds)"_s);
+    return loss.match(message.toString()).captured(1).toDouble();
+}
+
 bool tells_of_foreign_kind(QStringView message)
 {
     return message.contains("Format not on whitelist"_L1);

@@ -14,6 +14,7 @@ bool tells_of_outage(QStringView message);         // so nobody could be asked
 bool tells_of_missing_server(QStringView message); // there may never have been one
 bool tells_of_missing_media(QStringView message);  // though the page is there
 bool tells_of_lost_piece(QStringView message);     // ffmpeg goes on without it, and claims success
+double lost_seconds(QStringView message);          // of a stream whose pieces the site never sends whole
 bool tells_of_foreign_kind(QStringView message);   // by ffmpeg, of a file that may lead it to others
 // What yt-dlp says through our plugins, before it would spoil what is there.
 bool tells_of_other_film(QStringView message);

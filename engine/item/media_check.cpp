@@ -100,7 +100,8 @@ MediaFault gravest_fault(const ItemRecord &record)
     const MediaReading &reading = progress.work_files.reading();
     if (progress.work_files.broke_off())
         return MediaFault::broke_off;
-    if (!progress.live_stream && is_shortened(reading.duration, record.information.duration))
+    const bool has_gaps = progress.work_files.lost() > 0;
+    if (!progress.live_stream && (has_gaps || is_shortened(reading.duration, record.information.duration)))
         return MediaFault::shortened;
     if (progress.request.origin == request_origin_radar && reading.picture() && !reading.sound() &&
         !reading.is_image())

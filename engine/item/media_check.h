@@ -22,7 +22,7 @@ StepResult no_media_failure();
 enum class MediaFault : quint8 {
     none,
     broke_off,      // its live stream went away without an end
-    shortened,      // it ends long before what the page has told
+    shortened,      // it has gaps, or ends long before what the page has told
     silent,         // radar may find the picture of a film alone
     lacks_subtitles // that were chosen: they are empty, or its file can't hold them
 };

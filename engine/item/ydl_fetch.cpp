@@ -116,6 +116,11 @@ EngineRun::Launch PageDownload::launch()
     return {};
 }
 
+void PageDownload::take_message(const QString &line)
+{
+    progress_.work_files.lose(lost_seconds(line));
+}
+
 FailedRun PageDownload::failed_run() const
 {
     const Tydl_meta_information &page = context_.record.information;

@@ -33,6 +33,7 @@ public:
     using YdlFetch::YdlFetch;
 
     EngineRun::Launch launch() override;
+    void take_message(const QString &line) override;
     FailedRun failed_run() const override;
     FetchEnd judge(EngineRunEnd end) override;
 

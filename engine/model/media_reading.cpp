@@ -50,20 +50,23 @@ bool may_have_order_alone(const QString &container, const QJsonValue &packets)
 }
 
 // The packets are the last ones that can be read.
-bool ends_early(const MediaReading &reading, const QJsonArray &packets, double start)
+void look_at_end(MediaReading &reading, const QJsonArray &packets, double start)
 {
     if (reading.is_in(u"mpegts") || reading.is_in(u"mpeg")) // these have no length but the time of their end
-        return false;
-    const bool has_index = reading.container.startsWith("mov,"_L1);
-    if (packets.isEmpty())
-        return has_index;
+        return;
+    if (packets.isEmpty()) {
+        reading.breaks_off = reading.container.startsWith("mov,"_L1); // which has an index
+        return;
+    }
     double end = 0;
     for (const auto &packet : packets)
         end = std::max(end, packet["pts_time"_L1].toString().toDouble() +
                                 packet["duration_time"_L1].toString().toDouble());
     const bool is_matroska = reading.container.startsWith("matroska,"_L1);
     const double length = is_matroska ? end : end - start; // its length counts from 0, whenever it begins
-    return length < reading.duration * 0.99 - 1;
+    reading.breaks_off = length < reading.duration * 0.99 - 1;
+    if (reading.breaks_off)
+        reading.duration = length;
 }
 
 // Where the file tells no length, it is worked out from its size and the rate of its beginning.
@@ -177,8 +180,7 @@ std::optional<MediaReading> parse_probe(const QByteArray &output, const QByteArr
                          .size = format["size"_L1].toString().toLongLong(),
                          .tags = read_tags(document)};
     if (document.contains("packets"_L1) && !guesses_length(notes))
-        reading.breaks_off = ends_early(reading, document["packets"_L1].toArray(),
-                                        format["start_time"_L1].toString().toDouble());
+        look_at_end(reading, document["packets"_L1].toArray(), format["start_time"_L1].toString().toDouble());
     const bool has_order_alone = may_have_order_alone(reading.container, document["packets"_L1]);
     for (const auto &stream : document["streams"_L1].toArray())
         reading.streams += read_stream(

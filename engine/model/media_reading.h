@@ -47,7 +47,7 @@ BOOST_DESCRIBE_STRUCT(MediaTags, (), (title, artist, album, date))
 
 struct MediaReading {
     QString container = {}; // by ffmpeg's names for it: "mov,mp4,m4a,3gp,3g2,mj2"; empty without a look
-    double duration = 0;    // seconds; 0 where the file doesn't tell
+    double duration = 0;    // seconds, of what is there; 0 where the file doesn't tell
     qint64 size = 0;
     bool breaks_off = false; // it has less than it says
     QList<MediaStream> streams = {};

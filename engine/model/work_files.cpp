@@ -74,6 +74,7 @@ QJsonObject WorkFiles::json_write() const
                      {u"extension"_s, extension_},
                      {u"conversion"_s, conversion_},
                      {u"broke_off"_s, broke_off_}};
+    json["lost"_L1] = lost_;
     QJsonObject reading;
     write_fields(reading, reading_);
     json["reading"_L1] = reading;
@@ -89,5 +90,6 @@ void WorkFiles::json_read(const QJsonObject &json)
     extension_ = json["extension"_L1].toString();
     conversion_ = json["conversion"_L1].toString();
     broke_off_ = json["broke_off"_L1].toBool();
+    lost_ = json["lost"_L1].toDouble();
     read_fields(json["reading"_L1].toObject(), reading_);
 }

@@ -6,6 +6,8 @@
 
 #include <boost/describe/enum.hpp>
 
+#include <algorithm>
+
 // What the working folder has of a download's media. The names stand in stored files.
 enum class WorkMedia : quint8 {
     none,      // or what is left of something else, which the next run deletes
@@ -35,6 +37,7 @@ public:
     bool is_cut() const { return media_ >= WorkMedia::cut; }
     bool has_sound_apart() const { return media_ == WorkMedia::cut_in_two; }
     bool broke_off() const { return broke_off_; } // the stream of the last recording went away without an end
+    double lost() const { return lost_; }         // seconds within the file, which the site never sends
     const QString &extension() const { return extension_; }  // of the file
     const MediaReading &reading() const { return reading_; } // of the file
     // Whether a conversion with these choices has ended well.
@@ -50,6 +53,7 @@ public:
     void finish_cut(const QString &extension, bool has_sound_apart);
     void learn(const MediaReading &reading) { reading_ = reading; }
     void lose_stream() { broke_off_ = true; }
+    void lose(double seconds) { lost_ = std::max(lost_, seconds); } // picture and sound may come apart
     void begin_conversion() { conversion_.clear(); }
     void finish_conversion(const QString &choices) { conversion_ = choices; }
     void deliver(); // the file, or what was made of it
@@ -65,4 +69,5 @@ private:
     MediaReading reading_;
     QString conversion_; // the choices of the last one
     bool broke_off_ = false;
+    double lost_ = 0;
 };

@@ -296,6 +296,8 @@ QString fault_text(const RowFacts &facts)
     if (facts.faulty_count > 0)
         return translate_fmt(u"Download complete, but something is missing in %d of %d title(s)."_s,
                              {facts.faulty_count, facts.wanted_count});
+    const WorkFiles &files = facts.progress.work_files;
+    const double length = files.reading().duration;
     switch (facts.fault) {
     case MediaFault::none:
         break;
@@ -304,7 +306,7 @@ QString fault_text(const RowFacts &facts)
     case MediaFault::shortened:
         return translate_fmt(
             u"Download complete, but only %s of %s came."_s,
-            {clock_time(facts.progress.work_files.reading().duration), clock_time(facts.duration)});
+            {clock_time(length - files.lost()), clock_time(std::max(length, facts.duration))});
     case MediaFault::silent:
         return translate(u"Download complete, but the site has given no sound with it."_s);
     case MediaFault::lacks_subtitles:

@@ -110,6 +110,9 @@ def has_told_end():
 
 def may_have_more(fd, info_dict, size):
     largest_to_repeat = 200 << 20  # what is larger is mostly a film, which tells its length itself
+    start, end, _ = parse_http_range((info_dict.get('http_headers') or {}).get('Range'))
+    if end:  # a piece may be a place in a file
+        return size < end - start + 1
     answer = ask_for_range(fd, info_dict, max(size - telling_size, 0))
     if not answer:  # some files are given once
         return False
@@ -124,23 +127,25 @@ def fetch_whole(fd, filename, info_dict, *args, **kwargs):
     for _ in range(most_tries):
         answers.last = None
         result = fetch(fd, filename, info_dict, *args, **kwargs)
-        if not result[0] or has_told_end():
+        answers.told_end = has_told_end()
+        if not result[0] or answers.told_end:
             return result
         os.replace(filename, part)  # should the run be cut off here
         earlier_size, size = size, os.path.getsize(part)
         if size == earlier_size or not may_have_more(fd, info_dict, size):
             os.replace(part, filename)
             return result
+        if isinstance(fd, HttpQuietDownloader):  # whose end counts as that of one more piece
+            fd = type(fd)(fd.ydl, fd.params)
     report_error(fd.ydl, 'The site breaks off in the middle of the file')
     return False, True
 
 
 def fetch_same(self, filename, info_dict, *args, **kwargs):
-    if isinstance(self, HttpQuietDownloader):  # of a piece
-        return fetch(self, filename, info_dict, *args, **kwargs)
     part = temp_name(self, filename)
     path = filename if os.path.isfile(filename) else part
-    if os.path.isfile(path) and not can_go_on(self, info_dict, path, path == part):
+    is_piece = isinstance(self, HttpQuietDownloader)  # which was looked at
+    if not is_piece and os.path.isfile(path) and not can_go_on(self, info_dict, path, path == part):
         report_warning(self.ydl, 'What is there of the file is of no use now, so it begins anew.')
         os.remove(path)
     return fetch_whole(self, filename, info_dict, *args, **kwargs)

@@ -9,7 +9,9 @@ import functools
 import glob
 import hashlib
 import itertools
+import math
 import os
+import re
 import urllib.parse
 
 from yt_dlp.downloader.fragment import FragmentFD
@@ -17,7 +19,7 @@ from yt_dlp.downloader.ism import IsmFD
 from yt_dlp.utils import RetryManager
 from yt_dlp.YoutubeDL import YoutubeDL
 
-from .kept_files import answers, has_told_end, is_web_page, most_tries
+from .kept_files import answers, is_web_page
 from .networking import network_exceptions
 
 join_pieces = FragmentFD.download_and_append_fragments
@@ -25,6 +27,7 @@ fetch_any = FragmentFD._download_fragment
 report_retry = FragmentFD.report_retry
 report_error = YoutubeDL.report_error
 report_warning = YoutubeDL.report_warning
+time_of_packet = re.compile(rb'(?s)\x00\x00\x01[\xbd-\xef]..[\x80-\x8f][\x80-\xff].([\x21-\x3f].{4})')
 first_boxes = b'ftyp', b'styp', b'sidx', b'moof', b'moov', b'emsg', b'prft', b'free', b'mdat'
 
 
@@ -90,22 +93,37 @@ def breaks_off(path):
 
 
 def fetch_piece(fd, ctx, *args):
-    """Where nothing tells its end, a piece is whole when it has come twice alike."""
-    size = None
-    for _ in range(most_tries):
-        answers.last = None
-        if not fetch_any(fd, ctx, *args):
-            return False
-        if has_told_end():
-            return True
+    answers.told_end = True
+    if not fetch_any(fd, ctx, *args):
+        return False
+    if not answers.told_end:
         path = ctx['fragment_filename_sanitized']
-        earlier_size, size = size, os.path.getsize(path)
-        if size == earlier_size and not breaks_off(path):
-            return True
-        os.remove(path)
-        ctx.update(uncounted(fd, ctx))
-    report_error(fd.ydl, 'The site breaks off in the middle of a piece')
-    return False
+        if breaks_off(path):
+            os.remove(path)
+            report_error(fd.ydl, 'The site breaks off in the middle of a piece')
+            return False
+        ctx['open'].add(ctx['fragment_index'])
+    return True
+
+
+def times_in(piece):
+    """The seconds at which the pictures and sounds of MPEG-TS are due."""
+    for time in time_of_packet.findall(piece):
+        bits = int.from_bytes(time, 'big')
+        yield ((bits >> 33 & 7) << 30 | (bits >> 17 & 0x7fff) << 15 | bits >> 1 & 0x7fff) / 90000
+
+
+def measure_gap(ctx, piece, place):
+    """A site may always break off at the same place. Then the next piece begins long after the end of this one."""
+    longest_piece = 30  # what lies further away is another film, such as an advertisement
+    times = sorted(times_in(piece)) if ctx['open'] else []
+    if times:
+        gap = times[0] - ctx['end']
+        if ctx['pause'] < gap < longest_piece:
+            ctx['gaps'] += gap
+        ctx['end'] = times[-1] if ctx['names'][place] in ctx['open'] else math.inf
+        ctx['pause'] = max([0.3, *(2 * (later - time) for time, later in zip(times, times[1:]))])
+    return piece
 
 
 def fetch_again(fd, ctx, info_dict, piece):
@@ -164,6 +182,7 @@ def check_kept(fd, ctx, info_dict, pieces):
 
 
 def begin(fd, ctx, info_dict, pieces):
+    ctx.update(open=set(), end=math.inf, pause=0, gaps=0)
     name_pieces(pieces)
     check_kept(fd, ctx, info_dict, pieces)
     ctx['names'] = {piece.place: piece.name for piece in pieces}
@@ -173,7 +192,11 @@ def join_by_name(self, ctx, fragments, info_dict, **options):
     if ctx['total_frags'] and not ctx['live']:
         fragments = list(fragments)
         begin(self, ctx, info_dict, [Piece(f['frag_index'], f['url'], f.get('byte_range')) for f in fragments])
-    return join_pieces(self, ctx, fragments, info_dict, **options)
+        options.setdefault('pack_func', functools.partial(measure_gap, ctx))
+    is_joined = join_pieces(self, ctx, fragments, info_dict, **options)
+    if ctx.get('gaps', 0) > 1:
+        report_warning(self.ydl, f'The site never sends {ctx["gaps"]:.1f} seconds of this stream')
+    return is_joined
 
 
 def fetch_by_name(self, ctx, url, info_dict, *args):

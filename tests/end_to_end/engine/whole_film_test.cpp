@@ -195,6 +195,39 @@ TEST_F(WholeFilm, WhatBreaksOffWhereTheServerTellsNoLengthIsFetchedAgain)
     }
 }
 
+TEST_F(WholeFilm, WhatAServerAlwaysCutsAtTheSamePlaceGoesOnFromThereOrIsMissedAloud)
+{
+    run_ffmpeg(media(), u"-stream_loop 9 -i clip.mp4 -c copy -hls_time 3 -hls_list_size 0 long.m3u8 "
+                        "-vn -c copy sound.flv"_s);
+    bool has_ranges = false;
+    const auto cut = [&](const HttpRequest &request) {
+        const QByteArray whole = content(media() + QString::fromUtf8(request.path));
+        const qsizetype most = whole.size() / 3 / 188 * 188; // the end of a packet
+        const QByteArray range = has_ranges ? request.headers.value("range") : QByteArray();
+        if (range.isEmpty())
+            return http_answer("200 OK", {}, whole.first(most));
+        const QByteArrayList ends = range.mid(6).split('-');
+        const qsizetype start = ends[0].toLongLong();
+        const QByteArray place = ends[0] + '-' + QByteArray::number(whole.size() - 1) + '/';
+        return http_answer("206 Partial Content",
+                           "Content-Range: bytes " + place + QByteArray::number(whole.size()) + "\r\n",
+                           whole.mid(start, most));
+    };
+    server.special["/long3.ts"] = server.special["/sound.flv"] = cut;
+    for (const QString &file : {u"long.m3u8"_s, u"sound.flv"_s}) {
+        serve(u"Long"_s, {{u"formats"_s, formats({file})}, {u"duration"_s, 30}});
+        for (const bool is_whole : {false, true}) {
+            has_ranges = is_whole;
+            Tvideo_downloader &item = open(u"Long"_s);
+            item.set_autostart(true);
+            ASSERT_TRUE(reaches(item, yst_done)) << qPrintable(file) << story(item);
+            EXPECT_EQ(item.fault(), is_whole ? MediaFault::none : MediaFault::shortened) << qPrintable(file);
+            item.delete_item(true, true);
+            QCoreApplication::processEvents();
+        }
+    }
+}
+
 TEST_F(WholeFilm, AnEncryptedPieceMayBeginWithAnything)
 {
     const QByteArray start = "abcdefghijklmnop"; // decrypted it is a block of nonsense, and the next is right

@@ -89,6 +89,10 @@ TEST(MediaCheck, OfWhatACompleteFileLacksTheGravestIsTold)
     EXPECT_EQ(fault(120, 0), none) << "the page doesn't tell";
     EXPECT_EQ(fault(0, 2700), none) << "the file doesn't";
 
+    TProgressBloc with_gaps;
+    with_gaps.work_files.lose(2);
+    EXPECT_EQ(fault(2700, 0, with_gaps), shortened);
+
     TProgressBloc film{.subtitles = {{.is_selected = true, .extension = u"ttml"_s}}};
     film.work_files.learn({.container = u"mp4"_s, .streams = {{.kind = u"video"_s, .codec = u"h264"_s}}});
     EXPECT_EQ(fault(2700, 2700, film), lacks_subtitles);

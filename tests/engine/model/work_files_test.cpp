@@ -53,6 +53,7 @@ TEST(WorkFiles, KeepWhatIsKnownOverARestart)
     WorkFiles files;
     files.begin(u"18"_s, true);
     files.lose_stream();
+    files.lose(2);
     files.finish_cut(u"mkv"_s, true);
     files.learn({.container = u"matroska,webm"_s, .duration = 4});
     files.finish_conversion(u"choices"_s);
@@ -60,7 +61,7 @@ TEST(WorkFiles, KeepWhatIsKnownOverARestart)
     again.json_read(files.json_write());
     EXPECT_EQ(summary(again), u"file recording cut sound apart"_s);
     EXPECT_EQ(again.reading(), files.reading());
-    EXPECT_TRUE(again.broke_off() && again.is_converted(u"choices"_s));
+    EXPECT_TRUE(again.broke_off() && again.lost() == 2 && again.is_converted(u"choices"_s));
 
     again.deliver();
     EXPECT_EQ(summary(again), u"file"_s) << "it is no recording that could get lost";

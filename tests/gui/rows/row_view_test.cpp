@@ -113,6 +113,11 @@ TEST(RowView, ACompleteFileThatLacksSomethingIsNoPlainSuccess)
         done.fault = fault;
         EXPECT_TRUE(row_view(done).is_warning && row_view(done).status.contains(text)) << text.data();
     }
+    RowFacts with_gaps = facts(yst_done);
+    with_gaps.fault = MediaFault::shortened;
+    with_gaps.progress.work_files.learn({.duration = 3600});
+    with_gaps.progress.work_files.lose(60);
+    EXPECT_TRUE(row_view(with_gaps).status.contains("only 00:59:00 of 01:00:00 came."_L1));
     RowFacts playlist = facts(yst_done);
     playlist.is_playlist = true;
     playlist.wanted_count = 5;
