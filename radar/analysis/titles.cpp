@@ -85,6 +85,23 @@ void insert_new(QHash<quint64, QString> &titles, quint64 mark, const QString &ti
         titles.insert(mark, title);
 }
 
+// It may have been named without what its player adds.
+QList<quint64> marks_of(const QUrl &address)
+{
+    QList<quint64> marks;
+    for (const QString &name : names_of_part(address.toString(QUrl::FullyEncoded)))
+        marks += address_mark(name);
+    return marks;
+}
+
+QString first_title(const QHash<quint64, QString> &titles, const QList<quint64> &marks)
+{
+    for (const quint64 mark : marks)
+        if (const QString title = titles.value(mark); !title.isEmpty())
+            return title;
+    return {};
+}
+
 bool is_medium_address(const QString &text)
 {
     static const QRegularExpression medium(
@@ -349,7 +366,7 @@ Titles Titles::in_advertisement(const QString &xml)
 void Titles::take(const Titles &news)
 {
     constexpr qsizetype most = 50'000;
-    if (certain_.size() + by_id_.size() + guessed_.size() > most)
+    if (size() > most)
         *this = {};
     certain_.insert(news.certain_);
     for (const auto &[mark, title] : news.by_id_.asKeyValueRange())
@@ -360,16 +377,18 @@ void Titles::take(const Titles &news)
 
 QString Titles::title_of(const QUrl &address, const QString &site) const
 {
-    QList<quint64> marks;
-    for (const QString &name : names_of_part(address.toString(QUrl::FullyEncoded)))
-        marks += address_mark(name);
+    QList<quint64> marks = marks_of(address);
     for (const QString &id : ids_in(address))
         marks += id_mark(site, id);
     for (const auto &titles : {certain_, by_id_, guessed_})
-        for (const quint64 mark : marks)
-            if (const QString title = titles.value(mark); !title.isEmpty())
-                return title;
+        if (const QString title = first_title(titles, marks); !title.isEmpty())
+            return title;
     return {};
+}
+
+QString Titles::title_at(const QUrl &address) const
+{
+    return first_title(certain_, marks_of(address));
 }
 
 QString telling_part(const QUrl &address)

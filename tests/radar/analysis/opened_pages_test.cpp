@@ -107,7 +107,8 @@ TEST_F(Browsing, InDoubtItIsCalledAsItsSite)
     open("https://app.org/5", "", OpenedPage::by_script);
     pages_.take_text(id_, {u"Sign in"_s}, {}); // which its script has fetched
     EXPECT_EQ(play("https://app.org/"), u"app.org"_s);
-    pages_.take_titles(Titles::in_answer(QUrl(u"https://app.org/api/5"_s), uR"({"title": "Waves"})"_s));
+    pages_.take_told(u"app.org"_s,
+                     Titles::in_answer(QUrl(u"https://app.org/api/5"_s), uR"({"title": "Waves"})"_s));
     EXPECT_EQ(play("https://app.org/"), u"Waves"_s);
 
     open("https://music.org/album");
@@ -196,6 +197,42 @@ TEST_F(Browsing, APageStaysOpenWhileRadarIsOff)
     EXPECT_TRUE(pages_.has_received(u"https://blog.org/act"_s)) << "and a second request would act again";
     open("https://blog.org/next", "https://blog.org/trip");
     EXPECT_EQ(play("https://blog.org/"), u"/next"_s);
+}
+
+TEST_F(Browsing, OnlyTheSiteThatPlaysAFilmTellsWhatItIs)
+{
+    const auto tell = [&](const QString &site, const QString &title) {
+        const QString answer = uR"({"title": "%1", "src": "https://cdn.org/get"})"_s.arg(title);
+        pages_.take_told(site, Titles::in_answer(QUrl("https://api."_L1 + site), answer));
+    };
+    open("https://a.org/1");
+    open("https://embed.org/e/7", "https://a.org/", OpenedPage::in_frame);
+    tell(u"evil.org"_s, u"Spam"_s);
+    EXPECT_EQ(play("https://a.org/"), u"/1"_s);
+    EXPECT_EQ(play(""), u"Spam"_s) << "its page hides itself, and nobody else has told one";
+    tell(u"embed.org"_s, u"Waves"_s);
+    EXPECT_EQ(play("https://embed.org/"), u"Waves"_s);
+    EXPECT_EQ(play(""), u"cdn.org"_s);
+}
+
+TEST_F(Browsing, WhatAPlaylistNamesIsNoFilmWhateverThePlayerAdds)
+{
+    pages_.take_told(u"a.org"_s, {}, {u"https://cdn.org/720.m3u8?film=1"_s, u"https://cdn.org/sound.m3u8"_s});
+    pages_.take_told(u"?cdn.org"_s, {}, {u"https://cdn.org/240.m3u8"_s});
+    const struct {
+        const char *address;
+        const char *referrer;
+        bool is_part;
+    } cases[] = {
+        {"https://cdn.org/720.m3u8?film=1&t=5", "https://a.org/", true},
+        {"https://cdn.org/sound.m3u8?t=5&u=6", "https://a.org/", true},
+        {"https://cdn.org/720.m3u8?film=2", "https://a.org/", false},
+        {"https://cdn.org/sound.m3u8", "https://b.org/", false},
+        {"https://cdn.org/240.m3u8", "https://b.org/", true},
+    };
+    for (const auto &[address, referrer, is_part] : cases)
+        EXPECT_EQ(pages_.is_part(QString::fromLatin1(address), QUrl(QString::fromLatin1(referrer))), is_part)
+            << address << ' ' << referrer;
 }
 
 TEST_F(Browsing, TheTextsOfOldPagesAreForgotten)

@@ -81,6 +81,31 @@ TEST(TrafficAnalysis, ItIsNoticedWhoGetsATokenFromTheBrowser)
               (QList<std::pair<QString, QString>>{{u"Authorization:Bearer 1"_s, u"https://a.org:444"_s}}));
 }
 
+TEST(TrafficAnalysis, ARequestTellsWhoHasAskedAndForWhomTheAnswerSpeaks)
+{
+    const struct {
+        const char *headers;
+        const char *asking;
+        const char *speaking;
+    } cases[] = {
+        {"", "cdn.org", "cdn.org"},
+        {"Referer: https://www.a.org/p", "a.org", "a.org"},
+        {"Origin: https://a.org|Sec-Fetch-Dest: empty", "a.org", "a.org"},
+        {"Sec-Fetch-Site: same-site|Sec-Fetch-Dest: video", "cdn.org", "cdn.org"},
+        {"Sec-Fetch-Site: cross-site|Origin: null", "?cdn.org", "?cdn.org"},
+        {"Referer: https://a.org/|Sec-Fetch-Dest: iframe|Upgrade-Insecure-Requests: 1", "a.org", "cdn.org"},
+        {"Referer: https://a.org/|Sec-Fetch-Dest: image", "a.org", "cdn.org"},
+        {"Referer: https://a.org/|Sec-Fetch-Dest: document", "cdn.org", "cdn.org"},
+        {"Referer: http://a.org/|Upgrade-Insecure-Requests: 1", "cdn.org", "cdn.org"},
+    };
+    for (const auto &[headers, asking, speaking] : cases) {
+        const Exchange exchange = rebuild_exchange(recorded("GET https://www.cdn.org/get", {}, headers));
+        EXPECT_EQ(asking_site(exchange.url, exchange.request_headers), QLatin1StringView(asking)) << headers;
+        EXPECT_EQ(speaking_site(exchange.url, exchange.request_headers), QLatin1StringView(speaking))
+            << headers;
+    }
+}
+
 TEST(TrafficAnalysis, WhatTheBrowserSavesIsNoMediumUnlessItsTypeOrNameSaysSo)
 {
     const QByteArray saved = any_file + "|Content-Disposition: attachment; filename=";

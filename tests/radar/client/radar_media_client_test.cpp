@@ -20,6 +20,14 @@ using enum ERadarModeState;
 
 namespace {
 
+HttpAnswer answer_with(const std::pair<QByteArray, QByteArray> &type_and_body)
+{
+    const auto &[type, body] = type_and_body;
+    return http_answer(
+        "200 OK", "Content-Type: " + type + "\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n",
+        body);
+}
+
 // With the real tarnel.
 class RadarClient : public ScratchDesktop {
 protected:
@@ -131,11 +139,8 @@ TEST_F(RadarClient, APageWithAFilmIsFoundWithItsTextAndAskedForByNobodyElse)
 TEST_F(RadarClient, AFilmInAFrameIsCalledAfterThePageAround)
 {
     const HttpServer site([](const HttpRequest &request) {
-        const QByteArray body =
-            request.path == "/page" ? "<title>Waves</title>" : "<title>Player</title><audio src=a.mp3>";
-        return http_answer(
-            "200 OK",
-            "Content-Type: text/html\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n", body);
+        return answer_with({"text/html", request.path == "/page" ? "<title>Waves</title>"
+                                                                 : "<title>Player</title><audio src=a.mp3>"});
     });
     launch();
     ASSERT_TRUE(reaches(radar_active));
@@ -160,11 +165,7 @@ TEST_F(RadarClient, AFilmWhosePlaylistComesWithinAnAnswerIsWhole)
               R"({"list": "#EXTM3U\n#EXT-X-STREAM-INF:\n)" + host + "/v?a\\n" + host + R"(/s"})"}},
             {"/v?a", {"application/x-mpegurl", "#EXTM3U\nv.ts\n"}},
             {"/s", {"application/x-mpegurl", "#EXTM3U\ns.ts\n"}}};
-        const auto [type, body] = files[request.path];
-        return http_answer("200 OK",
-                           "Content-Type: " + type +
-                               "\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n",
-                           body);
+        return answer_with(files[request.path]);
     });
     launch();
     ASSERT_TRUE(reaches(radar_active));
@@ -177,19 +178,18 @@ TEST_F(RadarClient, AFilmWhosePlaylistComesWithinAnAnswerIsWhole)
     EXPECT_EQ(first_.url, site.url(u"/v?a&film"_s).toString());
 }
 
-// It would have radar ask for anything with the viewer's cookies.
+// It would have the film hidden, or radar ask for anything with the viewer's cookies.
 TEST_F(RadarClient, NoOtherSiteTellsWhatAFilmIsMadeOf)
 {
     const HttpServer site([](const HttpRequest &request) {
         const QByteArray host = "http://" + request.headers["host"].replace("localhost", "127.0.0.1");
-        const bool is_film = request.path == "/v";
-        const QByteArray body =
-            is_film ? "#EXTM3U\nv.ts\n"
-                    : R"({"list": "#EXTM3U\n#EXT-X-STREAM-INF:\n)" + host + "/v\\n" + host + R"(/act"})";
-        return http_answer("200 OK",
-                           "Content-Type: "_ba + (is_film ? "application/x-mpegurl" : "application/json") +
-                               "\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n",
-                           body);
+        const QMap<QByteArray, std::pair<QByteArray, QByteArray>> files{
+            {"/list",
+             {"application/json",
+              R"({"list": "#EXTM3U\n#EXT-X-STREAM-INF:\n)" + host + "/v\\n" + host + R"(/act"})"}},
+            {"/all", {"application/x-mpegurl", "#EXTM3U\n" + host + "/v\n"}},
+            {"/v", {"application/x-mpegurl", "#EXTM3U\nv.ts\n"}}};
+        return answer_with(files[request.path]);
     });
     QUrl elsewhere = site.url(u"/list"_s);
     elsewhere.setHost(u"localhost"_s);
@@ -197,22 +197,20 @@ TEST_F(RadarClient, NoOtherSiteTellsWhatAFilmIsMadeOf)
     ASSERT_TRUE(reaches(radar_active));
     ask(elsewhere, "GET", {{"Origin", "http://localhost"}});
     ask(elsewhere, "GET", {{"Referer", site.url(u"/forum"_s).toEncoded()}, {"Sec-Fetch-Dest", "image"}});
+    elsewhere.setPath(u"/all"_s);
+    ask(elsewhere, "GET", {{"Referer", "http://localhost/"}});
     ask(site.url(u"/v"_s));
-    ASSERT_TRUE(wait_for([&] { return !found_.isEmpty(); }));
-    EXPECT_EQ(first_.url, site.url(u"/v"_s).toString());
-    EXPECT_EQ(first_.playlist, QString());
+    EXPECT_TRUE(wait_for([&] { return found_.contains(u"/v"_s); }));
+    EXPECT_EQ(last_.url, site.url(u"/v"_s).toString());
+    EXPECT_EQ(last_.playlist, QString());
 }
 
 TEST_F(RadarClient, ADownloadMayShowItsTokenToWhoeverGotThatFromTheBrowser)
 {
-    const auto text = [](const QByteArray &body) {
-        return http_answer(
-            "200 OK",
-            "Content-Type: text/plain\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n", body);
-    };
-    const HttpServer pieces([&](const HttpRequest &) { return text("piece"); });
-    const HttpServer site(
-        [&](const HttpRequest &) { return text("#EXTM3U\n" + pieces.url(u"/a.bin"_s).toEncoded() + '\n'); });
+    const HttpServer pieces([](const HttpRequest &) { return answer_with({"text/plain", "piece"}); });
+    const HttpServer site([&](const HttpRequest &) {
+        return answer_with({"text/plain", "#EXTM3U\n" + pieces.url(u"/a.bin"_s).toEncoded() + '\n'});
+    });
     repo_.surroundings().storage.working_folder = path("work");
     Tvideo_downloader *item = nullptr;
     RadarFinds finds(
@@ -232,12 +230,8 @@ TEST_F(RadarClient, ADownloadMayShowItsTokenToWhoeverGotThatFromTheBrowser)
 TEST_F(RadarClient, APageIsStillKnownAfterRadarWasOff)
 {
     const HttpServer site([](const HttpRequest &request) {
-        const bool is_page = request.path == "/page";
-        const QByteArray body = is_page ? "<title>Waves</title>" : "film";
-        return http_answer("200 OK",
-                           QByteArray("Content-Type: ") + (is_page ? "text/html" : "video/mp4") +
-                               "\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n",
-                           body);
+        return request.path == "/page" ? answer_with({"text/html", "<title>Waves</title>"})
+                                       : answer_with({"video/mp4", "film"});
     });
     const auto play = [&] {
         last_ = {};
@@ -267,10 +261,8 @@ TEST_F(RadarClient, APlaylistThatTheBrowserHasKeptIsFoundBeforeItsParts)
     const HttpServer site([](const HttpRequest &request) {
         if (request.headers.contains("if-none-match"))
             return http_answer("304 Not Modified", "ETag: \"1\"\r\n", {});
-        const QByteArray body = request.path == "/master.m3u8" ? "#EXTM3U\n/low.m3u8\n" : "#EXTM3U\na.bin\n";
-        return http_answer(
-            "200 OK",
-            "Content-Type: text/plain\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n", body);
+        return answer_with(
+            {"text/plain", request.path == "/master.m3u8" ? "#EXTM3U\n/low.m3u8\n" : "#EXTM3U\na.bin\n"});
     });
     launch();
     ASSERT_TRUE(reaches(radar_active));

@@ -29,15 +29,27 @@ protected:
     void play_live(const QString &address, const QStringList &pieces)
     {
         finds_.take({.url = address,
+                     .headers = asked_by_,
                      .received = marks_of_playlist(address, pieces, true),
                      .origin = {.visit = {page_, page_}}});
     }
-    void redirect(const QString &address, const QString &place)
+    void redirect(const QString &address, const QString &place, bool is_part = false)
     {
         finds_.take({.url = address,
                      .kind = FindKind::redirection,
+                     .headers = asked_by_,
                      .received = {address_mark(place)},
-                     .origin = {.visit = {page_, page_}}});
+                     .origin = {.visit = {page_, page_}},
+                     .is_part = is_part});
+    }
+    // Its server signs the address anew each time.
+    void play_signed(const QString &signature, std::chrono::seconds opened)
+    {
+        const QUrl page(u"https://x.org/film"_s);
+        const QString address = u"https://x.org/get?sig="_s + signature;
+        finds_.take({.url = address,
+                     .received = marks_of_file(address, 5000, u"\"film 1\""_s),
+                     .origin = {.visit = {page, page, std::chrono::steady_clock::time_point(opened)}}});
     }
     void play_file(const QString &address, const QString &validator)
     {
@@ -45,6 +57,7 @@ protected:
     }
 
     const QUrl page_{u"https://x.org/live"_s};
+    const HeaderList asked_by_{{u"Referer"_s, u"https://x.org/"_s}};
     QTemporaryDir folder_;
     Engines engines_;
     TDownloadRepo repo_{engines_, as_it_is, as_it_is};
@@ -87,17 +100,12 @@ TEST_F(Finds, AndAfterARestart)
     EXPECT_EQ(rows_, QStringList());
 }
 
-TEST_F(Finds, WhatAPlaylistNamesIsNoFilmWhateverThePlayerAdds)
+TEST_F(Finds, WhereAPartLeadsIsNoFilmEither)
 {
-    repo_.blacklist_urls({u"https://x.org/720.m3u8?film=1"_s, u"https://x.org/sound.m3u8"_s}, false);
-    for (const auto &part : {u"https://x.org/720.m3u8?film=1&t=5"_s, u"https://x.org/sound.m3u8?t=5&u=6"_s})
-        play_live(part, {});
     for (const auto &place : {u"https://edge.org/7.m3u8"_s, u"https://edge.org/8.m3u8"_s})
-        redirect(u"https://x.org/sound.m3u8?t=7"_s, place);
+        redirect(u"https://x.org/sound.m3u8?t=7"_s, place, true);
     play_live(u"https://edge.org/7.m3u8"_s, {});
     EXPECT_EQ(rows_, QStringList());
-    play_live(u"https://x.org/720.m3u8?film=2"_s, {});
-    EXPECT_EQ(rows_.size(), 1);
 }
 
 TEST_F(Finds, WhatTheUserRemovesDoesNotComeBackWhileItPlays)
@@ -110,18 +118,11 @@ TEST_F(Finds, WhatTheUserRemovesDoesNotComeBackWhileItPlays)
 
 TEST_F(Finds, WhatTheUserRemovesComesBackWhenItsPageIsOpenedAnew)
 {
-    const QUrl page(u"https://x.org/film"_s);
-    const auto play = [&](const QString &signature, std::chrono::seconds opened) {
-        const QString address = u"https://x.org/get?sig="_s + signature;
-        finds_.take({.url = address,
-                     .received = marks_of_file(address, 5000, u"\"film 1\""_s),
-                     .origin = {.visit = {page, page, std::chrono::steady_clock::time_point(opened)}}});
-    };
-    play(u"a"_s, 1s);
+    play_signed(u"a"_s, 1s);
     repo_.getlist().first()->delete_item(true, false);
-    play(u"b"_s, 1s);
+    play_signed(u"b"_s, 1s);
     EXPECT_EQ(rows_.size(), 1) << "the viewer has jumped ahead";
-    play(u"c"_s, 2s);
+    play_signed(u"c"_s, 2s);
     EXPECT_EQ(rows_.size(), 2);
 }
 
@@ -150,33 +151,45 @@ TEST_F(Finds, ARedirectionGetsNoRowBesideWhereItLeads)
 
 TEST_F(Finds, ARowTakesTheFreshAddressAndIsTriedAgainWhenItsPageIsOpenedAnew)
 {
-    const QUrl page(u"https://x.org/film"_s);
-    const auto play = [&](const QString &signature, std::chrono::seconds opened) {
-        const QString address = u"https://x.org/get?sig="_s + signature;
-        finds_.take({.url = address,
-                     .received = marks_of_file(address, 5000, u"\"film 1\""_s),
-                     .origin = {.visit = {page, page, std::chrono::steady_clock::time_point(opened)}}});
-    };
-    play(u"a"_s, 1s);
+    play_signed(u"a"_s, 1s);
     Tvideo_downloader &film = *repo_.getlist().first();
     ASSERT_TRUE(wait_for([&] { return film.state() == yst_engine_error; })) << "there is none";
     int tries = 0;
     QObject::connect(&film, &Tvideo_downloader::OnYdlOperation,
                      [&](eydl_state state) { tries += state == yst_info_queue; });
-    play(u"b"_s, 1s);
+    play_signed(u"b"_s, 1s);
     EXPECT_EQ(film.url(), u"https://x.org/get?sig=b"_s);
     EXPECT_EQ(tries, 0) << "a player that asks again and again";
-    play(u"c"_s, 2s);
-    play(u"d"_s, 2s);
+    play_signed(u"c"_s, 2s);
+    play_signed(u"d"_s, 2s);
     EXPECT_EQ(tries, 1);
     EXPECT_EQ(film.url(), u"https://x.org/get?sig=d"_s);
-
-    const QUrl other_page(u"https://evil.org/"_s);
-    finds_.take({.url = u"https://evil.org/get"_s,
-                 .received = film.request().received,
-                 .origin = {.visit = {other_page, other_page, {}}}});
-    EXPECT_EQ(film.url(), u"https://x.org/get?sig=d"_s) << "another site can name the same";
     EXPECT_EQ(rows_.size(), 1);
+}
+
+// It would have the film hidden, or fetched without the viewer's cookies.
+TEST_F(Finds, NoOtherSiteSpeaksForAFilm)
+{
+    play_signed(u"a"_s, 1s);
+    const Tvideo_downloader &film = *repo_.getlist().first();
+    const MediumMarks marks = film.request().received;
+    const auto ask = [&](const QString &address, const HeaderList &headers, const MediumMarks &received) {
+        finds_.take({.url = address, .headers = headers, .received = received});
+        EXPECT_EQ(film.url(), u"https://x.org/get?sig=a"_s);
+    };
+    ask(u"https://evil.org/get"_s, {}, marks);
+    ask(u"https://x.org/get?sig=b"_s, {{u"Referer"_s, u"https://evil.org/"_s}}, marks);
+    ask(u"https://x.org/get?sig=b"_s, {{u"Sec-Fetch-Site"_s, u"cross-site"_s}}, marks);
+
+    const QString next = u"https://x.org/next.mp4"_s;
+    ask(next, {{u"Origin"_s, u"https://evil.org"_s}}, {1});
+    ASSERT_TRUE(wait_for([&] {
+        return std::ranges::all_of(
+            repo_.getlist(), [](const Tvideo_downloader *item) { return item->state() == yst_engine_error; });
+    }));
+    rows_.clear();
+    ask(next, {}, {2});
+    EXPECT_EQ(rows_, QStringList{next});
 }
 
 TEST_F(Finds, SongsOfOnePageAreToldApart)
