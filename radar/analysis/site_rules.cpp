@@ -77,7 +77,7 @@ QStringList tweets(const QString &body)
 QStringList tiktok_videos(const QString &body)
 {
     static const QRegularExpression part =
-        any_case(uR"(page_url\\":\\"([^\\]++)|group_id\\":\\"(\d++)|\n)"_s);
+        any_case(uR"(page_url\\":\\"(https://(?:[\w-]+\.)*tiktok\.com/[^\\]++)|group_id\\":\\"(\d++)|\n)"_s);
     QStringList videos;
     QUrl page;
     for (const QRegularExpressionMatch &match : part.globalMatch(body)) {

@@ -195,6 +195,9 @@ TEST_F(Browsing, APageStaysOpenWhileRadarIsOff)
     for (int frame = 0; frame < 300; ++frame)
         open("https://evil.org/" + QByteArray::number(frame), "https://evil.org/", OpenedPage::in_frame);
     EXPECT_TRUE(pages_.has_received(u"https://blog.org/act"_s)) << "and a second request would act again";
+    EXPECT_EQ(play("https://blog.org/act"), u"/act"_s) << "no site makes it forget another's pages";
+    open("https://blog.org/bill.pdf", "", OpenedPage::as_file);
+    EXPECT_TRUE(pages_.has_received(u"https://blog.org/bill.pdf"_s));
     open("https://blog.org/next", "https://blog.org/trip");
     EXPECT_EQ(play("https://blog.org/"), u"/next"_s);
 }

@@ -24,7 +24,8 @@ TEST(SiteRules, SomeRequestsGiveTheirPageAway)
         {"https://usher.ttvnw.net/api/channel/hls/some_one.m3u8?t=1", "", "https://www.twitch.tv/some_one"},
     };
     for (const auto &[url, referer, found] : cases) {
-        const auto stream = recorded("GET " + url, "Content-Type: text/plain", "Referer:" + referer);
+        const QByteArray type = url.contains("/watch") ? "video/mp4" : "text/plain";
+        const auto stream = recorded("GET " + url, "Content-Type: " + type, "Referer:" + referer);
         EXPECT_EQ(addresses(analyse(stream, settings).candidates).toUtf8(), found) << url.constData();
     }
 }
@@ -51,7 +52,8 @@ TEST(SiteRules, SomeBodiesNameMedia)
         {"https://mcs.tiktokw.us/v1/list", specificpostdata,
          R"(page_url\":\"https://www.tiktok.com/@a?l=en\",\"group_id\":\"1\"
             page_url\":\"https://www.tiktok.com/@b\",\"group_id\":\"x\"
-            group_id\":\"2\",\"page_url\":\"https://www.tiktok.com/@c\",\"group_id\":\"3\")",
+            group_id\":\"2\",\"page_url\":\"https://www.tiktok.com/@c\",\"group_id\":\"3\"
+            page_url\":\"https://other.org/a\",\"group_id\":\"4\")",
          "https://www.tiktok.com/@a/video/1?l=en https://www.tiktok.com/@c/video/3"},
         {"https://www.facebook.com/api/graphql/", specific,
          R"("{\"top_level_post_id\":\"7\"}" "https:\/\/www.facebook.com\/a.b\/videos\/5\/")",

@@ -145,6 +145,7 @@ TEST(TrafficAnalysis, OnlyItsBodyTellsWhatAnAnswerIs)
         {"act.php/x.mpd?do=delete", "text/plain", "Done.", true},
         {"act.php/x.m3u8?do=delete", "text/plain", "Done.", true},
         {"act.php/x.m3u8?do=delete", "text/plain", "", true},
+        {"act.php/x.m3u8?do=delete", "text/html", {}, true},
         {"x.m3u8", "text/plain", "#EXTM3U", false},
         {"x.m3u8", "text/plain", {}, false},
     };
@@ -177,11 +178,13 @@ TEST(TrafficAnalysis, APageIsNoticedAtOnceAndItsTitleOnceItIsWhole)
     ASSERT_EQ(script.pages.size(), 1);
     EXPECT_EQ(script.pages[0].address, QUrl(u"https://a.org/next"_s));
 
-    for (const char *status : {"403 Forbidden", "200 OK"}) // without a type, which browsers guess
-        EXPECT_EQ(analyse(recorded("GET https://a.org/film", {}, "Upgrade-Insecure-Requests: 1", status))
-                      .pages.size(),
-                  1)
-            << status << ": or it would be asked for again, like one of a script";
+    for (const char *status : {"403 Forbidden", "200 OK", "204 No Content"})
+        for (const QByteArray type : {"", "Content-Type:", "Content-Type: */*"})
+            EXPECT_EQ(
+                analyse(recorded("GET https://a.org/film", type, "Upgrade-Insecure-Requests: 1", status))
+                    .pages.size(),
+                1)
+                << status << ": or it would be asked for again, like one of a script";
 }
 
 TEST(TrafficAnalysis, ATunnelMayLeadToAnIPv6AddressAndSpeakPlainHttp)
@@ -347,6 +350,7 @@ TEST(TrafficAnalysis, WhatTheBrowserHasKeptIsAskedForAgain)
     EXPECT_FALSE(find_header(list.value(0).headers, u"If-None-Match"));
     EXPECT_EQ(to_fetch("GET https://a.org/get?v=1", "Sec-Fetch-Dest: video").size(), 1);
     EXPECT_TRUE(to_fetch("GET https://a.org/logo.png", "Sec-Fetch-Dest: image").isEmpty());
+    EXPECT_TRUE(to_fetch("GET https://a.org/act/x.m3u8", "Upgrade-Insecure-Requests: 1").isEmpty());
 }
 
 TEST(TrafficAnalysis, AMediumHasTheSameMarksHoweverItIsAskedFor)
