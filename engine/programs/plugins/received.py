@@ -13,8 +13,9 @@ from yt_dlp.YoutubeDL import YoutubeDL
 from .networking import Response
 
 
-def plain(address):  # as yt-dlp asks for it
-    return urllib.parse.quote(address.partition('#')[0], "%/;:@&=+$,!~*'()?#[]")
+def plain(address):  # as yt-dlp asks for it, also without an empty query
+    page = urllib.parse.urlparse(address.partition('#')[0]).geturl()
+    return urllib.parse.quote(page, "%/;:@&=+$,!~*'()?#[]")
 
 
 received = {}

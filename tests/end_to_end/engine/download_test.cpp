@@ -89,7 +89,7 @@ TEST_F(EngineTest, WhatABrowserHasJustReceivedIsAskedForOnlyByWhoeverWantsNews)
 TEST_F(EngineTest, AFileThatRadarHasFoundNeedsItsPageNoMore)
 {
     Tvideo_downloader &item =
-        *repo.create_downloader({.url = address(u"film?buy=1"_s), .origin = request_origin_radar}).item;
+        *repo.create_downloader({.url = address(u"film?"_s), .origin = request_origin_radar}).item;
     item.set_received(
         {{item.url(), u"text/html; charset=utf-8"_s, "<title>Tide</title><video src=clip.mp4></video>"}});
     item.start_get_infos();
