@@ -47,6 +47,8 @@ ItemStep want_finish(eydl_state state, const ItemFacts &facts)
     if (!facts.has_workfile && !facts.is_converted) {
         if (facts.has_final_file)
             return {yst_done};
+        if (facts.has_film) // which is wanted otherwise by now
+            return start_conversion();
         return {yst_access_error, miss_workfile, ydsr_io_error, false};
     }
     return {yst_finishing, finish};
