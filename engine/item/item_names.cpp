@@ -100,13 +100,13 @@ QString name_from_page(const Tydl_meta_information &information)
     return u"Generic Playlist"_s;
 }
 
-QString title_tag(const Tydl_meta_information &information, const QString &name)
+QString title_tag(const Tydl_meta_information &information, const QString &title_in_list, const QString &name)
 {
     if (name == name_from_page(information))
         for (const QString &title : {information.track, information.fulltitle, information.title})
             if (!title.isEmpty())
                 return title;
-    return name;
+    return name == suggest_reasonable_name(title_in_list, longest_name) ? title_in_list : name;
 }
 
 QString media_extension(const QString &from_page)

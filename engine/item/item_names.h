@@ -15,8 +15,10 @@ QString suggest_reasonable_name(const QString &full_name, qsizetype max_length);
 // The first text of a page that gives such a name.
 QString name_from_page(const Tydl_meta_information &information);
 
-// What players show of a download with that name: the page's own words, where the name was made of them.
-QString title_tag(const Tydl_meta_information &information, const QString &name);
+// What players show of a download with that name: the page's own words, or its list's, where the name was
+// made of them.
+QString title_tag(const Tydl_meta_information &information, const QString &title_in_list,
+                  const QString &name);
 
 // Only these end the name of a file; what else a page says becomes "unknown_video", as yt-dlp has it.
 QString media_extension(const QString &from_page);

@@ -53,10 +53,12 @@ void MediaConversion::fail(const ItemError &error, eydl_download_stop_reason rea
 
 void MediaConversion::start(const QString &cover)
 {
+    const ItemRecord &record = context_.record;
     extras_ = {.subtitles = subtitles_to_embed(progress_),
                .cover = cover,
                .sound = sound_apart(progress_),
-               .title = title_tag(context_.record.information, progress_.final_name)};
+               .title = title_tag(record.information, record.entry ? record.entry->title : QString(),
+                                  progress_.final_name)};
     const auto lacking = std::ranges::find_if_not(extras_.subtitles, is_available);
     if (lacking != extras_.subtitles.end())
         return fail(

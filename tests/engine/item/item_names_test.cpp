@@ -36,10 +36,13 @@ TEST(ReasonableName, IsTaggedInThePagesOwnWords)
 {
     Tydl_meta_information page;
     page.title = page.fulltitle = u"Who are you?"_s;
-    EXPECT_EQ(title_tag(page, u"Who are you"_s), u"Who are you?"_s); // a file's name can't have the mark
-    EXPECT_EQ(title_tag(page, u"Episode 7"_s), u"Episode 7"_s);      // its list or the user has named it
+    const QString in_list = u"Folge 7: Who?"_s;
+    EXPECT_EQ(title_tag(page, in_list, u"Who are you"_s),
+              u"Who are you?"_s); // a file's name can't have the mark
+    EXPECT_EQ(title_tag(page, in_list, u"Folge 7 Who"_s), in_list);
+    EXPECT_EQ(title_tag(page, in_list, u"Episode 7"_s), u"Episode 7"_s); // the user has named it
     page.track = u"You"_s;
-    EXPECT_EQ(title_tag(page, u"Who are you"_s), u"You"_s);
+    EXPECT_EQ(title_tag(page, in_list, u"Who are you"_s), u"You"_s);
 }
 
 } // namespace
