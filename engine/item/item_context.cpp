@@ -162,6 +162,12 @@ void ItemContext::save_in(std::chrono::milliseconds interval)
     });
 }
 
+StepResult ItemContext::logged(const StepResult &failure, Tlog_kind kind) const
+{
+    log().AddLog(kind, for_log(failure.error.english()));
+    return failure;
+}
+
 const ObjectLog &ItemContext::log() const
 {
     constexpr qsizetype short_id = 8;

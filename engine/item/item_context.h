@@ -75,6 +75,7 @@ public:
     // Its own group, which begins with the address. It is made when there is something to tell.
     const ObjectLog &log() const;
     void set_log(const ObjectLog &log) const;
+    StepResult logged(const StepResult &failure, Tlog_kind kind = LK_ERROR) const; // gives it back
 
 private:
     std::function<TCredential(const QString &address)> known_credentials() const;

@@ -74,8 +74,7 @@ void ItemRunner::start(Order order)
 void ItemRunner::refuse(ItemEvent event, const ItemError &error)
 {
     forget_wait();
-    context_.log().AddLog(LK_ERROR, error.english());
-    emit interrupted({event, ydsr_generic_error, error});
+    emit interrupted(context_.logged({event, ydsr_generic_error, error}));
 }
 
 std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
@@ -318,14 +317,12 @@ void ItemRunner::ask_browser(const Again &again)
 
 StepResult ItemRunner::judge(EngineRunEnd end)
 {
-    const ObjectLog &log = context_.log();
-    const auto fail = [&log](Tlog_kind kind, eydl_download_stop_reason reason, const ItemError &error) {
-        log.AddLog(kind, error.english());
-        return StepResult{ItemEvent::run_failed, reason, error};
+    const auto fail = [this](Tlog_kind kind, eydl_download_stop_reason reason, const ItemError &error) {
+        return context_.logged({ItemEvent::run_failed, reason, error}, kind);
     };
     const ItemError stopped{translatable(u"Operation stopped per user request"_s)};
     if (end == EngineRunEnd::stopped) {
-        log.AddLog(LK_INFO, u"Operation cancelled by user"_s);
+        context_.log().AddLog(LK_INFO, u"Operation cancelled by user"_s);
         return {ItemEvent::run_failed, ydsr_user_stopped, stopped};
     }
     if (end == EngineRunEnd::killed)
@@ -363,7 +360,7 @@ StepResult ItemRunner::judge(EngineRunEnd end)
                 TFile::WriteBytes(path, rawlog_file(command, log), 0600);
             });
     }
-    log.AddLog(event);
+    context_.log().AddLog(event);
     return {ItemEvent::run_failed, reason, error};
 }
 

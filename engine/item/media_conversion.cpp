@@ -47,8 +47,7 @@ MediaConversion::MediaConversion(ItemContext &context, ItemRunner &runner)
 
 void MediaConversion::fail(const ItemError &error, eydl_download_stop_reason reason)
 {
-    context_.log().AddLog(LK_ERROR, error.english());
-    emit ended({ItemEvent::run_failed, reason, error});
+    emit ended(context_.logged({ItemEvent::run_failed, reason, error}));
 }
 
 void MediaConversion::start(const QString &cover)
@@ -198,7 +197,7 @@ void MediaConversion::take_end(EngineRunEnd end)
         const StepResult judged =
             judge_conversion(made, source_reading(progress_, extras_), progress_.conversion.drops_picture());
         if (judged.event != ItemEvent::run_succeeded)
-            context_.log().AddLog(LK_ERROR, judged.error.english());
+            context_.logged(judged);
         finish(judged);
     };
     look_into_file(postprocess_path(progress_), context_.surroundings.engines, runner_,

@@ -194,7 +194,7 @@ void MediaWork::take_recording(const QString &file)
         if (result.event == ItemEvent::run_succeeded)
             return take_file(progress_.workfile_path, *reading);
         progress_.work_files.forget(); // it is no recording after all
-        refuse(result);
+        finish(context_.logged(result));
     };
     look_into_file(progress_.workfile_path, engines, runner_, order({}, kept), take_look);
 }
@@ -233,7 +233,7 @@ void MediaWork::judge(const QString &file, const std::optional<MediaReading> &re
         context_.log().AddLog(LK_WARNING, u"The file breaks off, so the download goes on from there."_s);
         return try_again(retry);
     }
-    refuse(result);
+    finish(context_.logged(result));
 }
 
 bool MediaWork::keep_as_part(const QString &file) const
@@ -255,7 +255,7 @@ void MediaWork::take_file(const QString &file, const MediaReading &reading)
 void MediaWork::refuse_name(const QString &file)
 {
     const ItemError error{translatable(u"The file \"%s\" can't be renamed."_s), {file}};
-    refuse({ItemEvent::run_failed, ydsr_io_error, error});
+    finish(context_.logged({ItemEvent::run_failed, ydsr_io_error, error}));
 }
 
 void MediaWork::query_sources(Turn turn)
@@ -287,7 +287,7 @@ void MediaWork::take_sources(EngineRunEnd end, const SourceQuery &query)
     if (progress_.request.origin == request_origin_radar) {
         const ItemError error{translatable(
             u"This stream can't be fetched without showing the browser's secrets to other programs."_s)};
-        return refuse({ItemEvent::run_failed, ydsr_unsupported, error});
+        return finish(context_.logged({ItemEvent::run_failed, ydsr_unsupported, error}));
     }
     if (is_live)
         fetch(std::make_unique<PageRecording>(context_, runner_, Handover::allowed), kept);
@@ -349,12 +349,6 @@ void MediaWork::remove_with(void (*remove)(const QString &folder, const QString 
 {
     context_.surroundings.document_worker.start(
         [=, folder = context_.storage.working_folder, id = context_.record.id] { remove(folder, id); });
-}
-
-void MediaWork::refuse(const StepResult &failure)
-{
-    context_.log().AddLog(LK_ERROR, failure.error.english());
-    finish(failure);
 }
 
 void MediaWork::finish(const StepResult &result)

@@ -48,7 +48,6 @@ private:
     QStringList take_line(const QByteArray &line);
     void take_ffmpeg_progress(const Tffmpeg_conversion_progress &status);
     void remove_with(void (*remove)(const QString &folder, const QString &id));
-    void refuse(const StepResult &failure); // and log it
     void finish(const StepResult &result);
 
     ItemContext &context_;

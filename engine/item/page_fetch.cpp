@@ -30,13 +30,12 @@ constexpr auto longest_silence = 3min;
 constexpr auto time_to_listen = 2s;
 constexpr qint64 most_heard = 2 << 20;
 
-ItemError log_nothing_found(const ItemContext &context, Tlog_kind kind = LK_ERROR)
+StepResult nothing_found(const TFullRequest &request)
 {
-    const TFullRequest &request = context.record.progress.request;
-    const ItemError error{translatable(u"Nothing found to download at this URL %s"_s),
-                          {without_secrets(without_overheard(request.url, request))}};
-    context.log().AddLog(kind, for_log(error.english()));
-    return error;
+    return {ItemEvent::run_failed,
+            ydsr_unsupported,
+            {translatable(u"Nothing found to download at this URL %s"_s),
+             {without_secrets(without_overheard(request.url, request))}}};
 }
 
 // On a site that it doesn't know, yt-dlp doesn't look whether a stream is live.
@@ -94,8 +93,7 @@ void PageFetch::start(eMetainfoType type)
     context_.received_page.begin_analysis();
     if (context_.record.id.isEmpty()) {
         const ItemError error{translatable(u"Emtpy url. Cannot get information."_s)};
-        context_.log().AddLog(LK_ERROR, error.english());
-        return emit ended({ItemEvent::address_missing, ydsr_unsupported, error});
+        return emit ended(context_.logged({ItemEvent::address_missing, ydsr_unsupported, error}));
     }
     if (context_.record.is_on_page_of_list())
         return runner_.ask_list([this] {
@@ -165,8 +163,8 @@ void PageFetch::take_end(EngineRunEnd end)
     is_incomplete_ = end != EngineRunEnd::succeeded;
     const bool wants_captions = type_ == metainfo_autosub_infos; // the page is good without them
     if (was_stopped || (text.isEmpty() && !wants_captions)) {
-        if (!was_stopped)
-            log_nothing_found(context_, LK_WARNING); // the reason follows, which is the error
+        if (!was_stopped) // the reason follows, which is the error
+            context_.logged(nothing_found(context_.record.progress.request), LK_WARNING);
         return emit ended(runner_.judge(end == EngineRunEnd::succeeded ? EngineRunEnd::failed : end));
     }
     if (is_list_)
@@ -285,7 +283,7 @@ void PageFetch::take_page(const std::shared_ptr<PageDocument> &page)
 
 void PageFetch::refuse()
 {
-    emit ended({ItemEvent::run_failed, ydsr_unsupported, log_nothing_found(context_)});
+    emit ended(context_.logged(nothing_found(context_.record.progress.request)));
 }
 
 void PageFetch::take_captions(const std::optional<QList<Tydl_subtitle>> &captions)
@@ -302,8 +300,7 @@ void PageFetch::succeed()
         return emit ended({});
     // Nobody has asked for that film.
     const ItemError error{translatable(u"The page shows something else now."_s)};
-    context_.log().AddLog(LK_ERROR, error.english());
-    emit ended({ItemEvent::run_failed, ydsr_other_film, error});
+    emit ended(context_.logged({ItemEvent::run_failed, ydsr_other_film, error}));
 }
 
 void PageFetch::log_page(const PageDocument &document) const

@@ -75,10 +75,9 @@ FetchEnd StreamCopy::judge(EngineRunEnd end)
             failure->status > 0 ? reason_of_status(QString::number(failure->status)) : ydsr_net_error;
         result = {ItemEvent::run_failed, reason, {u"%s"_s, {failure->error}}};
     } else if (end == EngineRunEnd::succeeded && has_gap_) {
-        result = {ItemEvent::run_failed,
-                  ydsr_net_error,
-                  {translatable(u"A piece of the stream can't be fetched."_s)}};
-        context_.log().AddLog(LK_ERROR, result.error.english());
+        result = context_.logged({ItemEvent::run_failed,
+                                  ydsr_net_error,
+                                  {translatable(u"A piece of the stream can't be fetched."_s)}});
     } else {
         result = runner_.judge(end);
     }

@@ -142,13 +142,17 @@ FetchEnd PageDownload::judge(EngineRunEnd end)
             discard_work_files(progress_);
         const ItemError error{translatable(u"There is no room left in the working folder \"%s\"."_s),
                               {context_.storage.working_folder}};
-        context_.log().AddLog(LK_ERROR, error.english());
-        return {{ItemEvent::run_failed, ydsr_disk_full, error}};
+        return {context_.logged({ItemEvent::run_failed, ydsr_disk_full, error})};
     }
 
     const StepResult result = runner_.judge(end);
-    if (result.event == ItemEvent::run_succeeded)
-        return file.isEmpty() ? miss_file() : FetchEnd{.file = file};
+    if (result.event == ItemEvent::run_succeeded) {
+        if (!file.isEmpty())
+            return {.file = file};
+        const ItemError error{translatable(u"Can't find the workfile \"%s\" in path"_s),
+                              {progress_.workfile_path}};
+        return {context_.logged({ItemEvent::run_failed, ydsr_generic_error, error})};
+    }
     forget_joined();
     if (has_ffmpeg_said(tells_of_foreign_kind)) {
         discard_work_files(progress_);
@@ -161,14 +165,6 @@ bool PageDownload::forget_joined() const
 {
     return forget_joined_pieces(context_.storage.working_folder, context_.record.id,
                                 has_all_streams(progress_));
-}
-
-FetchEnd PageDownload::miss_file() const
-{
-    const ItemError error{translatable(u"Can't find the workfile \"%s\" in path"_s),
-                          {progress_.workfile_path}};
-    context_.log().AddLog(LK_ERROR, error.english());
-    return {{ItemEvent::run_failed, ydsr_generic_error, error}};
 }
 
 FetchEnd PageRecording::judge(EngineRunEnd end)

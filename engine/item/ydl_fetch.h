@@ -39,7 +39,6 @@ public:
 
 private:
     bool forget_joined() const;
-    FetchEnd miss_file() const;
 };
 
 // Of a live stream that is none of the web.
