@@ -1,6 +1,5 @@
 #include "engine/item/media_work.h"
 
-#include "core/files/file_content.h"
 #include "core/files/file_operations.h"
 #include "core/locale/translation.h"
 #include "core/tasks/worker.h"
@@ -13,7 +12,6 @@
 #include "engine/item/work_state.h"
 #include "engine/item/ydl_fetch.h"
 #include "engine/model/ffmpeg_progress.h"
-#include "engine/model/first_bytes.h"
 #include "engine/model/item_files.h"
 
 #include <QFileInfo>
@@ -28,11 +26,6 @@ namespace {
 
 constexpr auto longest_silence = 30min;                // merging says nothing for a long time
 constexpr std::chrono::milliseconds longest_stop = 2s; // yt-dlp would wait for every piece on its way
-
-QByteArray start_of(const QString &file)
-{
-    return TFile::ReadRawByteStringFile(file, telling_start).value_or(QByteArray());
-}
 
 // The addresses of a title that has no page of its own, which yt-dlp would ask for new ones by itself.
 bool needs_list(const ItemRecord &record)

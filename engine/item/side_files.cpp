@@ -8,7 +8,6 @@
 #include "engine/commands/ffmpeg_command.h"
 #include "engine/cookies/request_cookies.h"
 #include "engine/item/item_choices.h"
-#include "engine/model/first_bytes.h"
 #include "engine/model/item_files.h"
 #include "engine/model/sent_file.h"
 #include "engine/streams/stream_relay.h"
@@ -122,8 +121,7 @@ bool SideFiles::fetch_picture(int index)
     const auto take = [this, raw](bool is_fetched) {
         if (!is_fetched)
             return take_picture(no_picture);
-        const auto start = TFile::ReadRawByteStringFile(raw, telling_start);
-        const QString path = path_for_picture(start && is_photo(*start));
+        const QString path = path_for_picture(is_photo(start_of(raw)));
         run_ffmpeg(picture_arguments(raw, 0, path), [this, path, raw](bool is_converted) {
             TFile::Delete(raw, 0);
             take_picture(is_converted ? path : no_picture);

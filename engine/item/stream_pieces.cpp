@@ -1,7 +1,6 @@
 #include "engine/item/stream_pieces.h"
 
-#include "core/files/file_content.h"
-#include "engine/model/first_bytes.h"
+#include "engine/model/item_files.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -50,8 +49,7 @@ void remove_joined_pieces(const QString &folder_path, const QString &id)
     QDir folder(folder_path);
     bool is_whole = true;
     for (const QString &name : files_of(folder, id, u".part-Frag*"_s))
-        if (is_web_page(
-                TFile::ReadRawByteStringFile(folder.filePath(name), telling_start).value_or(QByteArray()))) {
+        if (is_web_page(start_of(folder.filePath(name)))) {
             folder.rename(name, name + ".part"_L1); // as if it had come by half
             is_whole = false;
         }
@@ -63,9 +61,7 @@ QByteArray page_among_pieces(const QString &folder_path, const QString &id)
 {
     const QDir folder(folder_path);
     const QStringList pages = files_of(folder, id, u".part-Frag*.part"_s);
-    return pages.isEmpty() ? QByteArray()
-                           : TFile::ReadRawByteStringFile(folder.filePath(pages.first()), telling_start)
-                                 .value_or(QByteArray());
+    return pages.isEmpty() ? QByteArray() : start_of(folder.filePath(pages.first()));
 }
 
 void remove_pieces(const QString &folder_path, const QString &id)

@@ -1,6 +1,5 @@
 #include "engine/item/work_state.h"
 
-#include "core/files/file_content.h"
 #include "core/files/file_operations.h"
 #include "core/log/log.h"
 #include "core/paths/path_parts.h"
@@ -8,7 +7,6 @@
 #include "engine/commands/convert_command.h"
 #include "engine/item/item_names.h"
 #include "engine/item/placement.h"
-#include "engine/model/first_bytes.h"
 #include "engine/model/format_selection.h"
 #include "engine/model/item_files.h"
 
@@ -181,7 +179,7 @@ void note_download_begun(TProgressBloc &progress)
 
 bool is_recorded(const QString &path)
 {
-    return holds_media(TFile::ReadRawByteStringFile(path, longest_head).value_or(QByteArray()));
+    return holds_media(start_of(path, longest_head));
 }
 
 QString own_file(const TProgressBloc &progress, const QString &named)

@@ -1,7 +1,6 @@
 #include "engine/model/item_files.h"
 
 #include "core/files/file_content.h"
-#include "engine/model/first_bytes.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -72,6 +71,11 @@ std::optional<qint64> file_size(const QString &path)
     return file.isFile() ? std::optional(file.size()) : std::nullopt;
 }
 
+QByteArray start_of(const QString &path, qint64 size)
+{
+    return TFile::ReadRawByteStringFile(path, size).value_or(QByteArray());
+}
+
 QString obtain_temp(const TProgressBloc &progress)
 {
     const bool is_whole = progress.work_files.has_file_of(progress.stream_ids());
@@ -99,8 +103,8 @@ QStringList list_temp_file(const TProgressBloc &progress, bool include_workfile)
 bool is_available(const TSubtitleFile &subtitle)
 {
     // A site that refuses may answer with a page or with JSON, which then lies in place of the subtitle.
-    const std::optional<QByteArray> start = TFile::ReadRawByteStringFile(subtitle.fq_path, telling_start);
-    return start && start->size() >= 5 && !is_web_page(*start) && !start->startsWith('{');
+    const QByteArray start = start_of(subtitle.fq_path);
+    return start.size() >= 5 && !is_web_page(start) && !start.startsWith('{');
 }
 
 eydl_subtitle_state subtitle_state(const TSubtitleFile &subtitle)

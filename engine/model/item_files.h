@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/model/first_bytes.h"
 #include "engine/model/progress_bloc.h"
 
 // What the disk holds of a download. The rest of this room looks at values alone.
@@ -9,6 +10,8 @@
 bool have_final_file(const TProgressBloc &progress);
 qint64 final_file_size(const TProgressBloc &progress); // 0 without one
 std::optional<qint64> file_size(const QString &path);  // asks the disk; nothing where no file is
+// For first_bytes.h. Empty where it can't be read.
+QByteArray start_of(const QString &path, qint64 size = telling_start);
 
 // The finished or partial file of a stream; empty where there is none.
 QString download_file(const TStreamState &stream);
