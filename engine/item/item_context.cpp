@@ -55,6 +55,12 @@ ItemContext::~ItemContext()
         storage.save_progress(record);
 }
 
+QString ItemContext::playlist_title() const
+{
+    const ItemRecord *list = playlist();
+    return list ? list->title() : QString();
+}
+
 TCredential ItemContext::credential() const
 {
     const TFullRequest &request = record.progress.request;
@@ -63,10 +69,10 @@ TCredential ItemContext::credential() const
 
 // What the settings have. Nothing for what radar has found: nobody has typed that, any page may have named
 // it, and the browser has shown what its site gets.
-std::function<TCredential(const QString &address)> ItemContext::known_credentials() const
+std::function<TCredential(const QString &address)> ItemContext::credential_search() const
 {
-    const TFullRequest *playlist = playlist_request ? playlist_request() : nullptr;
-    const TFullRequest &typed = playlist ? *playlist : record.progress.request;
+    const ItemRecord *list = playlist();
+    const TFullRequest &typed = (list ? *list : record).progress.request;
     if (typed.origin == request_origin_radar || !surroundings.find_credential)
         return [](const QString &) { return TCredential(); };
     return std::bind(surroundings.find_credential, std::placeholders::_1, typed.url);
@@ -74,15 +80,15 @@ std::function<TCredential(const QString &address)> ItemContext::known_credential
 
 TCredential ItemContext::shared_credential() const
 {
-    const auto find = known_credentials();
+    const auto find = credential_search();
     const QString &address = record.progress.request.url;
-    const TFullRequest *playlist = playlist_request ? playlist_request() : nullptr;
-    if (playlist && playlist->has_own_credential())
-        return playlist->credential_for(address);
+    const ItemRecord *owner = playlist();
+    if (owner && owner->progress.request.has_own_credential())
+        return owner->progress.request.credential_for(address);
     const TCredential found = find(address);
-    if (!playlist || !found.friendly_name.isEmpty())
+    if (!owner || !found.friendly_name.isEmpty())
         return found;
-    TFullRequest list = *playlist; // whose cookies may be meant for its titles too
+    TFullRequest list = owner->progress.request; // whose cookies may be meant for its titles too
     list.credential = find(list.url);
     const TCredential shared = list.credential_for(address);
     return have_auth(shared) ? shared : found;
@@ -100,7 +106,7 @@ bool ItemContext::has_login() const
 SiteSecrets ItemContext::secrets() const
 {
     const TProgressBloc &progress = record.progress;
-    const auto find = [find = known_credentials(), asked = asked_elsewhere_](const QString &address) {
+    const auto find = [find = credential_search(), asked = asked_elsewhere_](const QString &address) {
         constexpr qsizetype most = 100;
         constexpr qsizetype longest = 2000;
         const QString place =

@@ -53,14 +53,12 @@ public:
     ItemRecord record;
     RunOptions options;
     ReceivedPage received_page;
-    std::function<QString()> playlist_title;                // of the playlist that it is a title of
-    std::function<QList<Tydl_playlist_entry>()> titles;     // of a playlist
-    std::function<const TFullRequest *()> playlist_request; // null where it is no title
-    std::function<void(const std::function<void(const ListAnswer &)> &take)> ask_list; // of a title
-    bool is_from_cache = false; // nothing was fetched since it was loaded
+    std::function<const ItemRecord *()> playlist; // that it is a title of; null for any other
+    bool is_from_cache = false;                   // nothing was fetched since it was loaded
     bool is_removed = false;
 
     bool is_listed() const { return item_.parent(); }
+    QString playlist_title() const;        // empty where there is none
     TCredential credential() const;        // with which its page is asked for
     TCredential shared_credential() const; // unless it has one of its own
     bool has_login() const;                // a name and a password, for its site or one that it has led to
@@ -78,7 +76,7 @@ public:
     StepResult logged(const StepResult &failure, Tlog_kind kind = LK_ERROR) const; // gives it back
 
 private:
-    std::function<TCredential(const QString &address)> known_credentials() const;
+    std::function<TCredential(const QString &address)> credential_search() const;
     void save_in(std::chrono::milliseconds interval);
 
     QObject &item_;

@@ -19,6 +19,12 @@ struct ItemRecord {
     bool has_information() const { return !information.id.isEmpty() && information.creation_timestamp > 0; }
     // A title without a page of its own: all that can be known of it is what its list says.
     bool is_on_page_of_list() const { return entry && progress.request.playlist_index > 0; }
+    QString title() const // as the user sees it
+    {
+        if (!progress.final_name.isEmpty())
+            return progress.final_name;
+        return information.title.isEmpty() && entry ? progress.request.url : information.title;
+    }
 };
 
 // Records are large and come by the thousand, so a worker makes them and the item takes them over.

@@ -158,9 +158,8 @@ Retry ItemRunner::next_try(FailedRun run, const QString &host)
     const QString ending = QFileInfo(QUrl(record.progress.request.url).path()).suffix();
     run.raw_log = raw_log_;
     // Its page came from there, or its list.
-    const TFullRequest *read =
-        record.has_information() ? &record.progress.request : context_.playlist_request();
-    run.was_served = run.has_part || (read && QUrl(read->url).host() == host);
+    const ItemRecord *read = record.has_information() ? &record : context_.playlist();
+    run.was_served = run.has_part || (read && QUrl(read->progress.request.url).host() == host);
     run.has_rival = context_.surroundings.sites.has_others(host, place_);
     run.has_login = context_.has_login();
     run.asks_for_file = media_extension(ending) == ending;
@@ -280,7 +279,7 @@ void ItemRunner::await_rival(const QString &host, std::chrono::milliseconds dela
 
 void ItemRunner::ask_list(const std::function<void()> &go_on)
 {
-    context_.ask_list(unless_stopped([this, go_on](const ListAnswer &answer) {
+    emit list_wanted(unless_stopped([this, go_on](const ListAnswer &answer) {
         if (answer.result.event != ItemEvent::run_succeeded)
             return emit interrupted(answer.result);
         context_.record.entry->url = answer.entry.url;
@@ -297,7 +296,7 @@ void ItemRunner::follow_list(const Again &again)
     if (request.url == newest)
         return finish(EngineRunEnd::failed);
     request.move_to(newest);
-    request.headers = context_.playlist_request()->headers_for(newest);
+    request.headers = context_.playlist()->progress.request.headers_for(newest);
     again(start_delay);
 }
 

@@ -37,6 +37,7 @@ public:
     void tell_outage(); // that the present run waits out by itself
     // At once, though nobody knows whether the network is back. False where it doesn't wait for that.
     bool go_on_now(const Outage::Trial &trial = {});
+    using TakeList = std::function<void(const ListAnswer &answer)>;
     // What the list of the title has of it now.
     void ask_list(const std::function<void()> &go_on);
     // The server that this download uses: others may have to wait there until it is left.
@@ -66,6 +67,7 @@ signals:
     void stopping(); // the job has been asked to end
     void progressed();
     void interrupted(const StepResult &result);
+    void list_wanted(const TakeList &take); // that the title stands in
 
 private:
     void refuse(ItemEvent event, const ItemError &error);

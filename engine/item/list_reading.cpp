@@ -55,7 +55,7 @@ ListReading::ListReading(ItemContext &playlist, const QString &address,
 {
     context_.storage = playlist.storage;
     context_.options = playlist.options;
-    context_.playlist_request = [&playlist] { return &playlist.record.progress.request; };
+    context_.playlist = [&playlist] { return &playlist.record; };
     context_.set_log(playlist.log());
     connect(&page_, &PageFetch::list_read, this, &ListReading::take_list);
     connect(&page_, &PageFetch::ended, this, &ListReading::take_end);

@@ -8,7 +8,7 @@ class ListReading : public QObject {
     Q_OBJECT
 
 public:
-    using Take = std::function<void(const ListAnswer &answer)>;
+    using Take = ItemRunner::TakeList;
 
     // The address may be that of a list in the playlist. `titles` are those that it had.
     ListReading(ItemContext &playlist, const QString &address, const QList<Tydl_playlist_entry> &titles);

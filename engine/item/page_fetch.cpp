@@ -83,7 +83,8 @@ void fetch(TFileDownloader &download, const QString &address, const DownloadOpti
 
 } // namespace
 
-PageFetch::PageFetch(ItemContext &context, ItemRunner &runner) : context_(context), runner_(runner)
+PageFetch::PageFetch(ItemContext &context, ItemRunner &runner, const Titles &titles)
+    : context_(context), runner_(runner), titles_(titles)
 {
     connect(this, &PageFetch::ended, this, [this] { context_.received_page.end_analysis(); });
 }
@@ -185,7 +186,7 @@ void PageFetch::read_document(const QByteArray &text)
 {
     run_on_worker(
         this,
-        [storage = context_.storage, record = context_.record, text, titles = context_.titles(),
+        [storage = context_.storage, record = context_.record, text, titles = titles_(),
          is_incomplete = is_incomplete_] {
             return storage.take_document(record, text, titles, is_incomplete);
         },

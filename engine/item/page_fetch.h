@@ -7,7 +7,8 @@ class PageFetch : public QObject {
     Q_OBJECT
 
 public:
-    PageFetch(ItemContext &context, ItemRunner &runner);
+    using Titles = std::function<QList<Tydl_playlist_entry>()>; // that a playlist has
+    PageFetch(ItemContext &context, ItemRunner &runner, const Titles &titles = {});
 
     void start(eMetainfoType type);
     // Once more, for the titles that it had: `list_read` follows, and nothing is kept.
@@ -38,6 +39,7 @@ private:
 
     ItemContext &context_;
     ItemRunner &runner_;
+    const Titles titles_;
     eMetainfoType type_ = metainfo_download;
     QByteArray document_;        // as yt-dlp printed it
     bool is_incomplete_ = false; // it told of an error, too

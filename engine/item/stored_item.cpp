@@ -21,13 +21,6 @@ StoredItem::StoredItem(ItemSurroundings &surroundings, const ItemRecordPtr &reco
 {
 }
 
-QString StoredItem::title() const
-{
-    if (!record_.progress.final_name.isEmpty())
-        return record_.progress.final_name;
-    return metainfo().title.isEmpty() && entry() ? url() : metainfo().title;
-}
-
 QString StoredItem::format() const
 {
     const QString &chosen = record_.progress.user_format;

@@ -27,7 +27,7 @@ public:
     bool is_from_cache() const { return context_.is_from_cache; }
 
     // What is chosen.
-    QString title() const;
+    QString title() const { return record_.title(); }
     QString format() const; // a format text
     std::optional<Tydl_stream_spec> selected_video_stream() const
     {

@@ -41,22 +41,14 @@ Tvideo_downloader::Tvideo_downloader(ItemSurroundings &surroundings, const ItemR
                                      QObject *parent)
     : StoredItem(surroundings, record, parent),
       runner_(std::make_unique<ItemRunner>(context_)),
-      page_(std::make_unique<PageFetch>(context_, *runner_)),
+      page_(std::make_unique<PageFetch>(context_, *runner_, [this] { return playlist_->entries(); })),
       media_(std::make_unique<MediaWork>(context_, *runner_)),
       conversion_(std::make_unique<MediaConversion>(context_, *runner_)),
       side_files_(std::make_unique<SideFiles>(context_)),
       delivery_(std::make_unique<Delivery>(context_)),
       playlist_(std::make_unique<Playlist>(context_, *this))
 {
-    context_.playlist_title = [this] { return owner() ? owner()->title() : QString(); };
-    context_.titles = [this] { return playlist_->entries(); };
-    context_.ask_list = [this](const ListReading::Take &take) {
-        if (owner())
-            owner()->playlist_->ask_list(*this, take);
-        else // it was taken out of its list
-            take({.result = {ItemEvent::run_failed, ydsr_removed_content}});
-    };
-    context_.playlist_request = [this] { return owner() ? &owner()->request() : nullptr; };
+    context_.playlist = [this] { return owner() ? &owner()->record_ : nullptr; };
     if (owner()) // a title is read together with its playlist
         context_.storage = owner()->context_.storage;
     connect_parts();
@@ -76,6 +68,12 @@ void Tvideo_downloader::connect_parts()
             side_files_->fetch_missing();
     });
     connect(runner_.get(), &ItemRunner::interrupted, this, &Item::take_result);
+    connect(runner_.get(), &ItemRunner::list_wanted, this, [this](const ListReading::Take &take) {
+        if (owner())
+            owner()->playlist_->ask_list(*this, take);
+        else // it was taken out of its list
+            take({.result = {ItemEvent::run_failed, ydsr_removed_content}});
+    });
     connect(page_.get(), &PageFetch::page_arrived, this, &Item::take_page);
     connect(page_.get(), &PageFetch::list_arrived, this, [this](const Tydl_meta_information &list) {
         if (!owner() || !owner()->playlist_->open_list(*this, list))
