@@ -5,7 +5,6 @@
 #include "core/paths/path_parts.h"
 #include "core/paths/valid_names.h"
 #include "core/time/day_number.h"
-#include "core/types/enum_names.h"
 #include "core/types/plain_json.h"
 #include "engine/model/credential.h"
 
@@ -110,20 +109,12 @@ QJsonObject TProgressBloc::json_write(const TextCipher &encrypt) const
 {
     QJsonObject json = fields_as_json(*this);
     write_fields(json, tried);
+    write_fields(json, request);
     json["work_files"_L1] = work_files.json_write();
     json["user_url"_L1] = request.url;
     json["request_headers"_L1] = stored_headers(request.headers, encrypt);
-    json["sent_elsewhere"_L1] = QJsonArray::fromStringList(request.sent_elsewhere);
-    json["origin"_L1] = enum_value_to_name(request.origin);
-    QJsonArray received;
-    for (const quint64 mark : request.received)
-        received += qint64(mark);
-    json["received"_L1] = received;
     json["page_title"_L1] = request.title;
-    json["playlist"_L1] = request.playlist;
-    json["playlist_index"_L1] = request.playlist_index;
     write_credential(json, request.credential);
-    json["login_url"_L1] = request.login_url;
     json["anonymous"_L1] = request.is_anonymous;
     json["start_time"_L1] = to_day_number(start_time);
     json["timestamp"_L1] = to_day_number(end_time);
@@ -140,6 +131,7 @@ void TProgressBloc::json_read(const QJsonObject &json, const TextCipher &decrypt
 {
     read_fields(json, *this);
     read_fields(json, tried);
+    read_fields(json, request);
     const QJsonObject files = json["work_files"_L1].toObject();
     work_files.json_read(files);
     if (!json.contains("deliveries"_L1)) // older files have both in one
@@ -151,20 +143,12 @@ void TProgressBloc::json_read(const QJsonObject &json, const TextCipher &decrypt
     request.headers = json["request_headers"_L1].toString();
     if (TTwoFishCryptoEngine::can_decrypt(request.headers))
         request.headers = decrypt ? decrypt(request.headers).value_or(QString()) : QString();
-    for (const QJsonValue sent : json["sent_elsewhere"_L1].toArray())
-        request.sent_elsewhere += sent.toString();
-    // Older files know only whether the radar found it.
-    const auto older = json["from_radar"_L1].toBool() ? request_origin_radar : request_origin_user;
-    request.origin = enum_name_to_value<erequest_origin>(json["origin"_L1].toString()).value_or(older);
-    for (const QJsonValue mark : json["received"_L1].toArray())
-        request.received += quint64(mark.toInteger());
+    if (json["from_radar"_L1].toBool()) // older files know no more of its origin
+        request.origin = request_origin_radar;
     request.title = json["page_title"_L1].toString();
-    request.playlist = json["playlist"_L1].toString();
-    request.playlist_index = json["playlist_index"_L1].toInt();
     request.credential = read_credential(json);
     if (!request.credential.friendly_name.isEmpty()) // an older version's copy of one in the settings
         request.credential = {};
-    request.login_url = json["login_url"_L1].toString();
     request.is_anonymous = json["anonymous"_L1].toBool();
     start_time = from_day_number(json["start_time"_L1].toDouble());
     end_time = from_day_number(json["timestamp"_L1].toDouble());

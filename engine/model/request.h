@@ -39,6 +39,9 @@ struct TFullRequest {
     QString headers_for(const QString &address) const;
     TCredential credential_for(const QString &address) const; // a login only to its own sites
 };
+// What is stored as it stands.
+BOOST_DESCRIBE_STRUCT(TFullRequest, (),
+                      (sent_elsewhere, login_url, origin, playlist_index, received, playlist))
 
 // Such an address reaches no command line, and no file in the clear. One that radar has overheard may hold a
 // token anywhere.
