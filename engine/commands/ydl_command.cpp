@@ -3,7 +3,6 @@
 #include "core/paths/path_parts.h"
 #include "engine/commands/sound_language.h"
 #include "engine/model/format_selection.h"
-#include "engine/model/secret_address.h"
 #include "engine/model/sent_file.h"
 
 #include <QJsonObject>

@@ -14,7 +14,6 @@
 #include "engine/item/title_records.h"
 #include "engine/item/work_state.h"
 #include "engine/model/item_files.h"
-#include "engine/model/secret_address.h"
 
 #include <QCoreApplication>
 #include <QDirIterator>

@@ -3,8 +3,6 @@
 #include "engine/item/download_plan.h"
 #include "engine/item/item_record.h"
 
-#include <QSet>
-
 // The working folder. "<id>.info" is what yt-dlp said of a page, without secrets; "<id>.progress" is what the
 // user chose and how far the download is; the files of yt-dlp and ffmpeg begin with the id as well. Where the
 // address itself holds a login, both are enciphered.

@@ -9,7 +9,6 @@
 #include "engine/programs/engines.h"
 
 #include <QNetworkAccessManager>
-#include <QPointer>
 #include <QThreadPool>
 
 #include <map>

@@ -7,7 +7,6 @@
 #include "core/tasks/worker.h"
 #include "engine/item/item_choices.h"
 #include "engine/item/side_files.h"
-#include "engine/item/title_records.h"
 #include "engine/model/first_bytes.h"
 #include "engine/model/format_selection.h"
 #include "engine/model/live_manifest.h"

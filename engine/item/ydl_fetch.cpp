@@ -11,10 +11,9 @@
 #include "engine/item/work_state.h"
 #include "engine/model/format_selection.h"
 #include "engine/model/item_files.h"
-#include "engine/model/secret_address.h"
 #include "engine/sameness/medium.h"
 
-#include <QFileInfo>
+#include <QFile>
 #include <QJsonDocument>
 #include <QJsonObject>
 

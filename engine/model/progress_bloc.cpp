@@ -1,7 +1,6 @@
 #include "engine/model/progress_bloc.h"
 
 #include "core/crypto/cipher.h"
-#include "core/log/secrets.h"
 #include "core/paths/path_parts.h"
 #include "core/paths/valid_names.h"
 #include "core/time/day_number.h"

@@ -8,7 +8,6 @@
 #include "engine/cookies/netscape_cookies.h"
 #include "engine/cookies/request_cookies.h"
 #include "engine/model/credential.h"
-#include "engine/model/secret_address.h"
 
 #include <QDir>
 #include <QFile>

@@ -6,7 +6,6 @@
 #include <QJsonArray>
 #include <QRegularExpression>
 #include <QUrl>
-#include <QUrlQuery>
 
 #include <algorithm>
 #include <ranges>

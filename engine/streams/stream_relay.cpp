@@ -5,7 +5,6 @@
 #include "core/net/sent_cookies.h"
 #include "core/os/ipc/peer_user.h"
 #include "engine/cookies/netscape_cookies.h"
-#include "engine/model/secret_address.h"
 #include "engine/streams/relayed_request.h"
 
 #include <QNetworkCookie>
