@@ -2,12 +2,12 @@
 
 #include "core/log/log.h"
 #include "core/paths/valid_names.h"
+#include "engine/model/media_reading.h"
 #include "engine/model/secret_address.h"
 #include "engine/sameness/medium.h"
 
 #include <QJsonObject>
 #include <QRegularExpression>
-#include <QSet>
 #include <QUrlQuery>
 
 using namespace Qt::StringLiterals;
@@ -111,12 +111,5 @@ QString title_tag(const Tydl_meta_information &information, const QString &title
 
 QString media_extension(const QString &from_page)
 {
-    static const QSet<QString> known{
-        u"3gp"_s,  u"aac"_s,  u"ac3"_s,  u"aiff"_s, u"asf"_s,  u"avi"_s,  u"f4v"_s, u"flac"_s,
-        u"flv"_s,  u"m2ts"_s, u"m4a"_s,  u"m4b"_s,  u"m4v"_s,  u"mka"_s,  u"mkv"_s, u"mov"_s,
-        u"mp3"_s,  u"mp4"_s,  u"mpeg"_s, u"mpg"_s,  u"mts"_s,  u"oga"_s,  u"ogg"_s, u"ogv"_s,
-        u"opus"_s, u"ts"_s,   u"vob"_s,  u"wav"_s,  u"weba"_s, u"webm"_s, u"wma"_s, u"wmv"_s,
-        u"amr"_s,  u"ape"_s,  u"au"_s,   u"caf"_s,  u"mxf"_s,  u"rm"_s,   u"tta"_s, u"w64"_s,
-        u"wv"_s,   u"gif"_s,  u"jpg"_s,  u"jpeg"_s, u"png"_s,  u"webp"_s};
-    return known.contains(from_page) ? from_page : u"unknown_video"_s;
+    return is_media_extension(from_page) ? from_page : u"unknown_video"_s;
 }

@@ -20,5 +20,5 @@ QString name_from_page(const Tydl_meta_information &information);
 QString title_tag(const Tydl_meta_information &information, const QString &title_in_list,
                   const QString &name);
 
-// Only these end the name of a file; what else a page says becomes "unknown_video", as yt-dlp has it.
+// What is none for a file of media becomes "unknown_video", as yt-dlp has it.
 QString media_extension(const QString &from_page);

@@ -162,7 +162,7 @@ Retry ItemRunner::next_try(FailedRun run, const QString &host)
     run.was_served = run.has_part || (read && QUrl(read->progress.request.url).host() == host);
     run.has_rival = context_.surroundings.sites.has_others(host, place_);
     run.has_login = context_.has_login();
-    run.asks_for_file = media_extension(ending) == ending;
+    run.asks_for_file = is_media_extension(ending);
     // For what the program found by itself nobody is asked to log in.
     run.has_browser = run.asks_page && context_.surroundings.ask_browser &&
                       context_.credential().credential_type == ECredentialType::ct_cookies_from_browser &&

@@ -31,10 +31,10 @@ QString extension_of(const QString &path, const MediaReading &reading)
 {
     const QString named = QFileInfo(path).suffix().toLower();
     const QString fitting = fitting_extension(reading, named);
-    if (media_extension(fitting) == fitting && fitting != media_extension({}))
+    if (is_media_extension(fitting))
         return fitting;
     for (const QString &found : QMimeDatabase().mimeTypeForFile(path, QMimeDatabase::MatchContent).suffixes())
-        if (media_extension(found) == found)
+        if (is_media_extension(found))
             return found;
     return media_extension({});
 }

@@ -15,6 +15,35 @@ namespace {
 
 constexpr qsizetype longest_tag = 1000;
 
+// What files with that container are called.
+struct Kind {
+    QStringView container;
+    QStringView for_picture;
+    QStringView for_sound;
+    QStringView others = {};
+
+    bool has(QStringView extension) const
+    {
+        return extension == for_picture || extension == for_sound ||
+               others.split(u' ', Qt::SkipEmptyParts).contains(extension);
+    }
+};
+constexpr Kind kinds[] = {
+    {u"mov,", u"mp4", u"m4a", u"mov m4v m4b 3gp f4v"},
+    {u"matroska,", u"mkv", u"mka", u"webm weba"},
+    {u"mpegts", u"ts", u"ts", u"mts m2ts"},
+    {u"mpeg", u"mpg", u"mpg", u"mpeg vob"},
+    {u"ogg", u"ogv", u"ogg", u"oga opus"},
+    {u"asf", u"wmv", u"wma", u"asf"},
+    {u"flv", u"flv", u"flv", u"f4v"},
+    {u"png_pipe", u"png", u"png"},
+    {u"jpeg_pipe", u"jpg", u"jpg", u"jpeg"},
+    {u"webp_pipe", u"webp", u"webp"},
+};
+// Others are called like the container itself.
+constexpr QStringView plain_containers =
+    u"avi mp3 aac ac3 flac wav aiff amr ape au caf mxf rm tta w64 wv gif";
+
 const MediaStream *first_of(const QList<MediaStream> &streams, QLatin1StringView kind)
 {
     const MediaStream *first = nullptr;
@@ -192,49 +221,22 @@ std::optional<MediaReading> parse_probe(const QByteArray &output, const QByteArr
     return reading;
 }
 
+bool is_media_extension(QStringView extension)
+{
+    return plain_containers.split(u' ').contains(extension) ||
+           std::ranges::any_of(kinds, [&](const Kind &kind) { return kind.has(extension); });
+}
+
 QString fitting_extension(const MediaReading &reading, const QString &extension)
 {
-    struct Kind {
-        QLatin1StringView container;
-        QLatin1StringView for_picture;
-        QLatin1StringView for_sound;
-        QList<QLatin1StringView> others = {};
-    };
-    static const Kind kinds[] = {
-        {"mov,"_L1, "mp4"_L1, "m4a"_L1, {"mov"_L1, "m4v"_L1, "m4b"_L1, "3gp"_L1, "f4v"_L1}},
-        {"matroska,"_L1, "mkv"_L1, "mka"_L1, {"webm"_L1, "weba"_L1}},
-        {"mpegts"_L1, "ts"_L1, "ts"_L1, {"mts"_L1, "m2ts"_L1}},
-        {"mpeg"_L1, "mpg"_L1, "mpg"_L1, {"mpeg"_L1, "vob"_L1}},
-        {"ogg"_L1, "ogv"_L1, "ogg"_L1, {"oga"_L1, "opus"_L1}},
-        {"asf"_L1, "wmv"_L1, "wma"_L1, {"asf"_L1}},
-        {"avi"_L1, "avi"_L1, "avi"_L1},
-        {"flv"_L1, "flv"_L1, "flv"_L1, {"f4v"_L1}},
-        {"mp3"_L1, "mp3"_L1, "mp3"_L1},
-        {"aac"_L1, "aac"_L1, "aac"_L1},
-        {"ac3"_L1, "ac3"_L1, "ac3"_L1},
-        {"flac"_L1, "flac"_L1, "flac"_L1},
-        {"wav"_L1, "wav"_L1, "wav"_L1},
-        {"aiff"_L1, "aiff"_L1, "aiff"_L1},
-        {"amr"_L1, "amr"_L1, "amr"_L1},
-        {"ape"_L1, "ape"_L1, "ape"_L1},
-        {"au"_L1, "au"_L1, "au"_L1},
-        {"caf"_L1, "caf"_L1, "caf"_L1},
-        {"mxf"_L1, "mxf"_L1, "mxf"_L1},
-        {"rm"_L1, "rm"_L1, "rm"_L1},
-        {"tta"_L1, "tta"_L1, "tta"_L1},
-        {"w64"_L1, "w64"_L1, "w64"_L1},
-        {"wv"_L1, "wv"_L1, "wv"_L1},
-        {"gif"_L1, "gif"_L1, "gif"_L1},
-        {"png_pipe"_L1, "png"_L1, "png"_L1},
-        {"jpeg_pipe"_L1, "jpg"_L1, "jpg"_L1, {"jpeg"_L1}},
-        {"webp_pipe"_L1, "webp"_L1, "webp"_L1},
-    };
+    for (const QStringView container : plain_containers.tokenize(u' '))
+        if (reading.container.startsWith(container))
+            return container.toString();
     const auto *kind = std::ranges::find_if(
         kinds, [&](const Kind &known) { return reading.container.startsWith(known.container); });
-    if (kind == std::end(kinds) || extension == kind->for_picture || extension == kind->for_sound ||
-        kind->others.contains(extension))
+    if (kind == std::end(kinds) || kind->has(extension))
         return extension;
-    return reading.picture() ? kind->for_picture : kind->for_sound;
+    return (reading.picture() ? kind->for_picture : kind->for_sound).toString();
 }
 
 QString music_extension(const MediaReading &reading)

@@ -70,6 +70,8 @@ BOOST_DESCRIBE_STRUCT(MediaReading, (), (container, duration, size, breaks_off, 
 QStringList probe_arguments(const QString &path, bool with_end);
 std::optional<MediaReading> parse_probe(const QByteArray &output, const QByteArray &notes = {});
 
+// Only these end the name of a file.
+bool is_media_extension(QStringView extension);
 // That of the file's kind. One that the kind can have stays: "m4b" for a book.
 QString fitting_extension(const MediaReading &reading, const QString &extension);
 // Under which listeners know a file of this sound. Empty where there is more than one sound.
