@@ -49,14 +49,16 @@ void MediaWork::download()
     largest_size_ = 0;
     if (needs_list(context_.record))
         return emit ended({ItemEvent::information_expired});
-    begin(awaited);
+    keeps_turn_ = false;
+    begin(ItemRunner::start_delay);
 }
 
-void MediaWork::begin(Turn turn)
+void MediaWork::begin(std::chrono::seconds delay)
 {
+    delay_ = delay;
     context_.prepare();
     if (progress_.work_files.is_of(progress_.stream_ids()))
-        return choose_way(turn);
+        return choose_way();
     // The pieces of others may be thousands; the few other files go when the run begins.
     progress_.work_files.forget();
     context_.save();
@@ -66,7 +68,7 @@ void MediaWork::begin(Turn turn)
             remove_pieces(folder, id);
             return true;
         },
-        runner_.unless_stopped([this, turn](bool) { choose_way(turn); }),
+        runner_.unless_stopped([this](bool) { choose_way(); }),
         &context_.surroundings.document_worker);
 }
 
@@ -77,23 +79,21 @@ void MediaWork::give_up_part()
     progress_.work_files.forget();
 }
 
-void MediaWork::choose_way(Turn turn)
+void MediaWork::choose_way()
 {
     const bool has_ffmpeg = context_.surroundings.engines.conversion_engine().available();
     const LiveCheck live =
         has_ffmpeg ? check_live(context_.record.information, progress_, context_.credential()) : LiveCheck();
     if (live.direct_ffmpeg)
         fetch(std::make_unique<StreamRecording>(context_, runner_, Origin::document,
-                                                live_sources(context_.record.information, progress_)),
-              turn);
+                                                live_sources(context_.record.information, progress_)));
     else if (live.by_ffmpeg)
-        query_sources(turn);
+        query_sources();
     else if (progress_.live_stream)
-        fetch(std::make_unique<PageRecording>(context_, runner_, Handover::forbidden), turn);
+        fetch(std::make_unique<PageRecording>(context_, runner_, Handover::forbidden));
     else
         fetch(std::make_unique<PageDownload>(context_, runner_, Handover::forbidden,
-                                             progress_.tried.page ? Origin::site : Origin::document),
-              turn);
+                                             progress_.tried.page ? Origin::site : Origin::document));
 }
 
 QString MediaWork::host() const
@@ -103,7 +103,7 @@ QString MediaWork::host() const
     return told.isEmpty() ? QUrl(progress_.request.url).host() : told;
 }
 
-void MediaWork::fetch(std::unique_ptr<MediaFetch> way, Turn turn)
+void MediaWork::fetch(std::unique_ptr<MediaFetch> way)
 {
     way_ = std::move(way);
     const auto launch = [this] {
@@ -115,8 +115,7 @@ void MediaWork::fetch(std::unique_ptr<MediaFetch> way, Turn turn)
     };
     ItemRunner::Order download = order({.launch = launch,
                                         .source = way_->program(),
-                                        .take_line = std::bind_front(&MediaWork::take_line, this)},
-                                       turn);
+                                        .take_line = std::bind_front(&MediaWork::take_line, this)});
     download.ended = std::bind_front(&MediaWork::take_end, this);
     runner_.start(download);
 }
@@ -157,7 +156,7 @@ void MediaWork::try_again(const Retry &retry)
         context_.log().AddLog(LK_INFO, u"yt-dlp is asked for the addresses of the stream."_s);
         if (progress_.live_stream) // those that the browser has received are refused by now
             context_.received_page.ask_site();
-        return query_sources(kept);
+        return query_sources();
     }
     if (retry.action == RetryAction::take_twin) {
         context_.log().AddLog(LK_WARNING,
@@ -165,8 +164,8 @@ void MediaWork::try_again(const Retry &retry)
         take_twin_of_missing_format(context_);
     }
     runner_.try_again(retry, host(), [this](std::chrono::seconds delay) {
-        const bool has_waited = runner_.awaited() != Awaited::nothing; // while others had the turn
-        begin({.is_kept = !has_waited, .delay = delay});
+        keeps_turn_ = runner_.awaited() == Awaited::nothing; // else others had it
+        begin(delay);
     });
 }
 
@@ -189,7 +188,7 @@ void MediaWork::take_recording(const QString &file)
         progress_.work_files.forget(); // it is no recording after all
         finish(context_.logged(result));
     };
-    look_into_file(progress_.workfile_path, engines, runner_, order({}, kept), take_look);
+    look_into_file(progress_.workfile_path, engines, runner_, order({}), take_look);
 }
 
 void MediaWork::take_download(const QString &file)
@@ -210,7 +209,7 @@ void MediaWork::take_download(const QString &file)
                           [this, file, reading](const QByteArray &start) { judge(file, reading, start); }),
                       &context_.surroundings.document_worker);
     };
-    look_into_file(file, engines, runner_, order({}, kept), take_look);
+    look_into_file(file, engines, runner_, order({}), take_look);
 }
 
 void MediaWork::judge(const QString &file, const std::optional<MediaReading> &reading,
@@ -251,13 +250,12 @@ void MediaWork::refuse_name(const QString &file)
     finish(context_.logged({ItemEvent::run_failed, ydsr_io_error, error}));
 }
 
-void MediaWork::query_sources(Turn turn)
+void MediaWork::query_sources()
 {
     const auto query = std::make_shared<SourceQuery>(context_, runner_);
     ItemRunner::Order query_order =
         order({.launch = [query] { return query->launch(); },
-               .take_line = [query](const QByteArray &line) { return query->take_line(line); }},
-              turn);
+               .take_line = [query](const QByteArray &line) { return query->take_line(line); }});
     query_order.failed_run = [this] { return FailedRun{.can_go_on = !progress_.live_stream}; };
     query_order.ended = [this, query](EngineRunEnd end) { take_sources(end, *query); };
     runner_.start(query_order);
@@ -271,10 +269,9 @@ void MediaWork::take_sources(EngineRunEnd end, const SourceQuery &query)
     const QList<StreamSource> sources = query.sources();
     if (!sources.isEmpty() && is_live)
         return fetch(
-            std::make_unique<StreamRecording>(context_, runner_, Origin::site, sources, query.cookies()),
-            kept);
+            std::make_unique<StreamRecording>(context_, runner_, Origin::site, sources, query.cookies()));
     if (!sources.isEmpty())
-        return fetch(std::make_unique<StreamCopy>(context_, runner_, sources, query.cookies()), kept);
+        return fetch(std::make_unique<StreamCopy>(context_, runner_, sources, query.cookies()));
 
     // No stream of the web: only yt-dlp knows how to fetch it.
     if (progress_.request.origin == request_origin_radar) {
@@ -283,17 +280,17 @@ void MediaWork::take_sources(EngineRunEnd end, const SourceQuery &query)
         return finish(context_.logged({ItemEvent::run_failed, ydsr_unsupported, error}));
     }
     if (is_live)
-        fetch(std::make_unique<PageRecording>(context_, runner_, Handover::allowed), kept);
+        fetch(std::make_unique<PageRecording>(context_, runner_, Handover::allowed));
     else
-        fetch(std::make_unique<PageDownload>(context_, runner_, Handover::allowed), kept);
+        fetch(std::make_unique<PageDownload>(context_, runner_, Handover::allowed));
 }
 
-ItemRunner::Order MediaWork::order(EngineRun::Job job, Turn turn) const
+ItemRunner::Order MediaWork::order(EngineRun::Job job)
 {
     job.tag = u"download"_s;
     job.phase = yst_downloading;
-    job.keeps_turn = turn.is_kept;
-    job.delay = turn.delay;
+    job.keeps_turn = std::exchange(keeps_turn_, true);
+    job.delay = std::exchange(delay_, {});
     job.silence = longest_silence;
     if (job.source == source_ydl) // which may read the page anew
         job.memory = context_.surroundings.analysis_memory;

@@ -20,18 +20,11 @@ signals:
     void ended(const StepResult &result);
 
 private:
-    struct Turn {
-        bool is_kept; // from the run before
-        std::chrono::seconds delay;
-    };
-    static constexpr Turn awaited{false, ItemRunner::start_delay};
-    static constexpr Turn kept{true, {}};
-
-    void begin(Turn turn);
+    void begin(std::chrono::seconds delay);
     void give_up_part();
-    void choose_way(Turn turn);
+    void choose_way();
     QString host() const; // that serves the media
-    void fetch(std::unique_ptr<MediaFetch> way, Turn turn);
+    void fetch(std::unique_ptr<MediaFetch> way);
     void take_end(EngineRunEnd end);
     Retry next_try(const FailedRun &run);
     void try_again(const Retry &retry);
@@ -41,9 +34,9 @@ private:
     bool keep_as_part(const QString &file) const;
     void take_file(const QString &file, const MediaReading &reading);
     void refuse_name(const QString &file);
-    void query_sources(Turn turn);
+    void query_sources();
     void take_sources(EngineRunEnd end, const SourceQuery &query);
-    ItemRunner::Order order(EngineRun::Job job, Turn turn) const;
+    ItemRunner::Order order(EngineRun::Job job);
 
     QStringList take_line(const QByteArray &line);
     void take_ffmpeg_progress(const Tffmpeg_conversion_progress &status);
@@ -54,5 +47,7 @@ private:
     ItemRunner &runner_;
     TProgressBloc &progress_;
     qint64 largest_size_ = 0;         // that the runs have brought
+    std::chrono::seconds delay_ = {}; // before the next job
+    bool keeps_turn_ = false;         // the next job, unless it is the first or others had the turn
     std::unique_ptr<MediaFetch> way_; // the present one
 };
