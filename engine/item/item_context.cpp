@@ -73,7 +73,7 @@ std::function<TCredential(const QString &address)> ItemContext::credential_searc
 {
     const ItemRecord *list = playlist();
     const TFullRequest &typed = (list ? *list : record).progress.request;
-    if (typed.origin == request_origin_radar || !surroundings.find_credential)
+    if (typed.origin == request_origin_radar)
         return [](const QString &) { return TCredential(); };
     return std::bind(surroundings.find_credential, std::placeholders::_1, typed.url);
 }

@@ -164,7 +164,7 @@ Retry ItemRunner::next_try(FailedRun run, const QString &host)
     run.has_login = context_.has_login();
     run.asks_for_file = is_media_extension(ending);
     // For what the program found by itself nobody is asked to log in.
-    run.has_browser = run.asks_page && context_.surroundings.ask_browser &&
+    run.has_browser = run.asks_page &&
                       context_.credential().credential_type == ECredentialType::ct_cookies_from_browser &&
                       record.progress.request.origin == request_origin_user;
     run.is_on_page_of_list = record.is_on_page_of_list();

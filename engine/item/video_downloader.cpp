@@ -381,9 +381,8 @@ void Tvideo_downloader::take_page(const PageDocument &page)
 // The new number may be that of a file which is in no list any more. Only the disk knows.
 void Tvideo_downloader::avoid_taken_path()
 {
-    const auto &is_taken = context_.surroundings.is_taken;
-    if (is_taken &&
-        ::avoid_taken_path(record_.progress, [&](const QString &path) { return is_taken(path, *this); }))
+    const auto is_taken = [this](const QString &path) { return context_.surroundings.is_taken(path, *this); };
+    if (::avoid_taken_path(record_.progress, is_taken))
         suggest_new_name([this] { avoid_taken_path(); });
 }
 
@@ -790,7 +789,7 @@ bool Tvideo_downloader::update_url(const QString &value)
     if (record.id == record_.id)
         return true;
     if (parent()) {
-        if (context_.surroundings.is_listed && context_.surroundings.is_listed(record.id))
+        if (context_.surroundings.is_listed(record.id))
             return false;
         context_.surroundings.trash.add(working_folder(), {record_.id});
         log().AddLog(LK_INFO, u"Disk hash %s"_s, record.id);
