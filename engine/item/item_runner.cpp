@@ -140,7 +140,7 @@ void ItemRunner::finish(EngineRunEnd end)
 {
     const QString host = QUrl(context_.record.progress.request.url).host();
     const bool has_failed = end == EngineRunEnd::failed && order_.failed_run;
-    const Retry retry = has_failed ? next_try(order_.failed_run(), host) : Retry();
+    const Retry retry = has_failed ? take_failure(order_.failed_run(), host) : Retry();
     if (retry.action == RetryAction::give_up) {
         const auto ended = order_.ended; // which may give the next order
         return ended(end);
@@ -151,7 +151,7 @@ void ItemRunner::finish(EngineRunEnd end)
     });
 }
 
-Retry ItemRunner::next_try(FailedRun run, const QString &host)
+Retry ItemRunner::take_failure(FailedRun run, const QString &host)
 {
     const ItemRecord &record = context_.record;
     Tried &tried = context_.record.progress.tried;

@@ -30,7 +30,7 @@ public:
     StepResult judge(EngineRunEnd end);
 
     // What follows the last run, which has failed at that server. It counts as tried.
-    Retry next_try(FailedRun run, const QString &host);
+    Retry take_failure(FailedRun run, const QString &host);
     using Again = std::function<void(std::chrono::seconds delay)>; // the next run
     void try_again(const Retry &retry, const QString &host, const Again &again);
     Awaited awaited() const { return awaited_; }

@@ -123,7 +123,7 @@ void MediaWork::fetch(std::unique_ptr<MediaFetch> way)
 void MediaWork::take_end(EngineRunEnd end)
 {
     const std::unique_ptr<MediaFetch> way = std::move(way_);
-    const Retry retry = end == EngineRunEnd::failed ? next_try(way->failed_run()) : Retry();
+    const Retry retry = end == EngineRunEnd::failed ? take_failure(way->failed_run()) : Retry();
     runner_.leave_site(end != EngineRunEnd::failed || progress_.tried.idle_runs == 0);
     if (retry.action != RetryAction::give_up)
         return try_again(retry);
@@ -138,14 +138,14 @@ void MediaWork::take_end(EngineRunEnd end)
         take_download(fetched.file);
 }
 
-Retry MediaWork::next_try(const FailedRun &run)
+Retry MediaWork::take_failure(const FailedRun &run)
 {
     const QList<TStreamState> &streams = progress_.streams;
     const qint64 size =
         std::transform_reduce(streams.begin(), streams.end(), qint64(0), std::plus(), kept_size);
     progress_.tried.idle_runs = size > largest_size_ ? 0 : progress_.tried.idle_runs + 1;
     largest_size_ = qMax(size, largest_size_);
-    return runner_.next_try(run, host());
+    return runner_.take_failure(run, host());
 }
 
 void MediaWork::try_again(const Retry &retry)
@@ -220,7 +220,7 @@ void MediaWork::judge(const QString &file, const std::optional<MediaReading> &re
         return take_file(file, *reading);
     if (!breaks_off(reading, start, progress_) || !keep_as_part(file)) {
         TFile::Delete(file, 0); // nothing else: a new session goes on with the rest
-    } else if (const Retry retry = next_try({.fetches_media = true, .breaks_off = true});
+    } else if (const Retry retry = take_failure({.fetches_media = true, .breaks_off = true});
                retry.action != RetryAction::give_up) {
         context_.log().AddLog(LK_WARNING, u"The file breaks off, so the download goes on from there."_s);
         return try_again(retry);

@@ -26,7 +26,7 @@ private:
     QString host() const; // that serves the media
     void fetch(std::unique_ptr<MediaFetch> way);
     void take_end(EngineRunEnd end);
-    Retry next_try(const FailedRun &run);
+    Retry take_failure(const FailedRun &run);
     void try_again(const Retry &retry);
     void take_recording(const QString &file);
     void take_download(const QString &file);
