@@ -156,10 +156,7 @@ TDownloadRepo::Added TDownloadRepo::create_downloader(const TFullRequest &reques
             known->take_origin(request.origin);
         return {known, false};
     }
-    Tvideo_downloader *item = add(new Tvideo_downloader(surroundings_, record, nullptr));
-    item->save();
-    emit OnMediaMetaInformation();
-    return {item, true};
+    return unreferenced_add(std::make_unique<Tvideo_downloader>(surroundings_, record, nullptr));
 }
 
 std::unique_ptr<Tvideo_downloader> TDownloadRepo::create_unreferenced_downloader(const QString &address)
