@@ -5,14 +5,8 @@
 #include "core/paths/environment.h"
 #include "core/paths/path_join.h"
 #include "core/paths/path_parts.h"
-#include "engine/item/delivery.h"
 #include "engine/item/item_choices.h"
 #include "engine/item/item_moves.h"
-#include "engine/item/media_conversion.h"
-#include "engine/item/media_work.h"
-#include "engine/item/page_fetch.h"
-#include "engine/item/playlist.h"
-#include "engine/item/side_files.h"
 #include "engine/item/title_records.h"
 #include "engine/item/work_state.h"
 #include "engine/model/format_selection.h"
@@ -39,100 +33,70 @@ auto replacing(Value TProgressBloc::*choice, const Value &value)
 
 Tvideo_downloader::Tvideo_downloader(ItemSurroundings &surroundings, const ItemRecordPtr &record,
                                      QObject *parent)
-    : StoredItem(surroundings, record, parent),
-      runner_(std::make_unique<ItemRunner>(context_)),
-      page_(std::make_unique<PageFetch>(context_, *runner_, [this] { return playlist_->entries(); })),
-      media_(std::make_unique<MediaWork>(context_, *runner_)),
-      conversion_(std::make_unique<MediaConversion>(context_, *runner_)),
-      side_files_(std::make_unique<SideFiles>(context_)),
-      delivery_(std::make_unique<Delivery>(context_)),
-      playlist_(std::make_unique<Playlist>(context_, *this))
+    : StoredItem(surroundings, record, parent)
 {
     context_.playlist = [this] { return owner() ? &owner()->record_ : nullptr; };
     if (owner()) // a title is read together with its playlist
         context_.storage = owner()->context_.storage;
     connect_parts();
-    playlist_->take(std::exchange(record_.titles, {}));
+    playlist_.take(std::exchange(record_.titles, {}));
     if (state() == yst_info_failed)
         stop_reason_ = ydsr_auth_error;
 }
 
-Tvideo_downloader::~Tvideo_downloader() = default;
-
 void Tvideo_downloader::connect_parts()
 {
     using Item = Tvideo_downloader;
-    connect(runner_.get(), &ItemRunner::started, this, [this] {
+    connect(&runner_, &ItemRunner::started, this, [this] {
         happen(ItemEvent::run_started, {});
         if (state() == yst_downloading) // not every download was analysed just now
-            side_files_->fetch_missing();
+            side_files_.fetch_missing();
     });
-    connect(runner_.get(), &ItemRunner::interrupted, this, &Item::take_result);
-    connect(runner_.get(), &ItemRunner::list_wanted, this, [this](const ListReading::Take &take) {
+    connect(&runner_, &ItemRunner::interrupted, this, &Item::take_result);
+    connect(&runner_, &ItemRunner::list_wanted, this, [this](const ListReading::Take &take) {
         if (owner())
-            owner()->playlist_->ask_list(*this, take);
+            owner()->playlist_.ask_list(*this, take);
         else // it was taken out of its list
             take({.result = {ItemEvent::run_failed, ydsr_removed_content}});
     });
-    connect(page_.get(), &PageFetch::page_arrived, this, &Item::take_page);
-    connect(page_.get(), &PageFetch::list_arrived, this, [this](const Tydl_meta_information &list) {
-        if (!owner() || !owner()->playlist_->open_list(*this, list))
-            page_->refuse();
+    connect(&page_, &PageFetch::page_arrived, this, &Item::take_page);
+    connect(&page_, &PageFetch::list_arrived, this, [this](const Tydl_meta_information &list) {
+        if (!owner() || !owner()->playlist_.open_list(*this, list))
+            page_.refuse();
     });
-    connect(page_.get(), &PageFetch::ended, this, &Item::take_result);
-    connect(runner_.get(), &ItemRunner::progressed, this, &Item::OnYdlProgress);
-    connect(runner_.get(), &ItemRunner::stopping, this, &Item::OnYdlProgress);
-    connect(media_.get(), &MediaWork::ended, this, &Item::take_result);
-    connect(conversion_.get(), &MediaConversion::ended, this, &Item::take_result);
-    connect(side_files_.get(), &SideFiles::picture_received, this, &Item::OnYdlThumbnailReceived);
-    connect(side_files_.get(), &SideFiles::subtitle_received, this, &Item::OnYdlSubtitleReceived);
-    connect(side_files_.get(), &SideFiles::subtitles_started, this, &Item::OnYdlSubtitlesStart);
-    connect(side_files_.get(), &SideFiles::subtitles_done, this, &Item::OnYdlSubtitlesDone);
-    connect(delivery_.get(), &Delivery::progressed, this, &Item::delivery_progressed);
-    connect(delivery_.get(), &Delivery::progressed, this, &Item::OnYdlProgress);
-    connect(delivery_.get(), &Delivery::ended, this, [this](const StepResult &result, int error) {
+    connect(&page_, &PageFetch::ended, this, &Item::take_result);
+    connect(&runner_, &ItemRunner::progressed, this, &Item::OnYdlProgress);
+    connect(&runner_, &ItemRunner::stopping, this, &Item::OnYdlProgress);
+    connect(&media_, &MediaWork::ended, this, &Item::take_result);
+    connect(&conversion_, &MediaConversion::ended, this, &Item::take_result);
+    connect(&side_files_, &SideFiles::picture_received, this, &Item::OnYdlThumbnailReceived);
+    connect(&side_files_, &SideFiles::subtitle_received, this, &Item::OnYdlSubtitleReceived);
+    connect(&side_files_, &SideFiles::subtitles_started, this, &Item::OnYdlSubtitlesStart);
+    connect(&side_files_, &SideFiles::subtitles_done, this, &Item::OnYdlSubtitlesDone);
+    connect(&delivery_, &Delivery::progressed, this, &Item::delivery_progressed);
+    connect(&delivery_, &Delivery::progressed, this, &Item::OnYdlProgress);
+    connect(&delivery_, &Delivery::ended, this, [this](const StepResult &result, int error) {
         take_result(result);
         emit delivery_ended(error);
     });
-    connect(playlist_.get(), &Playlist::title_started, this,
-            [this] { happen(ItemEvent::title_started, {}); });
-    connect(playlist_.get(), &Playlist::settled, this, [this] { happen(ItemEvent::titles_settled); });
-    connect(playlist_.get(), &Playlist::emptied, this, [this] { delete_item(true, false); });
+    connect(&playlist_, &Playlist::title_started, this, [this] { happen(ItemEvent::title_started, {}); });
+    connect(&playlist_, &Playlist::settled, this, [this] { happen(ItemEvent::titles_settled); });
+    connect(&playlist_, &Playlist::emptied, this, [this] { delete_item(true, false); });
 }
 
 // What it is, and where it stands.
-
-QString Tvideo_downloader::thumbnail_path() const
-{
-    return side_files_->picture_path();
-}
 
 TProgressBloc Tvideo_downloader::progress() const
 {
     TProgressBloc progress = record_.progress;
     if (is_playlist())
-        playlist_->add_progress(progress);
+        playlist_.add_progress(progress);
     return progress;
 }
 
 bool Tvideo_downloader::busy() const
 {
-    return (in_temporary_state(state()) && state() != yst_finishing) || side_files_->busy();
-}
-
-std::optional<int> Tvideo_downloader::copied_percent() const
-{
-    return delivery_->copied_percent();
-}
-
-Awaited Tvideo_downloader::awaited() const
-{
-    return runner_->awaited();
-}
-
-bool Tvideo_downloader::is_stopping() const
-{
-    return runner_->is_stopping();
+    return (in_temporary_state(state()) && state() != yst_finishing) || side_files_.busy();
 }
 
 bool Tvideo_downloader::finished() const
@@ -142,18 +106,13 @@ bool Tvideo_downloader::finished() const
 
 bool Tvideo_downloader::keeps_recording() const
 {
-    return has_recording() || std::ranges::any_of(playlist_->titles(), &Tvideo_downloader::has_recording);
+    return has_recording() || std::ranges::any_of(playlist_.titles(), &Tvideo_downloader::has_recording);
 }
 
 bool Tvideo_downloader::lacks_login() const
 {
     return in_error_state(state()) &&
            (stop_reason_ == ydsr_auth_error || stop_reason_ == ydsr_private_content);
-}
-
-const QList<TrawLogEntry> &Tvideo_downloader::raw_log() const
-{
-    return runner_->raw_log();
 }
 
 QList<TrawLogEntry> Tvideo_downloader::raw_log(EnumSet<elog_level> levels, EnumSet<elog_source> sources) const
@@ -177,30 +136,15 @@ QList<Tvideo_downloader *> Tvideo_downloader::list_states(eydl_states states) co
 
 QList<Tvideo_downloader *> Tvideo_downloader::list_children(bool with_metainfo) const
 {
-    QList<Tvideo_downloader *> titles = playlist_->titles();
+    QList<Tvideo_downloader *> titles = playlist_.titles();
     if (with_metainfo)
         titles.removeIf([](const Tvideo_downloader *title) { return title->state() < yst_info_avail; });
     return titles;
 }
 
-QList<Tvideo_downloader *> Tvideo_downloader::list_wanted(bool wanted) const
-{
-    return playlist_->wanted(wanted);
-}
-
-qsizetype Tvideo_downloader::entry_count() const
-{
-    return playlist_->titles().size();
-}
-
-qsizetype Tvideo_downloader::unread_lists() const
-{
-    return playlist_->unread_lists();
-}
-
 qsizetype Tvideo_downloader::finished_count() const
 {
-    return std::ranges::count(playlist_->titles(), yst_done, &Tvideo_downloader::state);
+    return std::ranges::count(playlist_.titles(), yst_done, &Tvideo_downloader::state);
 }
 
 qsizetype Tvideo_downloader::failed_count() const
@@ -212,13 +156,13 @@ qsizetype Tvideo_downloader::failed_count() const
 
 qsizetype Tvideo_downloader::find_entry_index(const QString &url) const
 {
-    return playlist_->find_entry_index(url.isEmpty() ? this->url() : url);
+    return playlist_.find_entry_index(url.isEmpty() ? this->url() : url);
 }
 
 std::unique_ptr<Tvideo_downloader>
 Tvideo_downloader::replace_playlist_entry(Tvideo_downloader &title, std::unique_ptr<Tvideo_downloader> other)
 {
-    if (!playlist_->replace(title, other.get()))
+    if (!playlist_.replace(title, other.get()))
         return nullptr;
     if (other) {
         other->record_.entry = title.entry();
@@ -237,10 +181,10 @@ Tvideo_downloader::pull_me_from_owner(std::unique_ptr<Tvideo_downloader> other)
 
 bool Tvideo_downloader::delete_children(Tvideo_downloader &title, bool permanent)
 {
-    if (!playlist_->replace(title, nullptr))
+    if (!playlist_.replace(title, nullptr))
         return false;
     if (permanent)
-        playlist_->save_entries_soon();
+        playlist_.save_entries_soon();
     title.delete_item(permanent, false);
     return true;
 }
@@ -259,7 +203,7 @@ ItemFacts Tvideo_downloader::facts(bool forced) const
         .is_live = progress.live_stream,
         .is_playlist = is_playlist(),
         .has_wanted_titles = wanted_count() > 0,
-        .has_final_file = is_playlist() ? playlist_->is_done() : have_final_file(progress),
+        .has_final_file = is_playlist() ? playlist_.is_done() : have_final_file(progress),
         .has_workfile = !obtain_temp(progress).isEmpty(),
         .has_film = !films_at_hand(record_).isEmpty(),
         .has_recording = holds_recording(progress),
@@ -310,20 +254,20 @@ void Tvideo_downloader::carry_out(ItemAction action)
     case ItemAction::none:
         return;
     case ItemAction::fetch_information:
-        return runner_->with_engines(
-            [this] { page_->start(prefer_playlist() ? metainfo_playlist : metainfo_download); });
+        return runner_.with_engines(
+            [this] { page_.start(prefer_playlist() ? metainfo_playlist : metainfo_download); });
     case ItemAction::await_analysis:
-        return owner() ? owner()->playlist_->analyse(*this) : void(start_get_infos());
+        return owner() ? owner()->playlist_.analyse(*this) : void(start_get_infos());
     case ItemAction::start_titles:
-        return playlist_->start();
+        return playlist_.start();
     case ItemAction::ask_redownload:
         return download_again();
     case ItemAction::download:
-        return runner_->with_engines([this] { media_->download(); });
+        return runner_.with_engines([this] { media_.download(); });
     case ItemAction::convert:
-        return runner_->with_engines([this] { convert(); });
+        return runner_.with_engines([this] { convert(); });
     case ItemAction::finish:
-        return delivery_->start();
+        return delivery_.start();
     case ItemAction::ask_target:
         return ask_target();
     case ItemAction::miss_workfile:
@@ -351,11 +295,11 @@ void Tvideo_downloader::take_result(const StepResult &result)
     save();
     if (is_success && !context_.is_removed) {
         if (was_analysis)
-            side_files_->fetch_missing();
+            side_files_.fetch_missing();
         happen(ItemEvent::everyone_told);
     }
     if (in_stable_state(state()))
-        runner_->leave_site();
+        runner_.leave_site();
 }
 
 void Tvideo_downloader::take_page(const PageDocument &page)
@@ -372,10 +316,10 @@ void Tvideo_downloader::take_page(const PageDocument &page)
 
     const bool takes_preset = choose_format_of_page(context_, is_first ? nullptr : &earlier);
     avoid_taken_path(); // of a playlist it names the folder
-    playlist_->take(page.titles);
-    playlist_->look_for_lists();
+    playlist_.take(page.titles);
+    playlist_.look_for_lists();
     if (takes_preset)
-        playlist_->hand_on_choices();
+        playlist_.hand_on_choices();
 }
 
 // The new number may be that of a file which is in no list any more. Only the disk knows.
@@ -389,12 +333,12 @@ void Tvideo_downloader::avoid_taken_path()
 // What belongs into the file is waited for.
 void Tvideo_downloader::convert()
 {
-    side_files_->fetch_missing();
-    const auto start = runner_->unless_stopped([this] { conversion_->start(thumbnail_path()); });
-    side_files_->when_idle([this, start] {
+    side_files_.fetch_missing();
+    const auto start = runner_.unless_stopped([this] { conversion_.start(thumbnail_path()); });
+    side_files_.when_idle([this, start] {
         if (record_.progress.final_format().is(u"matroska")) // which takes a cover only from a file
-            side_files_->take_own_cover();
-        side_files_->when_idle(start);
+            side_files_.take_own_cover();
+        side_files_.when_idle(start);
     });
 }
 
@@ -404,7 +348,7 @@ void Tvideo_downloader::download_again()
 {
     if (std::exchange(is_looking_, true))
         return;
-    delivery_->look_again([this] {
+    delivery_.look_again([this] {
         is_looking_ = false;
         const ItemFacts now = facts();
         if (!now.has_final_file)
@@ -432,7 +376,7 @@ void Tvideo_downloader::ask_redownload()
 
 void Tvideo_downloader::ask_target()
 {
-    const std::optional<TargetProblem> problem = delivery_->problem();
+    const std::optional<TargetProblem> problem = delivery_.problem();
     if (problem && context_.surroundings.ask_target)
         context_.surroundings.ask_target(*this, *problem);
 }
@@ -461,15 +405,10 @@ bool Tvideo_downloader::deliver_to(const QString &path, const std::optional<Stan
 {
     if (in_temporary_state(state()))
         return state() == yst_finishing && path.isEmpty();
-    delivery_->aim_at({path, replaced});
+    delivery_.aim_at({path, replaced});
     happen(ItemEvent::finish_wanted);
-    delivery_->aim_at({});
+    delivery_.aim_at({});
     return state() == yst_finishing || state() == yst_done;
-}
-
-void Tvideo_downloader::cancel_delivery()
-{
-    delivery_->cancel();
 }
 
 void Tvideo_downloader::give_up_target()
@@ -488,24 +427,24 @@ bool Tvideo_downloader::stop_async(std::chrono::milliseconds kill_timeout, const
     };
     take_wish(held(wish()));
     if (is_playlist() && !in_info_queue())
-        return playlist_->stop(kill_timeout, tell);
-    if (runner_->is_stopping() || in_stable_state(state()) || state() == yst_finishing) {
+        return playlist_.stop(kill_timeout, tell);
+    if (runner_.is_stopping() || in_stable_state(state()) || state() == yst_finishing) {
         tell(ysr_already_stopping);
         return false;
     }
-    runner_->stop(kill_timeout, tell);
+    runner_.stop(kill_timeout, tell);
     return true;
 }
 
 void Tvideo_downloader::close()
 {
     if (is_playlist() && !in_info_queue())
-        return playlist_->forget_waiting();
+        return playlist_.forget_waiting();
     if (has_recording()) {
         if (state() == yst_downloading)
             stop_async(15s);
     } else if (state() == yst_finishing) {
-        delivery_->cancel();
+        delivery_.cancel();
     } else {
         stop_async(0s);
     }
@@ -516,13 +455,13 @@ void Tvideo_downloader::resume()
     if (has_recording() || (state() == yst_ready && !owner()))
         happen(ItemEvent::restored);
     if (state() == yst_done && !is_playlist() && !owner()) // a title was looked for with its playlist
-        delivery_->look_again([this] {
+        delivery_.look_again([this] {
             if (state() == yst_done && !have_final_file(record_.progress))
                 happen(ItemEvent::opened);
         });
     for (Tvideo_downloader *title : list_children())
         title->resume();
-    playlist_->go_on_with_lists();
+    playlist_.go_on_with_lists();
 }
 
 bool Tvideo_downloader::reset_error_state(bool restart, bool remove_subs)
@@ -570,7 +509,7 @@ bool Tvideo_downloader::try_again()
 
 bool Tvideo_downloader::go_on_now()
 {
-    bool goes_on = runner_->go_on_now();
+    bool goes_on = runner_.go_on_now();
     for (Tvideo_downloader *title : list_children())
         goes_on |= title->go_on_now();
     return goes_on;
@@ -627,7 +566,7 @@ bool Tvideo_downloader::choose(const std::function<bool(TProgressBloc &choices)>
         return_to_made_file(progress);
     if (is_stored)
         save();
-    playlist_->hand_on_choices();
+    playlist_.hand_on_choices();
     ItemFacts now = facts();
     now.has_other_plan = has_other_plan;
     happen(ItemEvent::choices_changed, now);
@@ -700,17 +639,12 @@ void Tvideo_downloader::set_conversion(TConvertBloc value)
 void Tvideo_downloader::set_subtitle_languages(const QString &value)
 {
     if (choose(replacing(&TProgressBloc::subtitles_wanted, value)))
-        side_files_->fetch_subtitles(QList(record_.progress.subtitles));
-}
-
-bool Tvideo_downloader::start_get_thumbnail(int index)
-{
-    return side_files_->fetch_picture(index);
+        side_files_.fetch_subtitles(QList(record_.progress.subtitles));
 }
 
 int Tvideo_downloader::start_download_subs(const QString &languages)
 {
-    return side_files_->fetch_subtitles(context_.storage.subtitles(record_, languages));
+    return side_files_.fetch_subtitles(context_.storage.subtitles(record_, languages));
 }
 
 void Tvideo_downloader::set_final_name(const QString &typed, const std::function<void(int error)> &done)
@@ -727,7 +661,7 @@ void Tvideo_downloader::set_final_name(const QString &typed, const std::function
             done(error);
     };
     if (!is_empty && state() == yst_done && have_final_file(record_.progress))
-        delivery_->rename(value, take);
+        delivery_.rename(value, take);
     else
         take(0);
 }
@@ -774,10 +708,10 @@ bool Tvideo_downloader::set_working_folder(const QString &value)
     const bool is_left_to_titles = is_playlist() && !in_info_queue();
     // A picture or a subtitle on its way would arrive in the old one.
     const bool is_at_rest =
-        is_left_to_titles || (guard_parameter(u"working folder"_s) && !queued() && !side_files_->busy());
-    if (!is_at_rest || !change_working_folder(context_, folder, playlist_->entries()))
+        is_left_to_titles || (guard_parameter(u"working folder"_s) && !queued() && !side_files_.busy());
+    if (!is_at_rest || !change_working_folder(context_, folder, playlist_.entries()))
         return false;
-    playlist_->hand_on_working_folder();
+    playlist_.hand_on_working_folder();
     return true;
 }
 
@@ -794,10 +728,10 @@ bool Tvideo_downloader::update_url(const QString &value)
         context_.surroundings.trash.add(working_folder(), {record_.id});
         log().AddLog(LK_INFO, u"Disk hash %s"_s, record.id);
     }
-    playlist_->delete_titles(parent() != nullptr, false);
+    playlist_.delete_titles(parent() != nullptr, false);
     record.state = state();
     const QString old_id = std::exchange(record_, std::move(record)).id;
-    playlist_->take(std::exchange(record_.titles, {}));
+    playlist_.take(std::exchange(record_.titles, {}));
     emit id_changed(old_id);
     error_ = {};
     save();
@@ -808,7 +742,7 @@ bool Tvideo_downloader::update_headers(const QString &value)
 {
     const QString old_id = record_.id;
     // A picture or a subtitle on its way would arrive under the old id.
-    const bool is_at_rest = in_stable_state(state()) && !side_files_->busy();
+    const bool is_at_rest = in_stable_state(state()) && !side_files_.busy();
     if (!is_at_rest || entry_count() > 0 || !change_headers(context_, value))
         return false;
     if (record_.id != old_id)
@@ -821,9 +755,9 @@ void Tvideo_downloader::delete_item(bool delete_workfiles, bool delete_final)
 {
     if (std::exchange(context_.is_removed, true))
         return;
-    runner_->drop();
-    delivery_->cancel();
-    playlist_->delete_titles(delete_workfiles, delete_final);
+    runner_.drop();
+    delivery_.cancel();
+    playlist_.delete_titles(delete_workfiles, delete_final);
     if (delete_workfiles && parent())
         context_.surroundings.trash.add(working_folder(), {record_.id});
     // Any other file of that name is someone else's.

@@ -1,18 +1,12 @@
 #pragma once
 
 #include "core/types/instance_storage.h"
-#include "engine/diagnosis/raw_log.h"
+#include "engine/item/delivery.h"
+#include "engine/item/media_conversion.h"
+#include "engine/item/media_work.h"
+#include "engine/item/playlist.h"
+#include "engine/item/side_files.h"
 #include "engine/item/stored_item.h"
-
-#include <chrono>
-
-class Delivery;
-class ItemRunner;
-class MediaConversion;
-class MediaWork;
-class PageFetch;
-class Playlist;
-class SideFiles;
 
 // One download, from its address to the finished file. A playlist is one too, and its titles are downloads
 // that belong to it. This is the user's choices and the steps, upon its record (StoredItem); its parts do the
@@ -27,21 +21,22 @@ public:
     using Stopped = std::function<void(eydl_stop_result)>;
 
     Tvideo_downloader(ItemSurroundings &surroundings, const ItemRecordPtr &record, QObject *parent);
-    ~Tvideo_downloader() override;
 
     // Where it stands.
     TProgressBloc progress() const; // that of a playlist counts its chosen titles
     bool busy() const;
-    std::optional<int> copied_percent() const; // of the finished file, on its way to another disk
-    Awaited awaited() const;                   // what it can't go on without
-    bool is_stopping() const;                  // but its program still has something to finish
-    bool finished() const;                     // the final file is there; of a playlist, those of all titles
-    bool keeps_recording() const;              // itself or in a title, so that removing it would lose one
+    // Of the finished file, on its way to another disk.
+    std::optional<int> copied_percent() const { return delivery_.copied_percent(); }
+    Awaited awaited() const { return runner_.awaited(); } // what it can't go on without
+    // But its program still has something to finish.
+    bool is_stopping() const { return runner_.is_stopping(); }
+    bool finished() const;        // the final file is there; of a playlist, those of all titles
+    bool keeps_recording() const; // itself or in a title, so that removing it would lose one
     eydl_download_stop_reason download_stop_reason() const { return stop_reason_; }
     bool lacks_login() const; // so the site has refused it
     QString error() const { return error_.translated(); }
     // What yt-dlp or ffmpeg said in the present run, or in the last one.
-    const QList<TrawLogEntry> &raw_log() const;
+    const QList<TrawLogEntry> &raw_log() const { return runner_.raw_log(); }
     QList<TrawLogEntry> raw_log(EnumSet<elog_level> levels, EnumSet<elog_source> sources) const;
     std::optional<TrawLogEntry> raw_log_entry(qsizetype index) const;
 
@@ -99,13 +94,14 @@ public:
     // The answers to ItemSurroundings::ask_target.
     // Only the file that the question was about is replaced. delivery_ended follows.
     bool deliver_to(const QString &path, const std::optional<StandingFile> &replaced = {});
-    void cancel_delivery();
+    void cancel_delivery() { delivery_.cancel(); }
     bool write_final_path(const QString &path); // this file is the download
     void give_up_target();
 
     // Side files.
-    QString thumbnail_path() const;      // empty where there is none
-    bool start_get_thumbnail(int index); // below 0 is the last, mostly the best
+    QString thumbnail_path() const { return side_files_.picture_path(); } // empty where there is none
+    // Below 0 is the last, mostly the best.
+    bool start_get_thumbnail(int index) { return side_files_.fetch_picture(index); }
     int start_download_subs(const QString &languages);
 
     // Playlists.
@@ -113,10 +109,11 @@ public:
     bool is_owned() const { return owner(); }
     QList<Tvideo_downloader *> list_states(eydl_states states) const;
     QList<Tvideo_downloader *> list_children(bool with_metainfo = false) const;
-    QList<Tvideo_downloader *> list_wanted(bool wanted) const;
-    qsizetype entry_count() const;
+    QList<Tvideo_downloader *> list_wanted(bool wanted) const { return playlist_.wanted(wanted); }
+    qsizetype entry_count() const { return playlist_.titles().size(); }
     qsizetype wanted_count() const { return list_wanted(true).size(); }
-    qsizetype unread_lists() const; // playlists in it, whose titles are still to come
+    // Playlists in it, whose titles are still to come.
+    qsizetype unread_lists() const { return playlist_.unread_lists(); }
     qsizetype finished_count() const;
     qsizetype failed_count() const;                       // of the chosen titles
     qsizetype find_entry_index(const QString &url) const; // of the title that an address names, or -1
@@ -182,13 +179,13 @@ private:
     bool choose(const std::function<bool(TProgressBloc &choices)> &edit, bool is_stored = true);
     void take_present_folders();
 
-    const std::unique_ptr<ItemRunner> runner_;
-    const std::unique_ptr<PageFetch> page_;
-    const std::unique_ptr<MediaWork> media_;
-    const std::unique_ptr<MediaConversion> conversion_;
-    const std::unique_ptr<SideFiles> side_files_;
-    const std::unique_ptr<Delivery> delivery_;
-    const std::unique_ptr<Playlist> playlist_;
+    ItemRunner runner_{context_};
+    PageFetch page_{context_, runner_, [this] { return playlist_.entries(); }};
+    MediaWork media_{context_, runner_};
+    MediaConversion conversion_{context_, runner_};
+    SideFiles side_files_{context_};
+    Delivery delivery_{context_};
+    Playlist playlist_{context_, *this};
 
     eydl_download_stop_reason stop_reason_ = ydsr_not_started;
     ItemError error_;
