@@ -132,13 +132,6 @@ QStringList outage_arguments(const YdlDownload &download, const Tydl_meta_inform
     return arguments;
 }
 
-// By itself yt-dlp takes one stream after the other, and the first of a recording never ends. What it has
-// ffmpeg write may be MPEG-TS, whatever the name.
-QStringList two_stream_recording_arguments()
-{
-    return {u"--downloader=ffmpeg"_s, u"--downloader-args=ffmpeg_o:-f matroska"_s};
-}
-
 // What yt-dlp has ffmpeg join or repair. Each of its steps has options of its own.
 QStringList input_arguments()
 {
@@ -240,10 +233,8 @@ QStringList info_arguments(const YdlRequest &ydl, eMetainfoType type)
 {
     QStringList arguments = common_arguments(ydl);
     // The entries of a playlist are asked for one by one, when they are wanted.
-    if (type == metainfo_playlist)
-        arguments << u"--dump-single-json"_s << u"--flat-playlist"_s << u"--yes-playlist"_s;
-    else
-        arguments << u"--dump-single-json"_s << u"--flat-playlist"_s << u"--no-playlist"_s;
+    arguments << u"--dump-single-json"_s << u"--flat-playlist"_s
+              << (type == metainfo_playlist ? u"--yes-playlist"_s : u"--no-playlist"_s);
     if (type == metainfo_autosub_infos)
         arguments << u"--write-auto-subs"_s;
     return arguments + address(ydl.request);
@@ -277,8 +268,10 @@ QStringList download_arguments(const YdlRequest &ydl, const YdlDownload &downloa
     if (!download.name_file.isEmpty())
         arguments << u"--print-to-file"_s << u"after_move:filepath"_s << download.name_file;
     arguments += outage_arguments(download, information, progress);
+    // By itself yt-dlp takes one stream after the other, and the first of a recording never ends. What it has
+    // ffmpeg write may be MPEG-TS, whatever the name.
     if (information.is_live && streams.size() > 1)
-        arguments += two_stream_recording_arguments();
+        arguments << u"--downloader=ffmpeg"_s << u"--downloader-args=ffmpeg_o:-f matroska"_s;
     arguments += ydl_progress_template(abilities.ydl_knows(u"--progress-delta"_s));
     if (!download.info_json.isEmpty() && can_use_document(ydl.request, information, streams))
         return arguments << u"--load-info-json"_s << download.info_json;

@@ -62,12 +62,6 @@ ItemRecordPtr make_title(const QString &id, const Tydl_playlist_entry &entry, co
     return record;
 }
 
-// The site names it, and goes on to do so.
-bool has_lasting_id(const Tydl_playlist_entry &entry)
-{
-    return is_address(entry) && !entry.id.isEmpty();
-}
-
 // Of a list that was read again: what is a title already keeps its id, wherever it stands now.
 void keep_ids(const ItemRecord &playlist, const QList<Tydl_playlist_entry> &titles,
               QList<Tydl_playlist_entry> &present)
@@ -77,7 +71,7 @@ void keep_ids(const ItemRecord &playlist, const QList<Tydl_playlist_entry> &titl
     QSet<QString> taken;
     QList<Tydl_playlist_entry> of_list;
     for (const Tydl_playlist_entry &title : titles) {
-        if (has_lasting_id(title))
+        if (is_address(title) && !title.id.isEmpty()) // which the site goes on to name
             continue;
         taken += title.download_id;
         if (title.listed_at == present.first().listed_at)

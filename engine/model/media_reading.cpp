@@ -98,12 +98,6 @@ void look_at_end(MediaReading &reading, const QJsonArray &packets, double start)
         reading.duration = length;
 }
 
-// Where the file tells no length, it is worked out from its size and the rate of its beginning.
-bool guesses_length(const QByteArray &notes)
-{
-    return notes.contains("Estimating duration from bitrate");
-}
-
 // One without these was guessed from the file's name.
 bool has_content(const MediaStream &stream)
 {
@@ -208,7 +202,9 @@ std::optional<MediaReading> parse_probe(const QByteArray &output, const QByteArr
                          .duration = format["duration"_L1].toString().toDouble(),
                          .size = format["size"_L1].toString().toLongLong(),
                          .tags = read_tags(document)};
-    if (document.contains("packets"_L1) && !guesses_length(notes))
+    // Where the file tells no length, it is worked out from its size and the rate of its beginning.
+    const bool is_length_guessed = notes.contains("Estimating duration from bitrate");
+    if (document.contains("packets"_L1) && !is_length_guessed)
         look_at_end(reading, document["packets"_L1].toArray(), format["start_time"_L1].toString().toDouble());
     const bool has_order_alone = may_have_order_alone(reading.container, document["packets"_L1]);
     for (const auto &stream : document["streams"_L1].toArray())
