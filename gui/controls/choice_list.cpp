@@ -1,9 +1,8 @@
 #include "gui/controls/choice_list.h"
 
+#include "gui/controls/layouts.h"
 #include "gui/controls/window_parts.h"
 #include "gui/theme/screen_room.h"
-
-#include <QBoxLayout>
 
 using namespace Qt::StringLiterals;
 
@@ -17,11 +16,9 @@ public:
     {
         setAccessibleName(caption);
         setAccessibleDescription(hint);
-        auto *lines = new QVBoxLayout(this);
-        lines->setContentsMargins(14, 9, 14, 9);
-        lines->setSpacing(2);
-        lines->addWidget(make_paragraph(caption, u"title"_s));
-        lines->addWidget(make_paragraph(hint, u"second"_s), 1, Qt::AlignTop);
+        QLabel *title = make_paragraph(caption, u"title"_s);
+        QLabel *second = make_paragraph(hint, u"second"_s);
+        lay_out(*this, in_column({title, {second, 1, Qt::AlignTop}}, 2), {14, 9, 14, 9});
         QSizePolicy policy(QSizePolicy::Preferred, QSizePolicy::Minimum);
         policy.setHeightForWidth(true);
         setSizePolicy(policy);

@@ -4,8 +4,8 @@
 #include "core/paths/environment.h"
 #include "gui/controls/file_dialog.h"
 #include "gui/controls/icon_button.h"
+#include "gui/controls/layouts.h"
 
-#include <QBoxLayout>
 #include <QFileDialog>
 
 using namespace Qt::StringLiterals;
@@ -14,10 +14,7 @@ PathEdit::PathEdit(Kind kind, const QString &title) : ElidedEdit(Qt::ElideMiddle
 {
     auto *button = icon_button(u"folder"_s, title);
     connect(button, &QToolButton::clicked, this, [=, this] { choose(kind, retranslate(title)); });
-    auto *layout = new QHBoxLayout(this);
-    layout->setContentsMargins(0, 0, 3, 0);
-    layout->addStretch();
-    layout->addWidget(button);
+    lay_out(*this, in_row({free_room(), button}), {0, 0, 3, 0});
     setTextMargins(0, 0, button->sizeHint().width(), 0);
 }
 

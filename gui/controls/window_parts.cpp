@@ -3,8 +3,8 @@
 #include "core/locale/translation.h"
 #include "gui/controls/elided_edit.h"
 #include "gui/controls/icon_button.h"
+#include "gui/controls/layouts.h"
 
-#include <QBoxLayout>
 #include <QDialog>
 #include <QEvent>
 #include <QScreen>
@@ -69,17 +69,12 @@ QBoxLayout *frame_window(QDialog &window, QLabel *heading, Frameless::Edges edge
 
     auto *close = icon_button(u"close"_s, translate(u"Close"_s));
     QObject::connect(close, &QToolButton::clicked, &window, &QDialog::reject);
-    auto *top = new QHBoxLayout;
-    top->setSpacing(14);
+    QBoxLayout *top = in_row({{heading, 1}, {close, 0, Qt::AlignTop}}, 14);
     if (picture)
-        top->addWidget(picture);
-    top->addWidget(heading, 1);
-    top->addWidget(close, 0, Qt::AlignTop);
+        top->insertWidget(0, picture);
 
-    auto *layout = new QVBoxLayout(&window);
-    layout->setContentsMargins(24, 18, 24, 20);
-    layout->setSpacing(12);
-    layout->addLayout(top);
+    QBoxLayout *layout = in_column({top}, 12);
+    lay_out(window, layout, {24, 18, 24, 20});
     if (edges == Frameless::Edges::fixed) {
         layout->addStrut(width_of_question);
         layout->setSizeConstraint(QLayout::SetFixedSize); // as high as what it shows
@@ -110,28 +105,19 @@ void add_field(QBoxLayout &layout, const QString &name, QWidget *control)
 {
     QLabel *label = make_paragraph(name, u"second"_s);
     label->setBuddy(control);
-    auto *field = new QVBoxLayout;
-    field->setSpacing(4);
-    field->addWidget(label);
-    field->addWidget(control);
-    layout.addLayout(field);
+    layout.addLayout(in_column({label, control}, 4));
 }
 
 QWidget *make_group(const QString &title, QLayout *content)
 {
     auto *card = new QFrame;
     card->setProperty("role", u"card"_s);
-    content->setContentsMargins(16, 12, 16, 12);
-    card->setLayout(content);
+    lay_out(*card, content, {16, 12, 16, 12});
 
-    auto *group = new QWidget;
-    auto *layout = new QVBoxLayout(group);
-    layout->setContentsMargins(0, 0, 0, 0);
-    layout->setSpacing(6);
+    QBoxLayout *group = in_column({card}, 6);
     if (!title.isEmpty())
-        layout->addWidget(make_paragraph(title, u"group"_s));
-    layout->addWidget(card);
-    return group;
+        group->insertWidget(0, make_paragraph(title, u"group"_s));
+    return as_widget(group);
 }
 
 QWidget *make_scrolled(QWidget *content)

@@ -5,6 +5,7 @@
 #include "core/text/addresses.h"
 #include "gui/controls/dropped.h"
 #include "gui/controls/height_grip.h"
+#include "gui/controls/layouts.h"
 #include "gui/controls/note.h"
 #include "gui/controls/path_edit.h"
 #include "gui/controls/switch.h"
@@ -14,7 +15,6 @@
 #include "gui/downloads/header_edit.h"
 #include "gui/theme/theme.h"
 
-#include <QBoxLayout>
 #include <QComboBox>
 #include <QDragEnterEvent>
 #include <QMimeData>
@@ -97,25 +97,14 @@ TFormAdvancedAdd::TFormAdvancedAdd(TDownloadRepo &repo, const TAppSettings &sett
     credential_ = new Tframe_credential_edit(repo, Tframe_credential_edit::Place::part_of_form);
     headers_ = new HeaderEdit;
     headers_->setFixedHeight(80);
-    auto *headers = new QVBoxLayout;
-    headers->addWidget(headers_);
-    headers->addWidget(new HeightGrip(headers_, 68, 3000));
-
     auto *credential_area = new FittedArea(credential_);
-    auto *credential = new QVBoxLayout;
-    credential->setSpacing(0);
-    credential->addWidget(credential_area);
-    credential->addWidget(new HeightGrip(credential_area, FittedArea::least, FittedArea::most));
-
-    auto *content = new QWidget;
-    auto *groups = new QVBoxLayout(content);
-    groups->setSpacing(14);
-    groups->addWidget(make_source(address));
-    groups->addWidget(make_settings());
-    groups->addLayout(credential);
-    groups->addWidget(make_group(translate(u"EXTRA HTTP HEADERS (key:value)"_s), headers));
-    groups->addStretch();
-    layout->addWidget(make_scrolled(content), 1);
+    auto *credential_grip = new HeightGrip(credential_area, FittedArea::least, FittedArea::most);
+    QBoxLayout *headers = in_column({headers_, new HeightGrip(headers_, 68, 3000)});
+    QBoxLayout *groups =
+        in_column({make_source(address), make_settings(), in_column({credential_area, credential_grip}, 0),
+                   make_group(translate(u"EXTRA HTTP HEADERS (key:value)"_s), headers), free_room()},
+                  14);
+    layout->addWidget(make_scrolled(as_widget(groups)), 1);
 
     auto *cancel = make_button(translate(u"Cancel"_s), u"quiet"_s);
     connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
@@ -125,11 +114,7 @@ TFormAdvancedAdd::TFormAdvancedAdd(TDownloadRepo &repo, const TAppSettings &sett
         add(make_item());
         accept();
     });
-    auto *buttons = new QHBoxLayout;
-    buttons->addStretch();
-    buttons->addWidget(cancel);
-    buttons->addWidget(start_);
-    layout->addLayout(buttons);
+    layout->addLayout(in_row({free_room(), cancel, start_}));
 
     for (const QLineEdit *edit : {source_, name_})
         connect(edit, &QLineEdit::textChanged, this, &TFormAdvancedAdd::check_edit);
@@ -153,9 +138,7 @@ QWidget *TFormAdvancedAdd::make_source(const QString &address)
     source_->setPlaceholderText(translate(u"Enter the link (URL) you want to analyse for download"_s));
     source_->setToolTip(translate(u"Link to the content to be downloaded."_s));
     source_->setAccessibleName(source_->toolTip());
-    auto *layout = new QVBoxLayout;
-    layout->addWidget(source_);
-    return make_group(translate(u"SOURCE LINK"_s), layout);
+    return make_group(translate(u"SOURCE LINK"_s), in_column({source_}));
 }
 
 QWidget *TFormAdvancedAdd::make_settings()
@@ -202,16 +185,11 @@ QWidget *TFormAdvancedAdd::make_settings()
                     translate(u"Automatically start to download the video once the analysis in completed."_s),
                     settings_.value(setting::autostart_download));
 
-    auto *layout = new QVBoxLayout;
-    layout->setSpacing(8);
-    layout->addWidget(folder_);
-    layout->addWidget(folder_hint_ = make_paragraph({}, u"second"_s));
-    layout->addWidget(name_);
-    layout->addWidget(name_hint_ = make_paragraph({}, u"second"_s));
-    layout->addWidget(profile_);
-    for (Switch *box : {prefer_playlist_, normalize_, autostart_})
-        layout->addWidget(box);
-    return make_group(translate(u"SETTINGS"_s), layout);
+    folder_hint_ = make_paragraph({}, u"second"_s);
+    name_hint_ = make_paragraph({}, u"second"_s);
+    QBoxLayout *fields = in_column(
+        {folder_, folder_hint_, name_, name_hint_, profile_, prefer_playlist_, normalize_, autostart_}, 8);
+    return make_group(translate(u"SETTINGS"_s), fields);
 }
 
 // What belongs to one site is nothing for another.

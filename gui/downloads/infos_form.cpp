@@ -16,6 +16,7 @@
 #include "gui/controls/file_dialog.h"
 #include "gui/controls/height_grip.h"
 #include "gui/controls/icon_button.h"
+#include "gui/controls/layouts.h"
 #include "gui/controls/note.h"
 #include "gui/controls/one_line.h"
 #include "gui/controls/read_picture.h"
@@ -27,7 +28,6 @@
 #include "gui/theme/screen_room.h"
 #include "gui/theme/theme.h"
 
-#include <QBoxLayout>
 #include <QFileDialog>
 #include <QPainter>
 #include <QTabBar>
@@ -78,8 +78,7 @@ QWidget *make_error_card(Note *note)
 {
     note->setTextInteractionFlags(Qt::TextSelectableByMouse);
     note->setMinimumWidth(1); // a long address is cut rather than widening the window
-    auto *layout = new QVBoxLayout;
-    layout->addWidget(note);
+    QBoxLayout *layout = in_column({note});
     QWidget *group = make_group({}, layout);
     layout->parentWidget()->setProperty("state", u"error"_s);
     return group;
@@ -87,9 +86,7 @@ QWidget *make_error_card(Note *note)
 
 QWidget *make_page()
 {
-    auto *page = new QWidget;
-    (new QVBoxLayout(page))->setContentsMargins(0, 0, 0, 0);
-    return page;
+    return as_widget(in_column({}));
 }
 
 void fill_page(QWidget &page, QWidget *content)
@@ -138,11 +135,7 @@ TInfosForm::TInfosForm(Tvideo_downloader &item, TDownloadRepo &repo, TAppSetting
     auto *close = make_button(translate(u"Close"_s));
     close->setDefault(true);
     connect(close, &QPushButton::clicked, this, &TInfosForm::reject);
-    auto *bottom = new QHBoxLayout;
-    bottom->addWidget(message_, 1);
-    bottom->addStretch();
-    bottom->addWidget(close);
-    layout->addLayout(bottom);
+    layout->addLayout(in_row({{message_, 1}, free_room(), close}));
     close->setVisible(!is_low(*screen())); // there the cross has to do
     close->setFocus();
     resize(620, 680);
@@ -217,9 +210,7 @@ QToolButton *TInfosForm::make_picture()
 
 QWidget *TInfosForm::make_facts(const QList<MediaFacts> &groups)
 {
-    auto *content = new QWidget;
-    auto *layout = new QVBoxLayout(content);
-    layout->setContentsMargins(0, 0, 0, 0);
+    QBoxLayout *layout = in_column({});
     for (const MediaFacts &group : groups) {
         auto *grid = new QGridLayout;
         grid->setVerticalSpacing(4);
@@ -256,7 +247,7 @@ QWidget *TInfosForm::make_facts(const QList<MediaFacts> &groups)
         layout->addWidget(make_group(group.title, grid));
     }
     layout->addStretch();
-    return content;
+    return as_widget(layout);
 }
 
 void TInfosForm::show_file(const QString &path)
@@ -325,17 +316,11 @@ QWidget *TInfosForm::make_headers()
     apply_headers_ = make_button(translate(u"Apply changes"_s), u"primary"_s);
     connect(apply_headers_, &QPushButton::clicked, this, &TInfosForm::apply_headers);
 
-    auto *buttons = new QHBoxLayout;
-    buttons->addStretch();
-    buttons->addWidget(revert_headers_);
-    buttons->addWidget(apply_headers_);
-    auto *content = new QWidget;
-    auto *layout = new QVBoxLayout(content);
-    layout->setContentsMargins(0, 0, 0, 0);
-    layout->addWidget(make_paragraph(translate(u"EXTRA HEADERS"_s), u"group"_s));
-    layout->addWidget(headers_, 1);
-    layout->addWidget(headers_warning_);
-    layout->addLayout(buttons);
+    QBoxLayout *buttons = in_row({free_room(), revert_headers_, apply_headers_});
+    QWidget *content = as_widget(in_column({make_paragraph(translate(u"EXTRA HEADERS"_s), u"group"_s),
+                                            {headers_, 1},
+                                            headers_warning_,
+                                            buttons}));
     refresh_headers();
     return content;
 }
@@ -375,13 +360,8 @@ QWidget *TInfosForm::make_log()
             translatable(u"Unable to write raw log file to \"%s\""_s));
     });
 
-    auto *content = new QWidget;
-    auto *layout = new QVBoxLayout(content);
-    layout->setContentsMargins(0, 0, 0, 0);
-    layout->addWidget(make_paragraph(translate(u"RAW LOG"_s), u"group"_s));
-    layout->addWidget(log, 1);
-    layout->addWidget(save, 0, Qt::AlignRight);
-    return content;
+    return as_widget(in_column(
+        {make_paragraph(translate(u"RAW LOG"_s), u"group"_s), {log, 1}, {save, 0, Qt::AlignRight}}));
 }
 
 void TInfosForm::save_file(QWidget &source, const QString &title, const QString &name,

@@ -8,13 +8,13 @@
 #include "engine/item/video_downloader.h"
 #include "gui/controls/bubble.h"
 #include "gui/controls/dropped.h"
+#include "gui/controls/layouts.h"
 #include "gui/controls/note.h"
 #include "gui/controls/switch.h"
 #include "gui/controls/window_parts.h"
 #include "gui/log/log_view.h"
 #include "gui/log/report_bar.h"
 
-#include <QBoxLayout>
 #include <QDropEvent>
 #include <QMimeData>
 
@@ -69,15 +69,7 @@ QLayout *TLogVisForm::make_tools()
     QPushButton *close = make_button(translate(u"CLOSE"_s));
     connect(close, &QPushButton::clicked, this, &QDialog::accept);
 
-    auto *tools = new QHBoxLayout;
-    tools->setSpacing(8);
-    tools->addWidget(highlight);
-    tools->addSpacing(8);
-    tools->addWidget(english);
-    tools->addStretch();
-    tools->addWidget(report);
-    tools->addWidget(close);
-    return tools;
+    return in_row({highlight, space(8), english, free_room(), report, close}, 8);
 }
 
 void TLogVisForm::show_program_log()

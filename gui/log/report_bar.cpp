@@ -3,10 +3,10 @@
 #include "core/locale/translation.h"
 #include "core/tasks/worker.h"
 #include "gui/controls/elided_label.h"
+#include "gui/controls/layouts.h"
 #include "gui/controls/window_parts.h"
 #include "gui/desktop/desktop.h"
 
-#include <QBoxLayout>
 #include <QEvent>
 #include <QProgressBar>
 
@@ -83,17 +83,8 @@ ReportBar::ReportBar(QNetworkAccessManager &network, const QUrl &service, const 
     place_->setProperty("role", u"second"_s);
     progress_->setTextVisible(false);
 
-    auto *texts = new QVBoxLayout;
-    texts->setSpacing(4);
-    texts->addWidget(status_);
-    texts->addWidget(place_);
-    texts->addWidget(progress_);
-    auto *layout = new QHBoxLayout(this);
-    layout->setContentsMargins(16, 10, 12, 10);
-    layout->setSpacing(8);
-    layout->addLayout(texts, 1);
-    layout->addWidget(show_files_);
-    layout->addWidget(cancel_);
+    QBoxLayout *texts = in_column({status_, place_, progress_}, 4);
+    lay_out(*this, in_row({{texts, 1}, show_files_, cancel_}, 8), {16, 10, 12, 10});
 
     connect(show_files_, &QPushButton::clicked, this, [this] { show_in_finder(files_); });
     connect(cancel_, &QPushButton::clicked, this, &ReportBar::cancel_or_hide);

@@ -5,10 +5,10 @@
 #include "core/text/html.h"
 #include "gui/controls/html_label.h"
 #include "gui/controls/label.h"
+#include "gui/controls/layouts.h"
 #include "gui/main/logo.h"
 #include "gui/theme/frameless.h"
 
-#include <QBoxLayout>
 #include <QCoreApplication>
 #include <QPushButton>
 
@@ -64,16 +64,10 @@ TAboutForm::TAboutForm(const QString &yt_dlp_version, const QString &ffmpeg_vers
                                   {html_encode(ffmpeg_version)})}));
     versions->setProperty("state", u"soft"_s);
 
-    auto *product = new QVBoxLayout;
-    product->setSpacing(2);
-    product->addWidget(make_label(u"Fetchora"_s, u"heading"_s));
-    product->addWidget(make_label(QCoreApplication::applicationVersion(), {}));
-    product->addSpacing(6);
-    product->addWidget(versions);
-    auto *top = new QHBoxLayout;
-    top->setSpacing(18);
-    top->addWidget(new Logo(64), 0, Qt::AlignTop);
-    top->addLayout(product, 1);
+    QBoxLayout *product = in_column({make_label(u"Fetchora"_s, u"heading"_s),
+                                     make_label(QCoreApplication::applicationVersion()), space(6), versions},
+                                    2);
+    QBoxLayout *top = in_row({{new Logo(64), 0, Qt::AlignTop}, {product, 1}}, 18);
 
     auto *thanks = new TCSSLookupHtLabel(credits());
     thanks->setProperty("role", u"second"_s);
@@ -81,16 +75,13 @@ TAboutForm::TAboutForm(const QString &yt_dlp_version, const QString &ffmpeg_vers
     ok->setProperty("role", u"primary"_s);
     connect(ok, &QPushButton::clicked, this, &QDialog::accept);
 
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(24, 24, 24, 18);
-    layout->setSpacing(18);
-    layout->addWidget(make_label(windowTitle(), u"group"_s));
-    layout->addLayout(top);
-    layout->addWidget(thanks);
-    layout->addWidget(
-        make_paragraph(translate(u"By ZEM. Download only what you have the right to keep."_s), u"hint"_s));
-    layout->addWidget(ok, 0, Qt::AlignRight);
-    layout->setSizeConstraint(QLayout::SetFixedSize);
+    QLabel *remark =
+        make_paragraph(translate(u"By ZEM. Download only what you have the right to keep."_s), u"hint"_s);
+    lay_out(
+        *this,
+        in_column({make_label(windowTitle(), u"group"_s), top, thanks, remark, {ok, 0, Qt::AlignRight}}, 18),
+        {24, 24, 24, 18});
+    layout()->setSizeConstraint(QLayout::SetFixedSize);
     thanks->setFixedWidth(380);
     ok->setFocus();
 }

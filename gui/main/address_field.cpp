@@ -4,9 +4,9 @@
 #include "core/text/addresses.h"
 #include "gui/controls/edit_menu.h"
 #include "gui/controls/icon_button.h"
+#include "gui/controls/layouts.h"
 #include "gui/theme/icon.h"
 
-#include <QBoxLayout>
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QKeyEvent>
@@ -31,13 +31,7 @@ AddressField::AddressField(const std::function<bool(const QString &)> &add,
     QToolButton *detail = icon_button(u"sliders"_s, translate(u"Add a download in detail"_s));
     auto *button = new QPushButton(theme_icon(u"add"_s, ThemeRole::on_accent), translate(u"Add"_s));
     button->setProperty("role", u"primary"_s);
-
-    auto *layout = new QHBoxLayout(this);
-    layout->setContentsMargins(16, 3, 4, 3);
-    layout->setSpacing(6);
-    layout->addWidget(edit_, 1);
-    layout->addWidget(detail);
-    layout->addWidget(button);
+    lay_out(*this, in_row({{edit_, 1}, detail, button}, 6), {16, 3, 4, 3});
 
     connect(edit_, &QLineEdit::returnPressed, this, [this, add] {
         add(edit_->text().trimmed());

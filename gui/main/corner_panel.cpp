@@ -1,10 +1,10 @@
 #include "gui/main/corner_panel.h"
 
 #include "core/settings/fetchora_settings.h"
+#include "gui/controls/layouts.h"
 #include "gui/theme/motion.h"
 
 #include <QAbstractButton>
-#include <QBoxLayout>
 #include <QEvent>
 
 using namespace std::chrono_literals;
@@ -19,12 +19,10 @@ constexpr int side_of_button = 34; // room for both, so that nothing moves
 
 CornerPanel::CornerPanel(const TAppSettings &settings, const QWidgetList &buttons) : settings_(settings)
 {
-    auto *layout = new QHBoxLayout(this);
-    layout->setContentsMargins(0, 0, 0, 0);
-    layout->setSpacing(2);
+    lay_out(*this, in_row({}, 2));
     for (QWidget *button : buttons) {
         button->setFixedSize(side_of_button, side_of_button);
-        layout->addWidget(button);
+        layout()->addWidget(button);
     }
     set_icon_size(small_icon);
 }

@@ -11,6 +11,7 @@
 #include "gui/controls/focus_ring.h"
 #include "gui/controls/icon_button.h"
 #include "gui/controls/label.h"
+#include "gui/controls/layouts.h"
 #include "gui/desktop/desktop.h"
 #include "gui/main/address_field.h"
 #include "gui/main/corner_panel.h"
@@ -20,7 +21,6 @@
 #include "gui/theme/frameless.h"
 #include "gui/theme/icon.h"
 
-#include <QBoxLayout>
 #include <QContextMenuEvent>
 #include <QDialog>
 #include <QGuiApplication>
@@ -118,28 +118,14 @@ MainWindow::MainWindow(TAppSettings &settings, const Services &services, TDownlo
     QToolButton *folder = icon_button(u"folder"_s, translate(u"Open Destination Folder"_s));
     connect(folder, &QToolButton::clicked, this, &MainWindow::show_folder);
     heading_ = make_heading();
-    entry_ = new QHBoxLayout;
-    entry_->setSpacing(10);
-    entry_->addWidget(modes_);
-    entry_->addWidget(input_, 1);
-    entry_->addWidget(folder);
-    entry_->addSpacing(8);
+    entry_ = in_row({modes_, {input_, 1}, folder, space(8)}, 10);
     input_->addWidget(address_);
     input_->addWidget(explanation_);
     explanation_->setIndent(6);
 
-    content_ = new QVBoxLayout;
+    content_ = in_column({heading_, entry_, {list_, 1}, make_foot()}, 10);
     content_->setContentsMargins(full_margins);
-    content_->setSpacing(10);
-    content_->addLayout(heading_);
-    content_->addLayout(entry_);
-    content_->addWidget(list_, 1);
-    content_->addLayout(make_foot());
-    auto *layout = new QHBoxLayout(this);
-    layout->setContentsMargins(0, 0, 0, 0);
-    layout->setSpacing(0);
-    layout->addWidget(side_bar_);
-    layout->addLayout(content_, 1);
+    lay_out(*this, in_row({side_bar_, {content_, 1}}, 0));
     hidden_when_compact_ += {side_bar_, folder, list_};
 
     for (QAbstractButton *button : findChildren<QAbstractButton *>()) {
@@ -181,17 +167,12 @@ QBoxLayout *MainWindow::make_heading()
         {u"maximise"_s, translate(u"Maximize Application Size"_s), [this] { toggle_maximised(); }},
         {u"close"_s, translate(u"Close"_s), [this] { close(); }},
     };
-    auto *heading = new QHBoxLayout;
-    heading->setContentsMargins(0, 0, 8, 0);
-    heading->setSpacing(8);
     QLabel *name = make_label(u"Fetchora"_s, u"heading"_s);
     QLabel *version = make_label(QStringLiteral(FETCHORA_VERSION), u"hint"_s);
     small_logo_ = new Logo(32);
     small_logo_->hide();
-    heading->addWidget(small_logo_);
-    heading->addWidget(name);
-    heading->addWidget(version);
-    heading->addStretch();
+    QBoxLayout *heading = in_row({small_logo_, name, version, free_room()}, 8);
+    heading->setContentsMargins(0, 0, 8, 0);
     for (const Button &button : buttons) {
         QToolButton *widget = icon_button(button.icon, button.text);
         connect(widget, &QToolButton::clicked, this, button.click);
@@ -217,10 +198,8 @@ QBoxLayout *MainWindow::make_foot()
     auto *corner = new CornerPanel(settings_, {make_sort_button(), sweep_, clear_});
     hidden_when_compact_ += corner;
 
-    auto *foot = new QHBoxLayout;
+    QBoxLayout *foot = in_row({{status_, 1}, corner});
     foot->setContentsMargins(0, 0, 8, 0);
-    foot->addWidget(status_, 1);
-    foot->addWidget(corner);
     return foot;
 }
 

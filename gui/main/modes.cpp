@@ -3,10 +3,10 @@
 #include "core/locale/translation.h"
 #include "core/text/addresses.h"
 #include "gui/controls/icon_button.h"
+#include "gui/controls/layouts.h"
 #include "gui/main/new_downloads.h"
 #include "gui/main/radar_mode.h"
 
-#include <QBoxLayout>
 #include <QButtonGroup>
 
 using namespace Qt::StringLiterals;
@@ -60,9 +60,7 @@ Modes::Modes(TAppSettings &settings, TDownloadRepo &repo, NewDownloads &download
              u"Your browsing experience is analysed in the background to add automatically media to the download list"_s)},
     };
     setProperty("role", u"tabs"_s);
-    auto *layout = new QHBoxLayout(this);
-    layout->setContentsMargins(3, 3, 3, 3);
-    layout->setSpacing(2);
+    lay_out(*this, in_row({}, 2), {3, 3, 3, 3});
     for (const Mode &mode : modes) {
         QToolButton *button = icon_button(mode.icon, mode.hint);
         button->setText(mode.caption);
@@ -70,7 +68,7 @@ Modes::Modes(TAppSettings &settings, TDownloadRepo &repo, NewDownloads &download
         button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
         button->setCheckable(true);
         buttons_->addButton(button, int(mode.mode));
-        layout->addWidget(button);
+        layout()->addWidget(button);
     }
     buttons_->button(int(Radar_startup))->hide();
     // Not only a click chooses; an arrow key does too.

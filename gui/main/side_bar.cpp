@@ -2,10 +2,10 @@
 
 #include "core/locale/translation.h"
 #include "gui/controls/icon_button.h"
+#include "gui/controls/layouts.h"
 #include "gui/desktop/desktop.h"
 #include "gui/main/logo.h"
 
-#include <QBoxLayout>
 #include <QMenu>
 
 using namespace Qt::StringLiterals;
@@ -45,12 +45,8 @@ SideBar::SideBar(const Services &services, const std::function<void()> &open_set
 {
     setProperty("role", u"side"_s);
     setAttribute(Qt::WA_StyledBackground);
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(10, 12, 10, 18);
-    layout->setSpacing(12);
-    layout->addWidget(new Logo(36));
-    layout->addStretch();
-    layout->addLayout(buttons_);
+    QBoxLayout *layout = in_column({new Logo(36), free_room(), buttons_}, 12);
+    lay_out(*this, layout, {10, 12, 10, 18});
 
     QToolButton *settings = icon_button(u"settings"_s, translate(u"Open Settings Panel"_s));
     connect(settings, &QToolButton::clicked, this, open_settings);

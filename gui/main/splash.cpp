@@ -5,6 +5,7 @@
 #include "engine/item/video_downloader.h"
 #include "gui/controls/html_label.h"
 #include "gui/controls/label.h"
+#include "gui/controls/layouts.h"
 #include "gui/controls/one_line.h"
 #include "gui/controls/window_parts.h"
 #include "gui/main/logo.h"
@@ -12,7 +13,6 @@
 #include "gui/theme/motion.h"
 #include "gui/theme/theme.h"
 
-#include <QBoxLayout>
 #include <QGuiApplication>
 #include <QProgressBar>
 #include <QPushButton>
@@ -59,23 +59,21 @@ TSplashForm::TSplashForm(bool is_animated)
     progress_->setTextVisible(false);
     cancel_->setShortcut(Qt::Key_Escape);
     cancel_->hide();
-    auto *lines = new QHBoxLayout;
-    lines->addWidget(step_, 4, Qt::AlignBottom);
-    lines->addWidget(status_, 5, Qt::AlignBottom);
-    lines->addWidget(cancel_);
+    QBoxLayout *lines = in_row({{step_, 4, Qt::AlignBottom}, {status_, 5, Qt::AlignBottom}, cancel_});
     lines->addStrut(cancel_->sizeHint().height()); // so that nothing moves when it comes
-
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(28, 28, 28, 24);
-    layout->setSpacing(10);
-    layout->addStretch();
-    layout->addWidget(new Logo(96), 0, Qt::AlignHCenter);
-    layout->addSpacing(8);
-    layout->addWidget(make_label(u"FETCHORA"_s, u"product"_s), 0, Qt::AlignHCenter);
-    layout->addWidget(make_label(QStringLiteral("ZEM · " FETCHORA_VERSION), u"hint"_s), 0, Qt::AlignHCenter);
-    layout->addStretch();
-    layout->addLayout(lines);
-    layout->addWidget(progress_);
+    QLabel *name = make_label(u"FETCHORA"_s, u"product"_s);
+    QLabel *version = make_label(QStringLiteral("ZEM · " FETCHORA_VERSION), u"hint"_s);
+    lay_out(*this,
+            in_column({free_room(),
+                       {new Logo(96), 0, Qt::AlignHCenter},
+                       space(8),
+                       {name, 0, Qt::AlignHCenter},
+                       {version, 0, Qt::AlignHCenter},
+                       free_room(),
+                       lines,
+                       progress_},
+                      10),
+            {28, 28, 28, 24});
 
     const QScreen *pointed_at = QGuiApplication::screenAt(QCursor::pos());
     centre(*this, (pointed_at ? pointed_at : screen())->availableGeometry().center());

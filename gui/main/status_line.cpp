@@ -2,21 +2,16 @@
 
 #include "core/locale/retranslation.h"
 #include "gui/controls/elided_label.h"
+#include "gui/controls/layouts.h"
 #include "gui/theme/icon.h"
-
-#include <QBoxLayout>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
 StatusLine::StatusLine() : icon_(new QLabel), text_(new ElidedLabel)
 {
-    auto *layout = new QHBoxLayout(this);
-    layout->setContentsMargins(0, 0, 0, 0);
-    layout->setSpacing(6);
+    lay_out(*this, in_row({icon_, {text_, 1}}, 6));
     text_->setProperty("role", u"second"_s);
-    layout->addWidget(icon_);
-    layout->addWidget(text_, 1);
     message_time_.setSingleShot(true);
     message_time_.callOnTimeout(this, &StatusLine::refresh);
     refresh();

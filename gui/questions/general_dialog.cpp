@@ -3,10 +3,10 @@
 #include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
 #include "gui/controls/html_label.h"
+#include "gui/controls/layouts.h"
 #include "gui/controls/switch.h"
 #include "gui/theme/frameless.h"
 
-#include <QBoxLayout>
 #include <QPushButton>
 #include <QScreen>
 #include <QScrollArea>
@@ -77,16 +77,10 @@ TGeneralDialog::TGeneralDialog(const TNotificationInstance &question, const Acti
     main_button->setProperty("role", u"primary"_s);
     main_button->setDefault(true);
 
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(margin, margin, margin, 18);
-    layout->setSpacing(10);
-    layout->addWidget(title);
-    layout->addWidget(scrolled(body, width_of_dialog - 2 * margin, screen()->availableSize().height() / 2),
-                      1);
-    layout->addWidget(remember_, 0, Qt::AlignLeft);
+    QWidget *text = scrolled(body, width_of_dialog - 2 * margin, screen()->availableSize().height() / 2);
+    lay_out(*this, in_column({title, {text, 1}, {remember_, 0, Qt::AlignLeft}, space(6), buttons}, 10),
+            {margin, margin, margin, 18});
     remember_->setVisible(question.show_remember || !question.ioption.isEmpty());
-    layout->addSpacing(6);
-    layout->addLayout(buttons);
     resize(width_of_dialog, 0);
     main_button->setFocus();
 

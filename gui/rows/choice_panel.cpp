@@ -6,12 +6,12 @@
 #include "engine/item/video_downloader.h"
 #include "gui/controls/choice_box.h"
 #include "gui/controls/label.h"
+#include "gui/controls/layouts.h"
 #include "gui/controls/wheel_guard.h"
 #include "gui/rows/row_host.h"
 #include "gui/rows/subtitle_picker.h"
 
 #include <QAbstractItemView>
-#include <QBoxLayout>
 #include <QCoreApplication>
 #include <QLineEdit>
 #include <QStatusTipEvent>
@@ -70,14 +70,11 @@ ChoicePanel::ChoicePanel(Tvideo_downloader &item, const RowHost &host)
       subtitles_(new TComboLang(Eselectmethod::checkbox)),
       containers_(new ChoiceBox)
 {
-    auto *layout = new QHBoxLayout(this);
-    layout->setContentsMargins(0, 0, 0, 0);
+    lay_out(*this, in_row({formats_, subtitles_, containers_, free_room()}));
     for (QComboBox *box : QList<QComboBox *>{formats_, subtitles_, containers_}) {
-        layout->addWidget(box);
         new EntryHints(box);
         new WheelGuard(box);
     }
-    layout->addStretch();
     formats_->setPlaceholderText(translate(u"Automatic"_s)); // for a format that has a better twin
     formats_->setAccessibleName(translate(u"Format"_s));
     subtitles_->lineEdit()->setPlaceholderText(translate(u"No subtitles"_s));

@@ -7,6 +7,7 @@
 #include "engine/item/video_downloader.h"
 #include "gui/controls/elided_label.h"
 #include "gui/controls/icon_button.h"
+#include "gui/controls/layouts.h"
 #include "gui/controls/progress_line.h"
 #include "gui/controls/switch.h"
 #include "gui/controls/window_parts.h"
@@ -20,7 +21,6 @@
 #include "gui/rows/title_panel.h"
 #include "gui/theme/theme.h"
 
-#include <QBoxLayout>
 #include <QFileInfo>
 #include <QPropertyAnimation>
 #include <QPushButton>
@@ -103,11 +103,7 @@ DownloadRow::DownloadRow(Tvideo_downloader &item, const RowHost &host, const Row
 
     make_actions();
 
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(0, 0, 0, 0);
-    layout->setSpacing(0);
-    layout->addLayout(line_);
-    layout->addLayout(below_);
+    lay_out(*this, in_column({line_, below_}, 0));
 
     connect(&item_, &Tvideo_downloader::OnYdlThumbnailReceived, picture_, &Thumbnail::show_picture);
     picture_->show_picture(item_.thumbnail_path());
@@ -130,12 +126,8 @@ QBoxLayout *DownloadRow::make_texts()
     expand_->setCheckable(true);
     connect(expand_, &QPushButton::toggled, this, &DownloadRow::open_titles);
 
-    auto *second_line = new QHBoxLayout;
-    second_line->setSpacing(0);
+    QBoxLayout *second_line = in_row({address_, facts_, free_room()}, 0);
     second_line->setContentsMargins(TitleEdit::indent, 0, 0, 0);
-    second_line->addWidget(address_);
-    second_line->addWidget(facts_);
-    second_line->addStretch();
 
     auto *texts = new QGridLayout;
     texts->setHorizontalSpacing(12);
@@ -147,18 +139,10 @@ QBoxLayout *DownloadRow::make_texts()
     texts->addWidget(expand_, 0, 1, 2, 1, Qt::AlignBottom);
     texts->addWidget(folder_, 0, 2, 2, 1, Qt::AlignBottom);
 
-    auto *bar_line = new QHBoxLayout;
+    // An error is a whole sentence, which has no room beside the title.
+    QBoxLayout *bar_line = in_row({bar_, error_});
     bar_line->setContentsMargins(TitleEdit::indent, 0, 0, 0);
-    bar_line->addWidget(bar_);
-    bar_line->addWidget(error_); // a whole sentence, which has no room beside the title
-
-    auto *column = new QVBoxLayout;
-    column->setSpacing(3);
-    column->addStretch();
-    column->addLayout(texts);
-    column->addLayout(bar_line);
-    column->addStretch();
-    return column;
+    return in_column({free_room(), texts, bar_line, free_room()}, 3);
 }
 
 void DownloadRow::make_actions()
@@ -279,9 +263,7 @@ void DownloadRow::show_help(const WaysOut &help, bool as_icons)
     }
     if (help == WaysOut())
         return;
-    help_ = new QWidget;
-    auto *layout = new QHBoxLayout(help_);
-    layout->setContentsMargins(0, 0, 6, 0);
+    help_ = as_widget(in_row({}), {0, 0, 6, 0});
     for (const HelpAction &action : help_actions(item_, host_, help)) {
         QAbstractButton *button = nullptr;
         if (as_icons)
@@ -289,7 +271,7 @@ void DownloadRow::show_help(const WaysOut &help, bool as_icons)
         else
             button = make_button(action.caption, action.help == help.solution ? u"primary"_s : QString());
         connect(button, &QAbstractButton::clicked, this, action.act);
-        layout->addWidget(button);
+        help_->layout()->addWidget(button);
         help_->setFocusProxy(button);
     }
     actions_->insertWidget(0, help_);

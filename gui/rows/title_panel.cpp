@@ -5,12 +5,12 @@
 #include "engine/item/video_downloader.h"
 #include "gui/controls/height_grip.h"
 #include "gui/controls/icon_button.h"
+#include "gui/controls/layouts.h"
 #include "gui/controls/switch.h"
 #include "gui/rows/row_help.h"
 #include "gui/rows/title_list.h"
 
 #include <QApplication>
-#include <QBoxLayout>
 #include <QLabel>
 
 using namespace Qt::StringLiterals;
@@ -32,16 +32,8 @@ TitlePanel::TitlePanel(Tvideo_downloader &playlist, const RowHost &host, const R
       grip_(new HeightGrip(list_, list_->height_for(least_titles)))
 {
     header_->setProperty("role", u"second"_s);
-    auto *header = new QHBoxLayout;
-    header->addWidget(all_);
-    header->addStretch();
-    header->addWidget(header_);
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(10, 2, 10, 2);
-    layout->setSpacing(4);
-    layout->addLayout(header);
-    layout->addWidget(list_);
-    layout->addWidget(grip_);
+    QBoxLayout *header = in_row({all_, free_room(), header_});
+    lay_out(*this, in_column({header, list_, grip_}, 4), {10, 2, 10, 2});
     list_->ensurePolished();
     list_->setFixedHeight(list_->height_for(std::min(model_.rowCount(), most_titles)));
 
@@ -126,10 +118,8 @@ void TitlePanel::show_actions(const QModelIndex &index)
     const RowView view = model_.view(index);
     actions_ = new QWidget(list_->viewport());
     connect(title, &Tvideo_downloader::removed, actions_, [this] { show_actions({}); });
-    auto *layout = new QHBoxLayout(actions_);
-    layout->setContentsMargins(0, 0, 0, 0);
-    layout->setSpacing(0);
-    layout->addStretch();
+    QBoxLayout *layout = in_row({free_room()}, 0);
+    lay_out(*actions_, layout);
     QList<HelpAction> actions = help_actions(*title, host_, view.help);
     if (!view.is_error)
         actions += {{}, translate(u"Rename"_s), u"edit"_s, [this, row = QPersistentModelIndex(index)] {

@@ -6,12 +6,11 @@
 #include "core/text/html.h"
 #include "gui/controls/bubble.h"
 #include "gui/controls/icon_button.h"
+#include "gui/controls/layouts.h"
 #include "gui/language/combo_lang.h"
 #include "gui/language/flags.h"
 #include "gui/language/translation_engine.h"
 #include "gui/settings/field_edge.h"
-
-#include <QBoxLayout>
 
 using namespace Qt::StringLiterals;
 
@@ -48,11 +47,7 @@ LanguageChoice::LanguageChoice(const std::function<void(const QString &)> &chang
     : picker_(new TComboLang(Eselectmethod::single)),
       refresh_(icon_button(u"retry"_s, translate(u"Refresh the list of translations"_s)))
 {
-    auto *layout = new QHBoxLayout(this);
-    layout->setContentsMargins(0, 0, 0, 0);
-    layout->setSpacing(field_gap);
-    layout->addWidget(picker_, 1);
-    layout->addWidget(refresh_);
+    lay_out(*this, in_row({{picker_, 1}, refresh_}, field_gap));
     picker_->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     setFocusProxy(picker_);
 

@@ -3,20 +3,18 @@
 #include "core/locale/translation.h"
 #include "gui/controls/height_grip.h"
 #include "gui/controls/icon_button.h"
+#include "gui/controls/layouts.h"
 #include "gui/settings/field_edge.h"
 
-#include <QBoxLayout>
 #include <QShortcut>
 
 using namespace Qt::StringLiterals;
 
-ListEditor::ListEditor() : list_(new QListWidget), buttons_(new QVBoxLayout)
+ListEditor::ListEditor() : list_(new QListWidget), buttons_(in_column({free_room()}, 4))
 {
     list_->setSelectionMode(QAbstractItemView::ExtendedSelection);
     setFocusProxy(list_);
 
-    buttons_->setSpacing(4);
-    buttons_->addStretch();
     auto *layout = new QGridLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setVerticalSpacing(0);

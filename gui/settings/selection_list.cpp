@@ -6,10 +6,10 @@
 #include "gui/controls/height_grip.h"
 #include "gui/controls/icon_button.h"
 #include "gui/controls/label.h"
+#include "gui/controls/layouts.h"
 #include "gui/language/flags.h"
 #include "gui/settings/field_edge.h"
 
-#include <QBoxLayout>
 #include <QLabel>
 #include <QSpinBox>
 #include <QStyledItemDelegate>
@@ -96,7 +96,7 @@ SelectionList::SelectionList(const QList<TOptionChoice> &choices, bool has_numbe
       changed_(changed),
       available_(new QListWidget),
       selected_(new QListWidget),
-      buttons_(new QVBoxLayout)
+      buttons_(in_column({free_room()}, 2))
 {
     for (const auto &[list, other] : {std::pair(available_, selected_), std::pair(selected_, available_)}) {
         // What is chosen in one of them is what the buttons move.
@@ -130,8 +130,6 @@ SelectionList::SelectionList(const QList<TOptionChoice> &choices, bool has_numbe
     connect(selected_, &QListWidget::currentItemChanged, this, describe_item);
     connect(selected_, &QListWidget::itemClicked, this, describe_item);
 
-    buttons_->setSpacing(2);
-    buttons_->addStretch();
     add_button(u"chevron-right"_s, translate(u"Add"_s), [this] { move_selected(available_, selected_); });
     add_button(u"chevron-left"_s, translate(u"Remove"_s), [this] { move_selected(selected_, available_); });
     add_button(u"arrow-up"_s, translate(u"Up"_s), [this] { move_chosen(-1); });

@@ -5,12 +5,12 @@
 #include "gui/controls/icon_button.h"
 #include "gui/controls/icon_label.h"
 #include "gui/controls/label.h"
+#include "gui/controls/layouts.h"
 #include "gui/settings/field_edge.h"
 #include "gui/settings/setting_icon.h"
 #include "gui/theme/theme.h"
 
 #include <QApplication>
-#include <QBoxLayout>
 #include <QtConcurrentRun>
 
 using namespace Qt::StringLiterals;
@@ -77,28 +77,15 @@ SettingRow::SettingRow(TAppSettings &settings, const SettingDescription &setting
             describe({});
     });
 
-    auto *head = new QHBoxLayout;
-    head->setSpacing(field_gap);
-    head->addWidget(new IconLabel(setting_icon(setting.icon), icon_size));
-    head->addWidget(title, 1);
     level_->hide();
     for (QLabel *second : QList<QLabel *>{description_, verdict_, level_})
         second->setContentsMargins(icon_size + field_gap, 0, 0, 0);
-    auto *texts = new QVBoxLayout;
-    texts->setSpacing(1);
-    texts->addStretch();
-    texts->addLayout(head);
-    texts->addWidget(description_);
-    texts->addWidget(level_);
-    texts->addStretch();
-
+    auto *icon = new IconLabel(setting_icon(setting.icon), icon_size);
+    QBoxLayout *head = in_row({icon, {title, 1}}, field_gap);
     line_->setSpacing(field_gap);
-    line_->addLayout(texts, 1);
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(0, 0, 0, 0);
-    layout->setSpacing(1);
-    layout->addLayout(line_);
-    layout->addLayout(below_);
+    line_->addLayout(in_column({free_room(), head, description_, level_, free_room()}, 1), 1);
+    QBoxLayout *layout = in_column({line_, below_}, 1);
+    lay_out(*this, layout);
     place_control(control_.is_wide);
     line_->addWidget(reset_); // after the control, for the Tab key
     layout->addWidget(verdict_);

@@ -6,6 +6,7 @@
 #include "gui/controls/edit_menu.h"
 #include "gui/controls/icon_button.h"
 #include "gui/controls/icon_label.h"
+#include "gui/controls/layouts.h"
 #include "gui/controls/note.h"
 #include "gui/controls/scroll_anchor.h"
 #include "gui/controls/window_parts.h"
@@ -16,7 +17,6 @@
 #include "gui/theme/frameless.h"
 #include "gui/theme/icon.h"
 
-#include <QBoxLayout>
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QLabel>
@@ -54,12 +54,9 @@ QStringList level_names()
 
 QWidget *make_group_title(const TAppSettingGroup &group)
 {
-    auto *title = new QWidget;
-    auto *layout = new QHBoxLayout(title);
-    layout->setContentsMargins(2, 10, 0, 0);
-    layout->setSpacing(8);
-    layout->addWidget(new IconLabel(setting_icon(group.icon, ThemeRole::accent)));
-    layout->addWidget(make_label(translate(group.title), u"title"_s), 1);
+    auto *icon = new IconLabel(setting_icon(group.icon, ThemeRole::accent));
+    QLabel *caption = make_label(translate(group.title), u"title"_s);
+    QWidget *title = as_widget(in_row({icon, {caption, 1}}, 8), {2, 10, 0, 0});
     title->setToolTip(translate(group.hint));
     return title;
 }
@@ -90,9 +87,7 @@ TSettingsForm::TSettingsForm(TAppSettings &settings, const QList<TOptionChoice> 
     setWindowTitle(translate(u"Preferences"_s));
 
     auto *splitter = new QSplitter;
-    auto *layout = new QHBoxLayout(this);
-    layout->setContentsMargins(1, 1, 1, 1);
-    layout->addWidget(splitter);
+    lay_out(*this, in_row({splitter}), {1, 1, 1, 1});
     QWidget *content = make_content();
     splitter->addWidget(make_side());
     splitter->addWidget(content);
@@ -122,20 +117,9 @@ QWidget *TSettingsForm::make_content()
 
     auto *close = icon_button(u"close"_s, translate(u"Close"_s));
     connect(close, &QToolButton::clicked, this, &QDialog::reject);
-    auto *heading = new QHBoxLayout;
+    QBoxLayout *heading = in_row({make_label(windowTitle(), u"heading"_s), free_room(), problem_, close});
     heading->setContentsMargins(0, 0, edge, 0);
-    heading->addWidget(make_label(windowTitle(), u"heading"_s));
-    heading->addStretch();
-    heading->addWidget(problem_);
-    heading->addWidget(close);
-
-    auto *content = new QWidget;
-    auto *layout = new QVBoxLayout(content);
-    layout->setContentsMargins(edge - 4, 12, 0, 14);
-    layout->setSpacing(6);
-    layout->addLayout(heading);
-    layout->addWidget(scroll_, 1);
-    return content;
+    return as_widget(in_column({heading, {scroll_, 1}}, 6), {edge - 4, 12, 0, 14});
 }
 
 QWidget *TSettingsForm::make_problem()
@@ -143,11 +127,7 @@ QWidget *TSettingsForm::make_problem()
     auto *verify = make_button(translate(u"Verify"_s), u"small"_s);
     connect(verify, &QPushButton::clicked, this, &TSettingsForm::inspect);
     problem_count_->setWordWrap(false);
-    auto *problem = new QWidget(this);
-    auto *layout = new QHBoxLayout(problem);
-    layout->setContentsMargins(0, 0, 0, 0);
-    layout->addWidget(problem_count_, 0, Qt::AlignVCenter);
-    layout->addWidget(verify);
+    QWidget *problem = as_widget(in_row({{problem_count_, 0, Qt::AlignVCenter}, verify}));
     problem->hide();
     return problem;
 }
@@ -187,17 +167,10 @@ QWidget *TSettingsForm::make_side()
     auto *level_label = make_label(translate(u"Settings level"_s), u"second"_s);
     level_label->setBuddy(level);
 
-    auto *side = new QWidget;
+    QWidget *side = as_widget(in_column({search_, {entries_, 1}, level_label, level}, 10), {12, 14, 12, 14});
     side->setProperty("role", u"side"_s);
     side->setAttribute(Qt::WA_StyledBackground);
     side->setMinimumWidth(120);
-    auto *layout = new QVBoxLayout(side);
-    layout->setContentsMargins(12, 14, 12, 14);
-    layout->setSpacing(10);
-    layout->addWidget(search_);
-    layout->addWidget(entries_, 1);
-    layout->addWidget(level_label);
-    layout->addWidget(level);
     return side;
 }
 
@@ -216,13 +189,8 @@ QLayout *TSettingsForm::make_buttons()
     connect(apply, &QPushButton::clicked, this, [this] { fulfil(Wish::apply); });
     connect(ok, &QPushButton::clicked, this, &QDialog::accept);
 
-    auto *buttons = new QHBoxLayout;
+    QBoxLayout *buttons = in_row({defaults, free_room(), cancel, apply, ok}, 10);
     buttons->setContentsMargins(0, 0, edge, 0);
-    buttons->setSpacing(10);
-    buttons->addWidget(defaults);
-    buttons->addStretch();
-    for (QPushButton *end_button : {cancel, apply, ok})
-        buttons->addWidget(end_button);
     return buttons;
 }
 
