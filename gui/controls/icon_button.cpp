@@ -5,13 +5,15 @@
 #include <QCoreApplication>
 #include <QMenu>
 
-QToolButton *icon_button(const QString &icon, const QString &text)
+QToolButton *icon_button(const QString &icon, const QString &text, const std::function<void()> &click)
 {
     auto *button = new QToolButton;
     button->setIcon(theme_icon(icon));
     button->setToolTip(text);
     button->setAccessibleName(text);
     button->setFocusPolicy(Qt::StrongFocus);
+    if (click)
+        QObject::connect(button, &QToolButton::clicked, button, click);
     return button;
 }
 

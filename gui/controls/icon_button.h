@@ -2,10 +2,12 @@
 
 #include <QToolButton>
 
+#include <functional>
+
 class QMenu;
 
 // A button that shows an icon of resources/icons alone; the text is for tool tips and screen readers.
-QToolButton *icon_button(const QString &icon, const QString &text);
+QToolButton *icon_button(const QString &icon, const QString &text, const std::function<void()> &click = {});
 
 // One that opens a menu when it is pressed.
 QToolButton *menu_button(const QString &icon, const QString &text, QMenu *menu);

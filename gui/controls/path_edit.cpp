@@ -12,8 +12,7 @@ using namespace Qt::StringLiterals;
 
 PathEdit::PathEdit(Kind kind, const QString &title) : ElidedEdit(Qt::ElideMiddle)
 {
-    auto *button = icon_button(u"folder"_s, title);
-    connect(button, &QToolButton::clicked, this, [=, this] { choose(kind, retranslate(title)); });
+    QToolButton *button = icon_button(u"folder"_s, title, [=, this] { choose(kind, retranslate(title)); });
     lay_out(*this, in_row({free_room(), button}), {0, 0, 3, 0});
     setTextMargins(0, 0, button->sizeHint().width(), 0);
 }

@@ -67,8 +67,7 @@ QBoxLayout *frame_window(QDialog &window, QLabel *heading, Frameless::Edges edge
     new Frameless(&window, edges);
     new RoomForPrompts(window);
 
-    auto *close = icon_button(u"close"_s, translate(u"Close"_s));
-    QObject::connect(close, &QToolButton::clicked, &window, &QDialog::reject);
+    QToolButton *close = icon_button(u"close"_s, translate(u"Close"_s), [&window] { window.reject(); });
     QBoxLayout *top = in_row({{heading, 1}, {close, 0, Qt::AlignTop}}, 14);
     if (picture)
         top->insertWidget(0, picture);
@@ -82,10 +81,12 @@ QBoxLayout *frame_window(QDialog &window, QLabel *heading, Frameless::Edges edge
     return layout;
 }
 
-QPushButton *make_button(const QString &caption, const QString &role)
+QPushButton *make_button(const QString &caption, const QString &role, const std::function<void()> &click)
 {
     auto *button = new QPushButton(caption);
     button->setProperty("role", role);
+    if (click)
+        QObject::connect(button, &QPushButton::clicked, button, click);
     return button;
 }
 

@@ -6,6 +6,8 @@
 #include <QLineEdit>
 #include <QPushButton>
 
+#include <functional>
+
 class QBoxLayout;
 class QDialog;
 
@@ -18,7 +20,8 @@ QBoxLayout *frame_window(QDialog &window, const QString &heading, Frameless::Edg
 QBoxLayout *frame_window(QDialog &window, QLabel *heading, Frameless::Edges edges,
                          QWidget *picture = nullptr);
 
-QPushButton *make_button(const QString &caption, const QString &role = {});
+QPushButton *make_button(const QString &caption, const QString &role = {},
+                         const std::function<void()> &click = {});
 
 // A text to read and to copy. It can be longer than its place.
 QLineEdit *make_value(const QString &text, const QString &name);

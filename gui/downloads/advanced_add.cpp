@@ -106,14 +106,12 @@ TFormAdvancedAdd::TFormAdvancedAdd(TDownloadRepo &repo, const TAppSettings &sett
                   14);
     layout->addWidget(make_scrolled(as_widget(groups)), 1);
 
-    auto *cancel = make_button(translate(u"Cancel"_s), u"quiet"_s);
-    connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
-    start_ = make_button(translate(u"Start analyse"_s), u"primary"_s);
-    start_->setDefault(true);
-    connect(start_, &QPushButton::clicked, this, [this, add] {
+    QPushButton *cancel = make_button(translate(u"Cancel"_s), u"quiet"_s, [this] { reject(); });
+    start_ = make_button(translate(u"Start analyse"_s), u"primary"_s, [this, add] {
         add(make_item());
         accept();
     });
+    start_->setDefault(true);
     layout->addLayout(in_row({free_room(), cancel, start_}));
 
     for (const QLineEdit *edit : {source_, name_})

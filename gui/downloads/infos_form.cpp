@@ -132,9 +132,8 @@ TInfosForm::TInfosForm(Tvideo_downloader &item, TDownloadRepo &repo, TAppSetting
     show_item();
     show_picture();
 
-    auto *close = make_button(translate(u"Close"_s));
+    QPushButton *close = make_button(translate(u"Close"_s), {}, [this] { reject(); });
     close->setDefault(true);
-    connect(close, &QPushButton::clicked, this, &TInfosForm::reject);
     layout->addLayout(in_row({{message_, 1}, free_room(), close}));
     close->setVisible(!is_low(*screen())); // there the cross has to do
     close->setFocus();
@@ -193,8 +192,7 @@ QToolButton *TInfosForm::make_picture()
             open_web_address(pictures.first().url);
     });
 
-    auto *save = icon_button(u"save"_s, translate(u"Save the picture"_s));
-    connect(save, &QToolButton::clicked, this, [this, picture] {
+    auto *save = icon_button(u"save"_s, translate(u"Save the picture"_s), [this, picture] {
         save_file(
             *picture, translate(u"Select location to save the thumbnail image"_s),
             TPath::MakeValidFileNameOnly(item_.title()) + ".png"_L1,
@@ -233,16 +231,14 @@ QWidget *TInfosForm::make_facts(const QList<MediaFacts> &groups)
                 continue;
             }
             grid->addWidget(make_value(discreet(one_line(fact.value)), fact.name), row, 1);
-            if (fact.kind == MediaFact::Kind::web_address) {
-                auto *open = icon_button(u"globe"_s, translate(u"Open in the browser"_s));
-                connect(open, &QToolButton::clicked, this,
-                        [address = fact.value] { open_web_address(address); });
-                grid->addWidget(open, row, 2);
-            } else if (fact.kind == MediaFact::Kind::file) {
-                auto *show = icon_button(u"folder"_s, translate(u"Show the file"_s));
-                connect(show, &QToolButton::clicked, this, [this, path = fact.value] { show_file(path); });
-                grid->addWidget(show, row, 2);
-            }
+            if (fact.kind == MediaFact::Kind::web_address)
+                grid->addWidget(icon_button(u"globe"_s, translate(u"Open in the browser"_s),
+                                            [address = fact.value] { open_web_address(address); }),
+                                row, 2);
+            else if (fact.kind == MediaFact::Kind::file)
+                grid->addWidget(icon_button(u"folder"_s, translate(u"Show the file"_s),
+                                            [this, path = fact.value] { show_file(path); }),
+                                row, 2);
         }
         layout->addWidget(make_group(group.title, grid));
     }
@@ -310,11 +306,9 @@ QWidget *TInfosForm::make_headers()
     headers_->set_headers(item_.request().headers);
     connect(headers_, &QPlainTextEdit::textChanged, this, &TInfosForm::refresh_headers);
     headers_warning_ = new Note;
-    revert_headers_ = make_button(translate(u"Revert"_s));
-    connect(revert_headers_, &QPushButton::clicked, this,
-            [this] { headers_->set_headers(item_.request().headers); });
-    apply_headers_ = make_button(translate(u"Apply changes"_s), u"primary"_s);
-    connect(apply_headers_, &QPushButton::clicked, this, &TInfosForm::apply_headers);
+    revert_headers_ =
+        make_button(translate(u"Revert"_s), {}, [this] { headers_->set_headers(item_.request().headers); });
+    apply_headers_ = make_button(translate(u"Apply changes"_s), u"primary"_s, [this] { apply_headers(); });
 
     QBoxLayout *buttons = in_row({free_room(), revert_headers_, apply_headers_});
     QWidget *content = as_widget(in_column({make_paragraph(translate(u"EXTRA HEADERS"_s), u"group"_s),
@@ -348,10 +342,7 @@ bool TInfosForm::apply_headers()
 QWidget *TInfosForm::make_log()
 {
     const QList<TrawLogEntry> entries = item_.raw_log();
-    auto *save = make_button(translate(u"Save"_s));
-    auto *log =
-        new RawLogView(entries, [save] { show_bubble(translate(u"Raw log copied to clipboard."_s), *save); });
-    connect(save, &QPushButton::clicked, this, [this, entries] {
+    QPushButton *save = make_button(translate(u"Save"_s), {}, [this, entries] {
         save_file(
             *tabs_->tabBar(), translate(u"Select location to save the raw log file"_s),
             TPath::ChangeExtension(item_.final_path(), u".rawlog.txt", TPath::Dot::Last),
@@ -359,7 +350,8 @@ QWidget *TInfosForm::make_log()
             translatable(u"Raw log saved to disk in \"%s\"."_s),
             translatable(u"Unable to write raw log file to \"%s\""_s));
     });
-
+    auto *log =
+        new RawLogView(entries, [save] { show_bubble(translate(u"Raw log copied to clipboard."_s), *save); });
     return as_widget(in_column(
         {make_paragraph(translate(u"RAW LOG"_s), u"group"_s), {log, 1}, {save, 0, Qt::AlignRight}}));
 }

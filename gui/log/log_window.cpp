@@ -62,13 +62,10 @@ QLayout *TLogVisForm::make_tools()
     english->setChecked(true);
     connect(english, &Switch::toggled, this, [this](bool is_on) { tree_->log().set_translated(!is_on); });
 
-    QPushButton *report = make_button(translate(u"Report"_s));
+    QPushButton *report = make_button(translate(u"Report"_s), {}, [this] { this->report(); });
     report->setToolTip(translate(u"Report bug to ZEM Software"_s));
-    connect(report, &QPushButton::clicked, this, &TLogVisForm::report);
 
-    QPushButton *close = make_button(translate(u"CLOSE"_s));
-    connect(close, &QPushButton::clicked, this, &QDialog::accept);
-
+    QPushButton *close = make_button(translate(u"CLOSE"_s), {}, [this] { accept(); });
     return in_row({highlight, space(8), english, free_room(), report, close}, 8);
 }
 

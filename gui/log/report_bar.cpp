@@ -76,8 +76,8 @@ ReportBar::ReportBar(QNetworkAccessManager &network, const QUrl &service, const 
       status_(make_paragraph({})),
       place_(new ElidedLabel),
       progress_(new QProgressBar),
-      show_files_(make_button(translate(u"Show files"_s))),
-      cancel_(make_button({}))
+      show_files_(make_button(translate(u"Show files"_s), {}, [this] { show_in_finder(files_); })),
+      cancel_(make_button({}, {}, [this] { cancel_or_hide(); }))
 {
     setProperty("role", u"card"_s);
     place_->setProperty("role", u"second"_s);
@@ -86,8 +86,6 @@ ReportBar::ReportBar(QNetworkAccessManager &network, const QUrl &service, const 
     QBoxLayout *texts = in_column({status_, place_, progress_}, 4);
     lay_out(*this, in_row({{texts, 1}, show_files_, cancel_}, 8), {16, 10, 12, 10});
 
-    connect(show_files_, &QPushButton::clicked, this, [this] { show_in_finder(files_); });
-    connect(cancel_, &QPushButton::clicked, this, &ReportBar::cancel_or_hide);
     progress_timer_.setInterval(progress_interval);
     connect(&progress_timer_, &QTimer::timeout, this, &ReportBar::show_state);
     hide();

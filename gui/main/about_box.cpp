@@ -4,13 +4,11 @@
 #include "core/locale/translation.h"
 #include "core/text/html.h"
 #include "gui/controls/html_label.h"
-#include "gui/controls/label.h"
 #include "gui/controls/layouts.h"
+#include "gui/controls/window_parts.h"
 #include "gui/main/logo.h"
-#include "gui/theme/frameless.h"
 
 #include <QCoreApplication>
-#include <QPushButton>
 
 using namespace Qt::StringLiterals;
 
@@ -71,9 +69,7 @@ TAboutForm::TAboutForm(const QString &yt_dlp_version, const QString &ffmpeg_vers
 
     auto *thanks = new TCSSLookupHtLabel(credits());
     thanks->setProperty("role", u"second"_s);
-    auto *ok = new QPushButton(translate(u"Ok"_s));
-    ok->setProperty("role", u"primary"_s);
-    connect(ok, &QPushButton::clicked, this, &QDialog::accept);
+    QPushButton *ok = make_button(translate(u"Ok"_s), u"primary"_s, [this] { accept(); });
 
     QLabel *remark =
         make_paragraph(translate(u"By ZEM. Download only what you have the right to keep."_s), u"hint"_s);

@@ -5,13 +5,13 @@
 #include "gui/controls/edit_menu.h"
 #include "gui/controls/icon_button.h"
 #include "gui/controls/layouts.h"
+#include "gui/controls/window_parts.h"
 #include "gui/theme/icon.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
-#include <QPushButton>
 
 using namespace Qt::StringLiterals;
 
@@ -28,9 +28,12 @@ AddressField::AddressField(const std::function<bool(const QString &)> &add,
     give_edit_menu(*edit_);
     setFocusProxy(edit_);
 
-    QToolButton *detail = icon_button(u"sliders"_s, translate(u"Add a download in detail"_s));
-    auto *button = new QPushButton(theme_icon(u"add"_s, ThemeRole::on_accent), translate(u"Add"_s));
-    button->setProperty("role", u"primary"_s);
+    QToolButton *detail = icon_button(u"sliders"_s, translate(u"Add a download in detail"_s), add_in_detail);
+    QPushButton *button = make_button(translate(u"Add"_s), u"primary"_s, [this, add] {
+        if (add(edit_->text().trimmed()))
+            edit_->clear();
+    });
+    button->setIcon(theme_icon(u"add"_s, ThemeRole::on_accent));
     lay_out(*this, in_row({{edit_, 1}, detail, button}, 6), {16, 3, 4, 3});
 
     connect(edit_, &QLineEdit::returnPressed, this, [this, add] {
@@ -38,11 +41,6 @@ AddressField::AddressField(const std::function<bool(const QString &)> &add,
         edit_->setText(without_login(edit_->text())); // it stays in sight
         edit_->selectAll();
     });
-    connect(button, &QPushButton::clicked, this, [this, add] {
-        if (add(edit_->text().trimmed()))
-            edit_->clear();
-    });
-    connect(detail, &QToolButton::clicked, this, add_in_detail);
 }
 
 void AddressField::paste()

@@ -115,8 +115,8 @@ MainWindow::MainWindow(TAppSettings &settings, const Services &services, TDownlo
     setAttribute(Qt::WA_StyledBackground);
     setAcceptDrops(true);
 
-    QToolButton *folder = icon_button(u"folder"_s, translate(u"Open Destination Folder"_s));
-    connect(folder, &QToolButton::clicked, this, &MainWindow::show_folder);
+    QToolButton *folder =
+        icon_button(u"folder"_s, translate(u"Open Destination Folder"_s), [this] { show_folder(); });
     heading_ = make_heading();
     entry_ = in_row({modes_, {input_, 1}, folder, space(8)}, 10);
     input_->addWidget(address_);
@@ -156,42 +156,28 @@ void MainWindow::post_init_start()
 
 QBoxLayout *MainWindow::make_heading()
 {
-    struct Button {
-        QString icon;
-        QString text;
-        std::function<void()> click;
-    };
-    const Button buttons[] = {
-        {u"widget"_s, translate(u"Small window"_s), [this] { set_compact(true); }},
-        {u"minimise"_s, translate(u"Minimize"_s), [this] { showMinimized(); }},
-        {u"maximise"_s, translate(u"Maximize Application Size"_s), [this] { toggle_maximised(); }},
-        {u"close"_s, translate(u"Close"_s), [this] { close(); }},
-    };
-    QLabel *name = make_label(u"Fetchora"_s, u"heading"_s);
-    QLabel *version = make_label(QStringLiteral(FETCHORA_VERSION), u"hint"_s);
     small_logo_ = new Logo(32);
     small_logo_->hide();
-    QBoxLayout *heading = in_row({small_logo_, name, version, free_room()}, 8);
+    QLabel *name = make_label(u"Fetchora"_s, u"heading"_s);
+    QLabel *version = make_label(QStringLiteral(FETCHORA_VERSION), u"hint"_s);
+    QToolButton *small =
+        icon_button(u"widget"_s, translate(u"Small window"_s), [this] { set_compact(true); });
+    QToolButton *minimise = icon_button(u"minimise"_s, translate(u"Minimize"_s), [this] { showMinimized(); });
+    maximise_ =
+        icon_button(u"maximise"_s, translate(u"Maximize Application Size"_s), [this] { toggle_maximised(); });
+    QToolButton *close = icon_button(u"close"_s, translate(u"Close"_s), [this] { this->close(); });
+    hidden_when_compact_ += {name, version, small}; // there the button that maximises leads back
+    QBoxLayout *heading =
+        in_row({small_logo_, name, version, free_room(), small, minimise, maximise_, close}, 8);
     heading->setContentsMargins(0, 0, 8, 0);
-    for (const Button &button : buttons) {
-        QToolButton *widget = icon_button(button.icon, button.text);
-        connect(widget, &QToolButton::clicked, this, button.click);
-        heading->addWidget(widget);
-        if (&button == buttons)
-            hidden_when_compact_ += widget; // there the button that maximises leads back
-        if (button.icon == "maximise"_L1)
-            maximise_ = widget;
-    }
-    hidden_when_compact_ += {name, version};
     return heading;
 }
 
 QBoxLayout *MainWindow::make_foot()
 {
-    sweep_ = icon_button(u"broom"_s, translate(u"Remove all finished downloads"_s));
-    clear_ = icon_button(u"trash"_s, translate(u"Remove all downloads"_s));
-    connect(sweep_, &QToolButton::clicked, this, [this] { repo_.cleanup_download_list(false); });
-    connect(clear_, &QToolButton::clicked, this, [this] { ask_purge(); });
+    sweep_ = icon_button(u"broom"_s, translate(u"Remove all finished downloads"_s),
+                         [this] { repo_.cleanup_download_list(false); });
+    clear_ = icon_button(u"trash"_s, translate(u"Remove all downloads"_s), [this] { ask_purge(); });
     connect(&repo_, &TDownloadRepo::OnMediaMetaInformation, this, &MainWindow::show_what_can_be_removed);
     show_what_can_be_removed();
 

@@ -48,9 +48,7 @@ SideBar::SideBar(const Services &services, const std::function<void()> &open_set
     QBoxLayout *layout = in_column({new Logo(36), free_room(), buttons_}, 12);
     lay_out(*this, layout, {10, 12, 10, 18});
 
-    QToolButton *settings = icon_button(u"settings"_s, translate(u"Open Settings Panel"_s));
-    connect(settings, &QToolButton::clicked, this, open_settings);
-    add_button(settings);
+    add_button(icon_button(u"settings"_s, translate(u"Open Settings Panel"_s), open_settings));
     if (QMenu *community = make_community_menu(services, this); !community->isEmpty())
         layout->addWidget(menu_button(u"people"_s, translate(u"Community"_s), community), 0,
                           Qt::AlignHCenter);

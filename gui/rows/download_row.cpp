@@ -86,11 +86,11 @@ DownloadRow::DownloadRow(Tvideo_downloader &item, const RowHost &host, const Row
       actions_(new QHBoxLayout),
       below_(new QHBoxLayout),
       expand_(make_button({}, u"small"_s)),
-      folder_(icon_button(u"folder"_s, translate(u"Show the file in its folder"_s))),
+      folder_(icon_button(u"folder"_s, translate(u"Show the file in its folder"_s), [this] { show_file(); })),
       choose_(icon_button(u"sliders"_s, translate(u"Format, subtitles and conversion"_s))),
       start_(new Switch),
       again_(icon_button(u"retry"_s, translate(u"Download again"_s))),
-      remove_(icon_button(u"close"_s, translate(u"Remove from the list"_s)))
+      remove_(icon_button(u"close"_s, translate(u"Remove from the list"_s), [this] { host_.remove(item_); }))
 {
     setProperty("role", u"card"_s);
     line_->setContentsMargins(10, 5, 8, 5); // an error has a line more than fits into the usual height
@@ -147,22 +147,20 @@ QBoxLayout *DownloadRow::make_texts()
 
 void DownloadRow::make_actions()
 {
-    QToolButton *information = icon_button(u"info"_s, translate(u"Media information"_s));
+    QToolButton *information =
+        icon_button(u"info"_s, translate(u"Media information"_s), [this] { host_.show_information(item_); });
     start_->setToolTip(translate(u"Start or stop this download"_s));
     start_->setAccessibleName(start_->toolTip());
     choose_->setCheckable(true);
     again_->setFixedWidth(start_->sizeHint().width());
     keep_place(*remove_);
 
-    connect(folder_, &QToolButton::clicked, this, &DownloadRow::show_file);
     connect(choose_, &QToolButton::toggled, this, &DownloadRow::open_choices);
     connect(start_, &Switch::clicked, this, &DownloadRow::switch_to);
     connect(again_, &QToolButton::clicked, this, [this] {
         item_.set_autostart(false); // it may still be on from the last time
         switch_to(true);
     });
-    connect(information, &QToolButton::clicked, this, [this] { host_.show_information(item_); });
-    connect(remove_, &QToolButton::clicked, this, [this] { host_.remove(item_); });
 
     folder_->setStatusTip(folder_->toolTip());
     actions_->setSpacing(6);

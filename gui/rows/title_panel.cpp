@@ -131,8 +131,7 @@ void TitlePanel::show_actions(const QModelIndex &index)
                     }};
     QWidget *before = list_;
     for (const HelpAction &action : actions) {
-        QToolButton *button = icon_button(action.icon, action.caption);
-        connect(button, &QToolButton::clicked, this, [this, action] {
+        QToolButton *button = icon_button(action.icon, action.caption, [this, action] {
             list_->setFocus(); // the keys go on there
             show_actions({});
             action.act();

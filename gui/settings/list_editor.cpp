@@ -27,9 +27,7 @@ ListEditor::ListEditor() : list_(new QListWidget), buttons_(in_column({free_room
 
 void ListEditor::add_button(const QString &icon, const QString &text, const std::function<void()> &click)
 {
-    QToolButton *button = icon_button(icon, text);
-    connect(button, &QToolButton::clicked, this, click);
-    buttons_->insertWidget(buttons_->count() - 1, button);
+    buttons_->insertWidget(buttons_->count() - 1, icon_button(icon, text, click));
 }
 
 void ListEditor::add_remove_button(const std::function<void()> &remove)

@@ -95,8 +95,7 @@ SelectionList::SelectionList(const QList<TOptionChoice> &choices, bool has_numbe
       has_numbers_(has_numbers),
       changed_(changed),
       available_(new QListWidget),
-      selected_(new QListWidget),
-      buttons_(in_column({free_room()}, 2))
+      selected_(new QListWidget)
 {
     for (const auto &[list, other] : {std::pair(available_, selected_), std::pair(selected_, available_)}) {
         // What is chosen in one of them is what the buttons move.
@@ -130,6 +129,11 @@ SelectionList::SelectionList(const QList<TOptionChoice> &choices, bool has_numbe
     connect(selected_, &QListWidget::currentItemChanged, this, describe_item);
     connect(selected_, &QListWidget::itemClicked, this, describe_item);
 
+    QBoxLayout *buttons = in_column({free_room()}, 2);
+    const auto add_button = [buttons](const QString &icon, const QString &text,
+                                      const std::function<void()> &click) {
+        buttons->addWidget(icon_button(icon, text, click));
+    };
     add_button(u"chevron-right"_s, translate(u"Add"_s), [this] { move_selected(available_, selected_); });
     add_button(u"chevron-left"_s, translate(u"Remove"_s), [this] { move_selected(selected_, available_); });
     add_button(u"arrow-up"_s, translate(u"Up"_s), [this] { move_chosen(-1); });
@@ -138,9 +142,9 @@ SelectionList::SelectionList(const QList<TOptionChoice> &choices, bool has_numbe
         add_button(u"add"_s, translate(u"More"_s), [this] { change_number(1); });
         add_button(u"minus"_s, translate(u"Fewer"_s), [this] { change_number(-1); });
     }
-    for (int index = 3; index < buttons_->count(); ++index) // an entry may have a long way to go
-        static_cast<QToolButton *>(buttons_->itemAt(index)->widget())->setAutoRepeat(true);
-    buttons_->addStretch();
+    for (int index = 3; index < buttons->count(); ++index) // an entry may have a long way to go
+        static_cast<QToolButton *>(buttons->itemAt(index)->widget())->setAutoRepeat(true);
+    buttons->addStretch();
 
     auto *layout = new QGridLayout(this);
     layout->setContentsMargins(0, 0, field_gap + button_width, 0);
@@ -148,17 +152,10 @@ SelectionList::SelectionList(const QList<TOptionChoice> &choices, bool has_numbe
     layout->addWidget(caption(translate(u"Available"_s), available_), 0, 0);
     layout->addWidget(caption(translate(u"Selected"_s), selected_), 0, 2);
     layout->addWidget(available_, 1, 0);
-    layout->addLayout(buttons_, 1, 1);
+    layout->addLayout(buttons, 1, 1);
     layout->addWidget(selected_, 1, 2);
     layout->addWidget(new HeightGrip(this), 2, 0, 1, 3);
     setFixedHeight(200);
-}
-
-void SelectionList::add_button(const QString &icon, const QString &text, const std::function<void()> &click)
-{
-    QToolButton *button = icon_button(icon, text);
-    connect(button, &QToolButton::clicked, this, click);
-    buttons_->addWidget(button);
 }
 
 void SelectionList::set_entries(const Entries &entries)

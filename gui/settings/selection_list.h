@@ -6,8 +6,6 @@
 
 #include <functional>
 
-class QBoxLayout;
-
 // A choice by the text of its value. Some settings want a number with it, of which 0 means no limit, and keep
 // what isn't chosen too.
 struct TSettingIdNumber {
@@ -32,7 +30,6 @@ public:
     void set_entries(const Entries &entries);
 
 private:
-    void add_button(const QString &icon, const QString &text, const std::function<void()> &click);
     void add_item(const TOptionChoice &choice, const TSettingIdNumber &entry);
     void give_flags();
     void set_number(QListWidgetItem *item, int number) const;
@@ -47,5 +44,4 @@ private:
     Entries entries_; // as `changed_` knows them
     QListWidget *const available_;
     QListWidget *const selected_;
-    QBoxLayout *const buttons_;
 };

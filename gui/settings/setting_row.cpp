@@ -59,7 +59,7 @@ SettingRow::SettingRow(TAppSettings &settings, const SettingDescription &setting
       description_(second_line()),
       verdict_(second_line()),
       level_(make_paragraph({}, u"hint"_s)),
-      reset_(icon_button(u"undo"_s, translate(u"Reset to default"_s))),
+      reset_(icon_button(u"undo"_s, translate(u"Reset to default"_s), [this] { reset(); })),
       line_(new QHBoxLayout),
       below_(new QHBoxLayout)
 {
@@ -67,7 +67,6 @@ SettingRow::SettingRow(TAppSettings &settings, const SettingDescription &setting
     QWidget *control = control_.widget;
     field(*control).setAccessibleName(title->text());
     reset_->setAccessibleDescription(title->text());
-    connect(reset_, &QToolButton::clicked, this, &SettingRow::reset);
     connect(description_, &QLabel::linkActivated, this, [this](const QString &link) {
         if (link == "reset"_L1)
             reset();

@@ -115,8 +115,7 @@ QWidget *TSettingsForm::make_content()
     scroll_->setFocusPolicy(Qt::NoFocus);
     connect(scroll_->verticalScrollBar(), &QScrollBar::valueChanged, this, &TSettingsForm::follow_scrolling);
 
-    auto *close = icon_button(u"close"_s, translate(u"Close"_s));
-    connect(close, &QToolButton::clicked, this, &QDialog::reject);
+    QToolButton *close = icon_button(u"close"_s, translate(u"Close"_s), [this] { reject(); });
     QBoxLayout *heading = in_row({make_label(windowTitle(), u"heading"_s), free_room(), problem_, close});
     heading->setContentsMargins(0, 0, edge, 0);
     return as_widget(in_column({heading, {scroll_, 1}}, 6), {edge - 4, 12, 0, 14});
@@ -124,8 +123,7 @@ QWidget *TSettingsForm::make_content()
 
 QWidget *TSettingsForm::make_problem()
 {
-    auto *verify = make_button(translate(u"Verify"_s), u"small"_s);
-    connect(verify, &QPushButton::clicked, this, &TSettingsForm::inspect);
+    QPushButton *verify = make_button(translate(u"Verify"_s), u"small"_s, [this] { inspect(); });
     problem_count_->setWordWrap(false);
     QWidget *problem = as_widget(in_row({{problem_count_, 0, Qt::AlignVCenter}, verify}));
     problem->hide();
@@ -176,19 +174,14 @@ QWidget *TSettingsForm::make_side()
 
 QLayout *TSettingsForm::make_buttons()
 {
-    auto *defaults = make_button(translate(u"Reset To Defaults"_s), u"quiet"_s);
-    auto *cancel = make_button(translate(u"Cancel"_s));
-    auto *apply = make_button(translate(u"Apply"_s));
-    auto *ok = make_button(translate(u"Ok"_s), u"primary"_s);
-    connect(defaults, &QPushButton::clicked, this, [this] {
+    QPushButton *defaults = make_button(translate(u"Reset To Defaults"_s), u"quiet"_s, [this] {
         settings_.editing_set_defaults();
         for (SettingRow *row : rows())
             row->refresh();
     });
-    connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
-    connect(apply, &QPushButton::clicked, this, [this] { fulfil(Wish::apply); });
-    connect(ok, &QPushButton::clicked, this, &QDialog::accept);
-
+    QPushButton *cancel = make_button(translate(u"Cancel"_s), {}, [this] { reject(); });
+    QPushButton *apply = make_button(translate(u"Apply"_s), {}, [this] { fulfil(Wish::apply); });
+    QPushButton *ok = make_button(translate(u"Ok"_s), u"primary"_s, [this] { accept(); });
     QBoxLayout *buttons = in_row({defaults, free_room(), cancel, apply, ok}, 10);
     buttons->setContentsMargins(0, 0, edge, 0);
     return buttons;
