@@ -8,6 +8,7 @@
 #include "core/paths/path_parts.h"
 #include "core/paths/valid_names.h"
 #include "core/settings/fetchora_settings.h"
+#include "core/tasks/while_alive.h"
 #include "core/tasks/worker.h"
 #include "core/text/addresses.h"
 #include "core/text/html.h"
@@ -389,12 +390,10 @@ void TInfosForm::ask_to_save()
     if (std::exchange(is_asking_, true))
         return;
     raise(); // the question is about what it shows, and others may lie over it
-    const auto take = [window = QPointer(this)](const TAnswer &given) {
-        if (!window)
-            return;
-        window->is_asking_ = false;
-        if (given.modal_result == answer::No || (given.modal_result == answer::Yes && window->save()))
-            window->done(Rejected);
+    const auto take = [this](const TAnswer &given) {
+        is_asking_ = false;
+        if (given.modal_result == answer::No || (given.modal_result == answer::Yes && save()))
+            done(Rejected);
     };
     questions_.PushNotification({
         .uid = u"downloaditem_unsaved_changes"_s,
@@ -403,7 +402,7 @@ void TInfosForm::ask_to_save()
             u"<div>Credential or headers has been modified.</div><div>Do you want to save the changes ?</div>"_s),
         .dialog_buttons = {standard_button(answer::Yes), standard_button(answer::No),
                            standard_button(answer::Cancel)},
-        .completed = take,
+        .completed = while_alive(this, take),
         .is_immediate = true, // whoever closes this window can wait for the answer
     });
 }

@@ -1,6 +1,7 @@
 #include "gui/downloads/redownload_dialog.h"
 
 #include "core/locale/translation.h"
+#include "core/tasks/while_alive.h"
 #include "gui/controls/choice_list.h"
 #include "gui/controls/window_parts.h"
 #include "gui/desktop/desktop.h"
@@ -24,10 +25,7 @@ TFrmRedownload::TFrmRedownload(Tvideo_downloader &item, QWidget *parent) : QDial
             u"A new name for the downloaded content will be generated so the already downloaded content will not be lost"_s),
         [this, &item, choices] {
             choices->setEnabled(false);
-            item.suggest_new_name([window = QPointer(this)] {
-                if (window)
-                    window->accept();
-            });
+            item.suggest_new_name(while_alive(this, [this] { accept(); }));
         });
     choices->add(translate(u"Yes, ask me when completed"_s),
                  translate(u"When the new download will be completed, ask me what to do"_s),

@@ -1,6 +1,7 @@
 #include "gui/downloads/removal.h"
 
 #include "core/locale/translation.h"
+#include "core/tasks/while_alive.h"
 
 using namespace Qt::StringLiterals;
 
@@ -15,10 +16,10 @@ void remove_download(TnotificationService &questions, Tvideo_downloader &item)
                           "To save it, keep the download and start it."_s),
         .dialog_buttons = {create_button(translate(u"Keep it"_s), answer::No),
                            create_button(translate(u"Delete the recording"_s), answer::Yes)},
-        .completed =
-            [item = QPointer(&item)](const TAnswer &given) {
-                if (item && given.modal_result == answer::Yes)
-                    item->delete_item(true, false);
-            },
+        .completed = while_alive(&item,
+                                 [&item](const TAnswer &given) {
+                                     if (given.modal_result == answer::Yes)
+                                         item.delete_item(true, false);
+                                 }),
     });
 }

@@ -3,6 +3,7 @@
 #include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
 #include "core/settings/fetchora_settings.h"
+#include "core/tasks/while_alive.h"
 #include "core/text/addresses.h"
 #include "core/text/html.h"
 #include "engine/model/credential.h"
@@ -267,11 +268,6 @@ void NewDownloads::show_found(Tvideo_downloader &item)
 void NewDownloads::start(Tvideo_downloader &item)
 {
     give_row(item);
-    begin(item);
-}
-
-void NewDownloads::begin(Tvideo_downloader &item)
-{
     if (settings_.value(setting::autostart_download))
         item.set_autostart(true);
     else
@@ -293,10 +289,7 @@ void NewDownloads::ask_playlist(Tvideo_downloader &item)
                                          translate(u"I no longer want to download this item."_s))},
         .show_remember = true,
         .completed =
-            [this, asked = QPointer(&item)](const TAnswer &answer) {
-                if (asked)
-                    take_playlist_answer(*asked, answer);
-            },
+            while_alive(&item, [this, &item](const TAnswer &answer) { take_playlist_answer(item, answer); }),
         .known_answer = // remembered since, as many addresses may be pasted at once
         [this] {
             const EPlaylistPolicy policy = settings_.value(setting::prefer_playlist);

@@ -32,7 +32,6 @@ private:
     void take_playlist_answer(Tvideo_downloader &item, const TAnswer &answer);
     void schedule_auto_delete(Tvideo_downloader &item);
     void start(Tvideo_downloader &item);
-    void begin(Tvideo_downloader &item);
     void give_row(Tvideo_downloader &item);
     void show_found(Tvideo_downloader &item);
     void add_again(Tvideo_downloader &item);

@@ -3,6 +3,7 @@
 #include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
 #include "core/settings/fetchora_settings.h"
+#include "core/tasks/while_alive.h"
 #include "core/text/html.h"
 #include "core/types/enum_names.h"
 #include "engine/repository/download_repo.h"
@@ -133,13 +134,13 @@ void RadarMode::ask_radar_activation(const RadarInstallation &installation)
         .title = translate(u"Radar mode activation"_s),
         .body = paragraphs(body << translate(u"Do you agree to install local proxy?"_s)),
         .dialog_buttons = {standard_button(answer::Install), standard_button(answer::Close)},
-        .completed =
-            [self = QPointer(this)](const TAnswer &given) {
-                if (self && given.modal_result == answer::Install)
-                    self->radar_.proxy_start_install();
-                else if (self && given.modal_result != answer::None)
-                    self->give_up();
-            },
+        .completed = while_alive(this,
+                                 [this](const TAnswer &given) {
+                                     if (given.modal_result == answer::Install)
+                                         radar_.proxy_start_install();
+                                     else if (given.modal_result != answer::None)
+                                         give_up();
+                                 }),
         .show_once = true,
     });
 }
@@ -193,11 +194,7 @@ void RadarMode::tell_error(const QString &uid, const QString &title, const QStri
         .title = title,
         .body = paragraphs({what, translate(u"<p>See log for details.</p>"_s)}),
         .dialog_buttons = {standard_button(answer::Close), standard_button(answer::OpenLog)},
-        .completed =
-            [self = QPointer(this)](const TAnswer &) {
-                if (self)
-                    self->give_up();
-            },
+        .completed = while_alive(this, [this](const TAnswer &) { give_up(); }),
         .is_modal = false,
     });
 }

@@ -2,6 +2,7 @@
 
 #include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
+#include "core/tasks/while_alive.h"
 #include "core/text/html.h"
 #include "gui/main/splash.h"
 #include "gui/main/windows.h"
@@ -46,10 +47,10 @@ void StartUp::next_step()
     if (steps_.isEmpty())
         return switch_to_mainform();
     const StartStep step = steps_.takeFirst();
-    step([start_up = QPointer(this), is_called = std::make_shared<bool>()] {
-        if (start_up && !std::exchange(*is_called, true))
-            start_up->next_step();
-    });
+    step(while_alive(this, [this, is_called = std::make_shared<bool>()] {
+        if (!std::exchange(*is_called, true))
+            next_step();
+    }));
 }
 
 void StartUp::show_loading()
@@ -80,16 +81,14 @@ void StartUp::launch_engine_check(const std::function<void()> &go_on)
 {
     splash_.update_current_step(translate(u"Checking download engine ..."_s));
     Engines &engines = repo_.surroundings().engines;
-    const auto take = [this, is_there = QPointer(this), &engines, go_on](bool found) {
-        if (!is_there) // the program may end before they answer
-            return;
+    const auto take = while_alive(this, [this, &engines, go_on](bool found) {
         if (!found)
             return ask_about_engines(go_on);
         splash_.update_status_caption(translate_fmt(u"engines: dl:%s - cvt:%s"_s,
                                                     {html_encode(engines.download_engine().version()),
                                                      html_encode(engines.conversion_engine().version())}));
         go_on();
-    };
+    });
     if (engines.engines_available(true)) // an earlier step has found them
         QTimer::singleShot(0, this, std::bind_front(take, true));
     else

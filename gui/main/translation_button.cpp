@@ -4,12 +4,11 @@
 #include "core/locale/translation.h"
 #include "core/settings/app_settings.h"
 #include "core/settings/fetchora_settings.h"
+#include "core/tasks/while_alive.h"
 #include "gui/controls/bubble.h"
 #include "gui/controls/icon_button.h"
 #include "gui/language/translation_engine.h"
 #include "gui/main/side_bar.h"
-
-#include <QPointer>
 
 using namespace Qt::StringLiterals;
 
@@ -17,10 +16,8 @@ void add_translation_button(SideBar &side_bar, TTranslationEngine &languages, TA
 {
     QToolButton *button = icon_button(u"language"_s, translate(u"Reload your custom translations"_s));
     side_bar.add_button(button);
-    const auto follow_id = [button = QPointer(button)](const QString &id) {
-        if (button)
-            button->setVisible(!id.trimmed().isEmpty());
-    };
+    const auto follow_id =
+        while_alive(button, [button](const QString &id) { button->setVisible(!id.trimmed().isEmpty()); });
     follow_id(settings.value(setting::lang_translator_id));
     settings.set_on_change(setting::lang_translator_id, follow_id);
 

@@ -1,6 +1,7 @@
 #include "gui/main/windows.h"
 
 #include "core/locale/translation.h"
+#include "core/tasks/while_alive.h"
 #include "core/text/addresses.h"
 #include "engine/cookies/browsers.h"
 #include "gui/credentials/credentials_form.h"
@@ -114,16 +115,15 @@ QDialog *Windows::make_settings(const SettingNames &meant)
 
 void Windows::rename(Tvideo_downloader &item, const QString &name)
 {
-    item.set_final_name(name, [this, window = QPointer(&main_), &item, name](int error) {
-        if (!window) // the program ends
-            return;
+    const auto take = [this, &item, name](int error) {
         if (error == EEXIST)
             rows_.tell(translate_fmt(u"\"%s\" keeps its name: there is another file called \"%s\"."_s,
                                      {item.title(), name}));
         else if (error != 0)
             rows_.tell(
                 translate_fmt(u"\"%s\" can't be renamed: %s"_s, {item.title(), qt_error_string(error)}));
-    });
+    };
+    item.set_final_name(name, while_alive(&main_, take)); // the program may end meanwhile
 }
 
 void Windows::show_information(Tvideo_downloader &item)
@@ -146,9 +146,9 @@ void Windows::add_in_detail()
 
 void Windows::edit_credentials(Tvideo_downloader &item)
 {
-    const auto take = [item = QPointer(&item)](bool is_changed) {
-        if (item && is_changed)
-            item->try_again();
+    const auto take = [&item](bool is_changed) {
+        if (is_changed)
+            item.try_again();
     };
-    ::edit_credentials(repo_, settings_, item, take, &main_);
+    ::edit_credentials(repo_, settings_, item, while_alive(&item, take), &main_);
 }

@@ -1,6 +1,7 @@
 #include "update/installer/installer_client.h"
 
 #include "core/os/ipc/runtime_path.h"
+#include "core/tasks/while_alive.h"
 
 #include <QBuffer>
 #include <QUuid>
@@ -289,23 +290,19 @@ void TInstallerClient::get_remote_op(const QString &id,
 {
     if (id.isEmpty())
         return done(nullptr);
-    exchange(question_for(id), [client = QPointer(this), id, done](const TInstallerMessage &reply) {
+    exchange(question_for(id), [this, id, done](const TInstallerMessage &reply) {
         auto mirror = std::make_unique<TRemoteOperation>();
         if (!load_state(*mirror, reply))
             return done(nullptr);
-        mirror->RegisterRefresher([client, id](TRemoteOperation &stale) {
-            if (!client)
-                return;
-            client->exchange(question_for(id), [stale = QPointer(&stale)](const TInstallerMessage &state) {
-                if (stale)
-                    load_state(*stale, state);
-            });
-        });
-        mirror->SetActionClient([client, id](const QString &, const QString &action) {
-            if (client)
-                client->exchange({.command = opcode_action, .infos = id, .params = {{u"action"_s, action}}},
-                                 [](const TInstallerMessage &) {});
-        });
+        mirror->RegisterRefresher(while_alive(this, [this, id](TRemoteOperation &stale) {
+            exchange(question_for(id), while_alive(&stale, [&stale](const TInstallerMessage &state) {
+                         load_state(stale, state);
+                     }));
+        }));
+        mirror->SetActionClient(while_alive(this, [this, id](const QString &, const QString &action) {
+            exchange({.command = opcode_action, .infos = id, .params = {{u"action"_s, action}}},
+                     [](const TInstallerMessage &) {});
+        }));
         done(std::move(mirror));
     });
 }
