@@ -1,21 +1,9 @@
 #pragma once
 
-#include <QIcon>
-#include <QPainter>
-#include <QWidget>
+#include "gui/controls/icon_label.h"
 
 // The program's sign, sharp at every scale.
-class Logo : public QWidget {
+class Logo : public IconLabel {
 public:
-    explicit Logo(int size) { setFixedSize(size, size); }
-
-protected:
-    void paintEvent(QPaintEvent *) override
-    {
-        QPainter painter(this);
-        icon_.paint(&painter, rect());
-    }
-
-private:
-    const QIcon icon_{QStringLiteral(":/icons/fetchora.svg")};
+    explicit Logo(int size) : IconLabel(QIcon(QStringLiteral(":/icons/fetchora.svg")), size) {}
 };
