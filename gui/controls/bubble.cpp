@@ -1,9 +1,10 @@
 #include "gui/controls/bubble.h"
 
+#include "gui/theme/motion.h"
+
 #include <QEvent>
 #include <QGraphicsOpacityEffect>
 #include <QLabel>
-#include <QPropertyAnimation>
 #include <QTimer>
 
 #include <algorithm>
@@ -59,12 +60,9 @@ private:
     {
         auto *effect = new QGraphicsOpacityEffect(this);
         setGraphicsEffect(effect);
-        auto *animation = new QPropertyAnimation(effect, "opacity", this);
-        animation->setDuration(int(fade_time.count()));
-        animation->setStartValue(1.0);
-        animation->setEndValue(0.0);
-        connect(animation, &QAbstractAnimation::finished, this, &QObject::deleteLater);
-        animation->start();
+        effect->setOpacity(1);
+        animate(
+            *effect, "opacity", 0.0, fade_time, [this] { deleteLater(); }, QEasingCurve::Linear);
     }
 
     const QRect beside_;

@@ -19,10 +19,10 @@
 #include "gui/rows/thumbnail.h"
 #include "gui/rows/title_edit.h"
 #include "gui/rows/title_panel.h"
+#include "gui/theme/motion.h"
 #include "gui/theme/theme.h"
 
 #include <QFileInfo>
-#include <QPropertyAnimation>
 #include <QPushButton>
 #include <QResizeEvent>
 #include <QTextDocument>
@@ -393,12 +393,8 @@ void DownloadRow::slide_in(QWidget &panel, const QByteArray &side)
     if (!host_.settings.value(setting::gui_enable_anim))
         return;
     const QSize size = panel.sizeHint();
-    auto *animation = new QPropertyAnimation(&panel, side, &panel);
-    animation->setDuration(200);
-    animation->setEasingCurve(QEasingCurve::OutCubic);
-    animation->setStartValue(0);
-    animation->setEndValue(side == "maximumWidth" ? size.width() : size.height());
-    animation->start(QAbstractAnimation::DeleteWhenStopped);
-    connect(animation, &QAbstractAnimation::finished, &panel,
-            [&panel] { panel.setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX); });
+    panel.setProperty(side.constData(), 0);
+    const auto free_size = [&panel] { panel.setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX); };
+    animate(panel, side.constData(), side == "maximumWidth" ? size.width() : size.height(), 200ms, free_size,
+            QEasingCurve::OutCubic);
 }
