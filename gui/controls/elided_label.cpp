@@ -6,8 +6,9 @@
 #include <QPainter>
 #include <QStyle>
 
-ElidedLabel::ElidedLabel()
+ElidedLabel::ElidedLabel(const QString &role)
 {
+    setProperty("role", role);
     setTextFormat(Qt::PlainText);
     setAlignment(text_alignment);
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);

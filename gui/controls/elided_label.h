@@ -5,7 +5,7 @@
 // One line of text from outside: it shows as it stands, markup and all, and is cut where its room ends.
 class ElidedLabel : public QLabel {
 public:
-    ElidedLabel();
+    explicit ElidedLabel(const QString &role = {}); // in the style sheet
 
     QSize minimumSizeHint() const override { return {0, QLabel::minimumSizeHint().height()}; }
 

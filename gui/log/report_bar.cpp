@@ -74,13 +74,12 @@ ReportBar::ReportBar(QNetworkAccessManager &network, const QUrl &service, const 
       service_(service),
       log_file_name_(log_file_name),
       status_(make_paragraph({})),
-      place_(new ElidedLabel),
+      place_(new ElidedLabel(u"second"_s)),
       progress_(new QProgressBar),
       show_files_(make_button(translate(u"Show files"_s), {}, [this] { show_in_finder(files_); })),
       cancel_(make_button({}, {}, [this] { cancel_or_hide(); }))
 {
     setProperty("role", u"card"_s);
-    place_->setProperty("role", u"second"_s);
     progress_->setTextVisible(false);
 
     QBoxLayout *texts = in_column({status_, place_, progress_}, 4);

@@ -8,10 +8,9 @@
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
-StatusLine::StatusLine() : icon_(new QLabel), text_(new ElidedLabel)
+StatusLine::StatusLine() : icon_(new QLabel), text_(new ElidedLabel(u"second"_s))
 {
     lay_out(*this, in_row({icon_, {text_, 1}}, 6));
-    text_->setProperty("role", u"second"_s);
     message_time_.setSingleShot(true);
     message_time_.callOnTimeout(this, &StatusLine::refresh);
     refresh();

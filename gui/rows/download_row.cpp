@@ -78,9 +78,9 @@ DownloadRow::DownloadRow(Tvideo_downloader &item, const RowHost &host, const Row
       views_(views),
       picture_(new Thumbnail),
       head_(new HeadLine([this](const QString &name) { host_.rename(item_, name); })),
-      address_(new ElidedLabel),
-      facts_(new ElidedLabel),
-      error_(new ElidedLabel),
+      address_(new ElidedLabel(u"second"_s)),
+      facts_(new ElidedLabel(u"second"_s)),
+      error_(new ElidedLabel(u"second"_s)),
       bar_(new ProgressLine),
       line_(new QHBoxLayout),
       actions_(new QHBoxLayout),
@@ -119,8 +119,6 @@ int DownloadRow::line_height()
 
 QBoxLayout *DownloadRow::make_texts()
 {
-    for (QLabel *second : {address_, facts_, error_})
-        second->setProperty("role", u"second"_s);
     error_->setProperty("state", u"error"_s);
     address_->setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
     expand_->setCheckable(true);

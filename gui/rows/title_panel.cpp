@@ -5,13 +5,13 @@
 #include "engine/item/video_downloader.h"
 #include "gui/controls/height_grip.h"
 #include "gui/controls/icon_button.h"
+#include "gui/controls/label.h"
 #include "gui/controls/layouts.h"
 #include "gui/controls/switch.h"
 #include "gui/rows/row_help.h"
 #include "gui/rows/title_list.h"
 
 #include <QApplication>
-#include <QLabel>
 
 using namespace Qt::StringLiterals;
 
@@ -27,11 +27,10 @@ TitlePanel::TitlePanel(Tvideo_downloader &playlist, const RowHost &host, const R
       host_(host),
       model_(playlist, host, views),
       all_(new Switch(translate(u"Select all"_s))),
-      header_(new QLabel),
+      header_(make_label({}, u"second"_s)),
       list_(new TitleList(model_)),
       grip_(new HeightGrip(list_, list_->height_for(least_titles)))
 {
-    header_->setProperty("role", u"second"_s);
     QBoxLayout *header = in_row({all_, free_room(), header_});
     lay_out(*this, in_column({header, list_, grip_}, 4), {10, 2, 10, 2});
     list_->ensurePolished();
