@@ -1,8 +1,6 @@
 #include "gui/downloads/browser_questions.h"
 
-#include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
-#include "core/text/html.h"
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -40,10 +38,7 @@ QString start_body(bool offers_closing)
             u"You must <button type=\"button\" class=\"button-zem\" onclick=\"close_browser\">close browser</button> first, as it prevent the startup of the remote mode."_s);
     texts += translate(
         u"Once done, click on <button type=\"button\" class=\"button-zem\" modalresult=\"35\"> I'm authenticated </button>"_s);
-    QString html;
-    for (const QString &text : texts)
-        html += html_element(u"p"_s, text);
-    return html;
+    return paragraphs(texts);
 }
 
 void close_browser(TRunApp &browser, const std::function<void()> &then)
@@ -62,7 +57,7 @@ void BrowserQuestions::OnBrowserStartRequest(TCookieExtractor &extractor,
     TNotificationInstance question{
         .uid = u"start_browser"_s,
         .title = translate(u"Start your browser in remote mode"_s),
-        .body = compose(std::bind_front(start_body, bool(browser_to_kill))),
+        .body = start_body(bool(browser_to_kill)),
         .dialog_buttons =
             {create_button(
                  translate(u"I'm authenticated"_s), authenticated,

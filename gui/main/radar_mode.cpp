@@ -1,6 +1,5 @@
 #include "gui/main/radar_mode.h"
 
-#include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
 #include "core/settings/fetchora_settings.h"
 #include "core/tasks/while_alive.h"
@@ -38,18 +37,6 @@ constexpr StateLook looks[] = {
     {radar_runtime_error, u"☠", ThemeRole::error, false},
 };
 static_assert(std::size(looks) == enum_size<ERadarModeState>);
-
-// Each translated text is one, unless it brings its own tags.
-QString paragraphs(const QStringList &texts)
-{
-    return compose([texts] {
-        QString html;
-        for (const QString &text : texts)
-            html += untranslated(text).startsWith(u'<') ? retranslate(text)
-                                                        : html_element(u"p"_s, retranslate(text));
-        return html;
-    });
-}
 
 } // namespace
 

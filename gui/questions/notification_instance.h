@@ -62,6 +62,9 @@ struct TNotificationInstance {
     std::chrono::seconds auto_answer_delay = {};
 };
 
+// A body of translated texts: each is a paragraph, unless it brings its own tags.
+QString paragraphs(const QStringList &texts);
+
 // One with standard buttons, which stand in their usual order.
 TNotificationInstance build_message_dialog(const QString &uid, const QString &title, const QString &body,
                                            const std::set<int> &answers, QLatin1StringView ioption = {});
