@@ -85,18 +85,17 @@ void TLogVisForm::LoadLogFile(const QString &filename)
         if (count != display_count_)
             return;
         display(log.root);
+        const auto tell = [&](Severity severity, const QString &text) {
+            file_note_->tell(severity, translate_fmt(text, {filename}));
+        };
         if (log.root && !log.is_whole)
-            file_note_->tell(
-                Severity::warning,
-                translate_fmt(u"%s is cut or damaged. This is only its beginning."_s, {filename}));
+            tell(Severity::warning, translatable(u"%s is cut or damaged. This is only its beginning."_s));
         else if (log.root)
-            file_note_->tell(Severity::good, translate_fmt(u"This is the log in %s"_s, {filename}));
+            tell(Severity::good, translatable(u"This is the log in %s"_s));
         else if (log.is_too_large)
-            file_note_->tell(
-                Severity::error,
-                translate_fmt(u"%s is too large to be shown. A text editor may open it."_s, {filename}));
+            tell(Severity::error, translatable(u"%s is too large to be shown. A text editor may open it."_s));
         else
-            file_note_->tell(Severity::error, translate_fmt(u"%s could not be read as a log."_s, {filename}));
+            tell(Severity::error, translatable(u"%s could not be read as a log."_s));
     };
     run_on_worker(
         this, [filename] { return LoadFromFile(filename); }, take);
