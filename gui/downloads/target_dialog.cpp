@@ -15,6 +15,8 @@
 #include <QFileDialog>
 #include <QProgressBar>
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
@@ -38,61 +40,48 @@ bool may_pass(int error)
 
 QString placement_problem(int error, const QString &target)
 {
-    switch (error) {
-    case EEXIST:
-        return translate_fmt(
-            u"The target \"%s\" already exists and was left as it is.\nChoose another name, or that very file to overwrite it."_s,
-            {target});
-    case ENODEV:
-    case ENXIO:
-    case ENOENT: // its folder has gone with it
-    case ENOTCONN:
-    case ESTALE:
-        return translate_fmt(
-            u"The drive of the target \"%s\" is no longer present.\nIf this is a removable (USB) drive, you can plug it in now.\nYou can also try to change the target folder to an existing one."_s,
-            {target});
-    case ENOSPC:
-    case EDQUOT:
-        return translate_fmt(
-            u"There is not enough space left to write the target \"%s\".\nPlease make sure that your drive has enough free space left.\nYou can also try to change the target to another drive."_s,
-            {target});
-    case EIO:
-        return translate_fmt(
-            u"The drive of the target \"%s\" has failed.\nIf it was unplugged, you can plug it in again now.\nYou can also try to change the target to another drive."_s,
-            {target});
-    case EROFS:
-        return translate_fmt(
-            u"The drive of the target \"%s\" can only be read.\nIt may be write-protected or damaged.\nYou can also try to change the target to another drive."_s,
-            {target});
-    case EFBIG:
-        return translate_fmt(
-            u"The file is too large for the drive of the target \"%s\".\nA drive formatted as FAT32 takes no file of 4 GB or more.\nPlease change the target to another drive."_s,
-            {target});
-    case ENAMETOOLONG:
-    case EINVAL:
-        return translate_fmt(
-            u"The drive of the target \"%s\" doesn't take this name.\nIt is too long, or has a character that this drive doesn't know.\nPlease choose another name."_s,
-            {target});
-    case ENOTDIR:
-        return translate_fmt(
-            u"There is a file in the place of the folder of the target \"%s\".\nPlease move or rename that file and retry.\nYou can also try to change the target folder."_s,
-            {target});
-    case EBUSY:
-    case ETXTBSY:
-    case EWOULDBLOCK:
-        return translate_fmt(
-            u"The target \"%s\" is in use by another software.\nPlease close the application that is using this file and retry.\nYou can also try to change the target folder and file name."_s,
-            {target});
-    case EACCES:
-    case EPERM:
-        return translate_fmt(
-            u"Fetchora may not write the target \"%s\".\nIf its drive was unplugged, you can plug it in now.\nYou can also try to change the target folder to a writable one."_s,
-            {target});
-    default:
-        return translate_fmt(
-            u"The target \"%s\" can't be written: %s.\nYou can also try to change the target folder and file name."_s,
-            {target, qt_error_string(error)});
-    }
+    struct Problem {
+        std::initializer_list<int> errors;
+        QString text;
+    };
+    static const Problem problems[] = {
+        {{EEXIST},
+         translatable(
+             u"The target \"%s\" already exists and was left as it is.\nChoose another name, or that very file to overwrite it."_s)},
+        {{ENODEV, ENXIO, ENOENT, ENOTCONN, ESTALE}, // with ENOENT, its folder has gone too
+         translatable(
+             u"The drive of the target \"%s\" is no longer present.\nIf this is a removable (USB) drive, you can plug it in now.\nYou can also try to change the target folder to an existing one."_s)},
+        {{ENOSPC, EDQUOT},
+         translatable(
+             u"There is not enough space left to write the target \"%s\".\nPlease make sure that your drive has enough free space left.\nYou can also try to change the target to another drive."_s)},
+        {{EIO},
+         translatable(
+             u"The drive of the target \"%s\" has failed.\nIf it was unplugged, you can plug it in again now.\nYou can also try to change the target to another drive."_s)},
+        {{EROFS},
+         translatable(
+             u"The drive of the target \"%s\" can only be read.\nIt may be write-protected or damaged.\nYou can also try to change the target to another drive."_s)},
+        {{EFBIG},
+         translatable(
+             u"The file is too large for the drive of the target \"%s\".\nA drive formatted as FAT32 takes no file of 4 GB or more.\nPlease change the target to another drive."_s)},
+        {{ENAMETOOLONG, EINVAL},
+         translatable(
+             u"The drive of the target \"%s\" doesn't take this name.\nIt is too long, or has a character that this drive doesn't know.\nPlease choose another name."_s)},
+        {{ENOTDIR},
+         translatable(
+             u"There is a file in the place of the folder of the target \"%s\".\nPlease move or rename that file and retry.\nYou can also try to change the target folder."_s)},
+        {{EBUSY, ETXTBSY, EWOULDBLOCK},
+         translatable(
+             u"The target \"%s\" is in use by another software.\nPlease close the application that is using this file and retry.\nYou can also try to change the target folder and file name."_s)},
+        {{EACCES, EPERM},
+         translatable(
+             u"Fetchora may not write the target \"%s\".\nIf its drive was unplugged, you can plug it in now.\nYou can also try to change the target folder to a writable one."_s)},
+    };
+    for (const auto &[errors, text] : problems)
+        if (std::ranges::find(errors, error) != errors.end())
+            return translate_fmt(text, {target});
+    return translate_fmt(
+        u"The target \"%s\" can't be written: %s.\nYou can also try to change the target folder and file name."_s,
+        {target, qt_error_string(error)});
 }
 
 TFrmTargetFileChoice::TFrmTargetFileChoice(Tvideo_downloader &item, const TargetProblem &problem,
