@@ -52,6 +52,7 @@ QString credits()
 TAboutForm::TAboutForm(const QString &yt_dlp_version, const QString &ffmpeg_version, QWidget *parent)
     : QDialog(parent)
 {
+    setAttribute(Qt::WA_DeleteOnClose);
     new Frameless(this, Frameless::Edges::fixed);
     setWindowTitle(translate(u"About"_s));
 

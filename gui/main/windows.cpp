@@ -19,12 +19,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-void open(QDialog *window)
-{
-    window->setAttribute(Qt::WA_DeleteOnClose);
-    window->open();
-}
-
 QList<TOptionChoice> browser_choices()
 {
     QList<TOptionChoice> choices;
@@ -64,8 +58,8 @@ Windows::Windows(TAppSettings &settings, const Services &services, TDownloadRepo
     });
     main_.side_bar().offer(SideBar::Help::about, [this] {
         const Engines &engines = repo_.surroundings().engines;
-        open(new TAboutForm(engines.download_engine().version(), engines.conversion_engine().version(),
-                            &main_));
+        (new TAboutForm(engines.download_engine().version(), engines.conversion_engine().version(), &main_))
+            ->open();
     });
     QObject::connect(&repo, &TDownloadRepo::OnCachedMedia, &main_,
                      [this](int, int, Tvideo_downloader *item) { main_.downloads().add_stored(*item); });
@@ -141,7 +135,7 @@ void Windows::add_in_detail()
     const auto add = [this](std::unique_ptr<Tvideo_downloader> item) {
         main_.downloads().add_prepared(std::move(item));
     };
-    open(new TFormAdvancedAdd(repo_, settings_, address, add, &main_));
+    (new TFormAdvancedAdd(repo_, settings_, address, add, &main_))->open();
 }
 
 void Windows::edit_credentials(Tvideo_downloader &item)
