@@ -115,8 +115,7 @@ eydl_subtitle_state shown_state(const TSubtitleFile *file, bool is_fetching)
 }
 
 // `prefix` is that of automatic captions.
-RowChoice subtitle_choice(const QString &language, const QString &prefix, const TProgressBloc &progress,
-                          bool is_fetching)
+RowChoice subtitle_choice(const QString &language, const QString &prefix, eydl_subtitle_state state)
 {
     const TLocaleItem *locale = find_language(language);
     QString text = locale ? u"%1 - %2"_s.arg(language, locale->lang_usr()) : language;
@@ -125,22 +124,7 @@ RowChoice subtitle_choice(const QString &language, const QString &prefix, const 
     if (!prefix.isEmpty())
         text = translate_fmt(u"%s (ai)"_s, {text});
 
-    const QString id = prefix + language;
-    const eydl_subtitle_state state = shown_state(progress.subtitle_select(id), is_fetching);
-    return {id, text, subtitle_hint(text, state, !prefix.isEmpty()), state, language};
-}
-
-void add_subtitles(RowChoices &choices, const QList<Tydl_subtitle> &subtitles, const QString &prefix,
-                   const TProgressBloc &progress, bool is_fetching)
-{
-    QStringList languages;
-    for (const Tydl_subtitle &subtitle : subtitles)
-        languages += subtitle.lang.trimmed();
-    languages.sort();
-    languages.removeDuplicates();
-    for (const QString &language : languages)
-        if (!language.isEmpty() && language != "live_chat"_L1)
-            choices += subtitle_choice(language, prefix, progress, is_fetching);
+    return {prefix + language, text, subtitle_hint(text, state, !prefix.isEmpty()), state, language};
 }
 
 } // namespace
@@ -196,9 +180,20 @@ RowChoices subtitle_choices(const Tydl_meta_information &page, const TProgressBl
                             bool with_automatic, bool is_fetching)
 {
     RowChoices choices;
-    add_subtitles(choices, page.subtitles, {}, progress, is_fetching);
+    const auto add = [&](const QList<Tydl_subtitle> &subtitles, const QString &prefix) {
+        QStringList languages;
+        for (const Tydl_subtitle &subtitle : subtitles)
+            languages += subtitle.lang.trimmed();
+        languages.sort();
+        languages.removeDuplicates();
+        for (const QString &language : languages)
+            if (!language.isEmpty() && language != "live_chat"_L1)
+                choices += subtitle_choice(
+                    language, prefix, shown_state(progress.subtitle_select(prefix + language), is_fetching));
+    };
+    add(page.subtitles, {});
     if (with_automatic || progress.subtitles_wanted.contains(automatic))
-        add_subtitles(choices, page.automatic_captions, automatic, progress, is_fetching);
+        add(page.automatic_captions, automatic);
     return choices;
 }
 
