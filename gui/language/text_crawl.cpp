@@ -9,8 +9,6 @@
 #include <QTabBar>
 #include <QTreeWidget>
 
-using namespace Qt::StringLiterals;
-
 namespace {
 
 constexpr qsizetype shortest_lone_line = 4; // of a list

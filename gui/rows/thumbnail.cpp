@@ -8,8 +8,6 @@
 #include <QPixmapCache>
 #include <QtConcurrent>
 
-using namespace Qt::StringLiterals;
-
 namespace {
 
 constexpr QSize picture_size(72, 42);

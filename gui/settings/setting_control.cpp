@@ -10,7 +10,6 @@
 #include "gui/settings/selection_list.h"
 #include "gui/settings/text_list.h"
 
-#include <QEvent>
 #include <QSignalBlocker>
 #include <QSpinBox>
 
