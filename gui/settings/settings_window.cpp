@@ -98,8 +98,7 @@ TSettingsForm::TSettingsForm(TAppSettings &settings, const QList<TOptionChoice> 
     splitter->setSizes({side_width, width() - side_width});
 
     make_sections(browsers, edit_credential);
-    const QList<SettingRow *> all = rows();
-    new ScrollAnchor(scroll_, {all.begin(), all.end()});
+    new ScrollAnchor(scroll_, {rows_.begin(), rows_.end()});
     if (languages_)
         hook_languages();
     // After the settings, where the Tab key looks for them.
@@ -176,7 +175,7 @@ QLayout *TSettingsForm::make_buttons()
 {
     QPushButton *defaults = make_button(translate(u"Reset To Defaults"_s), u"quiet"_s, [this] {
         settings_.editing_set_defaults();
-        for (SettingRow *row : rows())
+        for (SettingRow *row : rows_)
             row->refresh();
     });
     QPushButton *cancel = make_button(translate(u"Cancel"_s), {}, [this] { reject(); });
@@ -233,6 +232,7 @@ void TSettingsForm::make_sections(const QList<TOptionChoice> &browsers,
             small.setPixelSize(11);
             entry->setFont(small);
             section.rows += {row, entry};
+            rows_ += row;
             card_layout->addWidget(row);
         }
         sections_ += section;
@@ -246,9 +246,8 @@ void TSettingsForm::make_sections(const QList<TOptionChoice> &browsers,
 
 void TSettingsForm::hook_languages()
 {
-    const QList<SettingRow *> all = rows();
     const auto control = [&](SettingEditor editor) {
-        return &(*std::ranges::find(all, editor, [](const SettingRow *row) {
+        return &(*std::ranges::find(rows_, editor, [](const SettingRow *row) {
                     return row->setting().editor;
                 }))->control();
     };
@@ -260,15 +259,6 @@ void TSettingsForm::hook_languages()
             choice->point_at_refresh();
         id->setModified(false);
     });
-}
-
-QList<SettingRow *> TSettingsForm::rows() const
-{
-    QList<SettingRow *> rows;
-    for (const Section &section : sections_)
-        for (const Row &row : section.rows)
-            rows += row.row;
-    return rows;
 }
 
 void TSettingsForm::refresh_visibility()
@@ -341,11 +331,10 @@ void TSettingsForm::accept()
 // Nothing is applied while a value is marked red, and that may take a moment to find out.
 void TSettingsForm::fulfil(Wish wish)
 {
-    const QList<SettingRow *> all = rows();
-    wish_ = std::ranges::any_of(all, &SettingRow::is_being_checked) ? wish : Wish::none;
+    wish_ = std::ranges::any_of(rows_, &SettingRow::is_being_checked) ? wish : Wish::none;
     if (wish_ != Wish::none)
         return;
-    const auto refused = std::ranges::count_if(all, &SettingRow::is_refused);
+    const auto refused = std::ranges::count_if(rows_, &SettingRow::is_refused);
     problem_count_->tell(Severity::error, translate_fmt(u"%d setting(s) must be checked."_s, {int(refused)}));
     problem_->setVisible(refused > 0 && (wish != Wish::none || problem_->isVisible()));
     if (wish == Wish::none || refused > 0)
@@ -357,17 +346,15 @@ void TSettingsForm::fulfil(Wish wish)
 
 void TSettingsForm::inspect()
 {
-    const QList<SettingRow *> all = rows();
-    if (const auto refused = std::ranges::find_if(all, &SettingRow::is_refused); refused != all.end())
+    if (const auto refused = std::ranges::find_if(rows_, &SettingRow::is_refused); refused != rows_.end())
         point_at({(*refused)->setting().key});
 }
 
 void TSettingsForm::point_at(const SettingNames &settings)
 {
-    const QList<SettingRow *> all = rows();
     const auto first = std::ranges::find_if(
-        all, [&](const SettingRow *row) { return settings.contains(row->setting().key); });
-    if (first == all.end())
+        rows_, [&](const SettingRow *row) { return settings.contains(row->setting().key); });
+    if (first == rows_.end())
         return;
     meant_ = settings;
     search_->clear();

@@ -53,7 +53,6 @@ private:
     QLayout *make_buttons();
     void make_sections(const QList<TOptionChoice> &browsers, const CredentialEditor &edit_credential);
     void hook_languages();
-    QList<SettingRow *> rows() const;
     void refresh_visibility();
     void jump_to(const QListWidgetItem *entry, bool focus);
     void follow_scrolling();
@@ -69,6 +68,7 @@ private:
     Note *const problem_count_;
     QWidget *const problem_;
     QList<Section> sections_;
+    QList<SettingRow *> rows_; // of all sections
     SettingNames meant_;
     bool is_in_step_ = false; // the list on the left is being followed, or is following
     Wish wish_ = Wish::none;  // that waits for a check
