@@ -121,14 +121,19 @@ QWidget *make_group(const QString &title, QLayout *content)
     return as_widget(group);
 }
 
-QWidget *make_scrolled(QWidget *content)
+void scroll_down(QScrollArea &area, QWidget *content)
 {
     content->setProperty("role", u"list"_s);
+    area.setWidget(content);
+    area.setWidgetResizable(true);
+    area.setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    area.setFocusPolicy(Qt::NoFocus);
+}
+
+QWidget *make_scrolled(QWidget *content)
+{
     content->layout()->setContentsMargins(0, 0, 0, 0);
     auto *area = new QScrollArea;
-    area->setWidget(content);
-    area->setWidgetResizable(true);
-    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    area->setFocusPolicy(Qt::NoFocus);
+    scroll_down(*area, content);
     return area;
 }

@@ -10,6 +10,7 @@
 
 class QBoxLayout;
 class QDialog;
+class QScrollArea;
 
 // What windows are made of.
 
@@ -32,5 +33,8 @@ void add_field(QBoxLayout &layout, const QString &name, QWidget *control);
 // A card below its title, if it has one.
 QWidget *make_group(const QString &title, QLayout *content);
 
-// What is too high for its window can be scrolled. It needs a layout.
+// Shows a widget that may be too high for its place, so that it can be scrolled.
+void scroll_down(QScrollArea &area, QWidget *content);
+
+// The same in an area of its own. The content needs a layout.
 QWidget *make_scrolled(QWidget *content);

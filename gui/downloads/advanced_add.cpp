@@ -53,14 +53,7 @@ public:
     static constexpr int least = 100;
     static constexpr int most = 400;
 
-    explicit FittedArea(QWidget *content)
-    {
-        content->setProperty("role", u"list"_s);
-        setWidget(content);
-        setWidgetResizable(true);
-        setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-        setFocusPolicy(Qt::NoFocus);
-    }
+    explicit FittedArea(QWidget *content) { scroll_down(*this, content); }
 
 protected:
     bool event(QEvent *event) override

@@ -109,9 +109,6 @@ TSettingsForm::TSettingsForm(TAppSettings &settings, const QList<TOptionChoice> 
 
 QWidget *TSettingsForm::make_content()
 {
-    scroll_->setWidgetResizable(true);
-    scroll_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    scroll_->setFocusPolicy(Qt::NoFocus);
     connect(scroll_->verticalScrollBar(), &QScrollBar::valueChanged, this, &TSettingsForm::follow_scrolling);
 
     QToolButton *close = icon_button(u"close"_s, translate(u"Close"_s), [this] { reject(); });
@@ -191,8 +188,7 @@ void TSettingsForm::make_sections(const QList<TOptionChoice> &browsers,
                                   const CredentialEditor &edit_credential)
 {
     auto *panel = new QWidget;
-    panel->setProperty("role", u"list"_s);
-    scroll_->setWidget(panel);
+    scroll_down(*scroll_, panel);
     auto *layout = new QVBoxLayout(panel);
     layout->setSpacing(6);
     // The scroll bar stands in the margin, so that nothing moves when it comes and goes.
