@@ -6,18 +6,9 @@
 
 #include <boost/describe/enum.hpp>
 
-enum class EAccessCheckResult : quint8 {
-    access_check_invalid_path,
-    access_check_path_too_long,
-    access_check_file,
-    access_check_directory,
-    access_check_read,
-    access_check_write,
-    access_check_execute
-};
-BOOST_DESCRIBE_ENUM(EAccessCheckResult, access_check_invalid_path, access_check_path_too_long,
-                    access_check_file, access_check_directory, access_check_read, access_check_write,
-                    access_check_execute)
+BOOST_DEFINE_FIXED_ENUM_CLASS(EAccessCheckResult, quint8, access_check_invalid_path,
+                              access_check_path_too_long, access_check_file, access_check_directory,
+                              access_check_read, access_check_write, access_check_execute)
 using EAccessCheckResults = EnumSet<EAccessCheckResult>;
 
 namespace TPath {

@@ -11,25 +11,10 @@
 #include <deque>
 #include <optional>
 
-// What find() compares a text with.
-enum class EIntlSearchCriteria {
-    sc_lcid,
-    sc_lang_code,
-    sc_iso639_1,
-    sc_iso639_2,
-    sc_iso3166,
-    sc_lang_eng,
-    sc_lang_usr,
-    sc_lang_loc,
-    sc_country_eng,
-    sc_country_usr,
-    sc_country_loc,
-    sc_strict, // no close matches
-    sc_youtube
-};
-BOOST_DESCRIBE_ENUM(EIntlSearchCriteria, sc_lcid, sc_lang_code, sc_iso639_1, sc_iso639_2, sc_iso3166,
-                    sc_lang_eng, sc_lang_usr, sc_lang_loc, sc_country_eng, sc_country_usr, sc_country_loc,
-                    sc_strict, sc_youtube)
+// What find() compares a text with; sc_strict wants no close matches.
+BOOST_DEFINE_ENUM_CLASS(EIntlSearchCriteria, sc_lcid, sc_lang_code, sc_iso639_1, sc_iso639_2, sc_iso3166,
+                        sc_lang_eng, sc_lang_usr, sc_lang_loc, sc_country_eng, sc_country_usr, sc_country_loc,
+                        sc_strict, sc_youtube)
 using EIntlSearchCriterias = EnumSet<EIntlSearchCriteria>;
 
 enum class EIntlSelectCriteria { select_all, select_distinct_lang };

@@ -12,18 +12,8 @@
 
 class TGPStorage;
 
-enum class ELocaleflag {
-    lf_supported,
-    lf_installed,
-    lf_user_default,
-    lf_system_default,
-    lf_flag_available,
-    lf_flag_loaded,
-    lf_updated,
-    lf_dialect_not_found
-};
-BOOST_DESCRIBE_ENUM(ELocaleflag, lf_supported, lf_installed, lf_user_default, lf_system_default,
-                    lf_flag_available, lf_flag_loaded, lf_updated, lf_dialect_not_found)
+BOOST_DEFINE_ENUM_CLASS(ELocaleflag, lf_supported, lf_installed, lf_user_default, lf_system_default,
+                        lf_flag_available, lf_flag_loaded, lf_updated, lf_dialect_not_found)
 using ELocaleFlags = EnumSet<ELocaleflag>;
 
 enum class EDisplayLang { displaylang_user, displaylang_locale, displaylang_english };

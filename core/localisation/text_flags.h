@@ -6,24 +6,11 @@
 
 #include <boost/describe/enum.hpp>
 
-// What a translator has to know of a text. The names stand in the originals file.
-enum class ETranslationFlag {
-    tf_array, // a list: each line is a string of its own
-    tf_multiline,
-    tf_font,
-    tf_var_printf,
-    tf_var_environment,
-    tf_var_dollar,
-    tf_html,
-    tf_keep_links,
-    tf_markdown,
-    tf_logging,
-    tf_important,
-    tf_sensitive // its translation needs a signature
-};
-BOOST_DESCRIBE_ENUM(ETranslationFlag, tf_array, tf_multiline, tf_font, tf_var_printf, tf_var_environment,
-                    tf_var_dollar, tf_html, tf_keep_links, tf_markdown, tf_logging, tf_important,
-                    tf_sensitive)
+// What a translator has to know of a text. The names stand in the originals file. A tf_array is a list, in
+// which each line is a string of its own. The translation of what is tf_sensitive needs a signature.
+BOOST_DEFINE_ENUM_CLASS(ETranslationFlag, tf_array, tf_multiline, tf_font, tf_var_printf, tf_var_environment,
+                        tf_var_dollar, tf_html, tf_keep_links, tf_markdown, tf_logging, tf_important,
+                        tf_sensitive)
 using ETranslationFlags = EnumSet<ETranslationFlag>;
 
 QString AsString(ETranslationFlag flag);

@@ -7,25 +7,9 @@
 #include <boost/describe/enum.hpp>
 
 // What an event is, the gravest first. The numbers stand in stored logs.
-enum class Tlog_kind : quint8 {
-    LK_DECORATION,
-    LK_GROUP,
-    LK_SHOWSTOPPER,
-    LK_CRITICAL,
-    LK_EXCEPTION,
-    LK_ERROR,
-    LK_WARNING,
-    LK_HINT,
-    LK_IMPORTANT,
-    LK_INFO,
-    LK_VERBOSE,
-    LK_VERYVERBOSE,
-    LK_DEBUG,
-    LK_UNDEFINED
-};
-BOOST_DESCRIBE_ENUM(Tlog_kind, LK_DECORATION, LK_GROUP, LK_SHOWSTOPPER, LK_CRITICAL, LK_EXCEPTION, LK_ERROR,
-                    LK_WARNING, LK_HINT, LK_IMPORTANT, LK_INFO, LK_VERBOSE, LK_VERYVERBOSE, LK_DEBUG,
-                    LK_UNDEFINED)
+BOOST_DEFINE_FIXED_ENUM_CLASS(Tlog_kind, quint8, LK_DECORATION, LK_GROUP, LK_SHOWSTOPPER, LK_CRITICAL,
+                              LK_EXCEPTION, LK_ERROR, LK_WARNING, LK_HINT, LK_IMPORTANT, LK_INFO, LK_VERBOSE,
+                              LK_VERYVERBOSE, LK_DEBUG, LK_UNDEFINED)
 using Tlog_kinds = EnumSet<Tlog_kind>;
 using enum Tlog_kind;
 inline constexpr Tlog_kinds log_error_kinds{LK_SHOWSTOPPER, LK_CRITICAL, LK_EXCEPTION, LK_ERROR};

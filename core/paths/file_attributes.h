@@ -7,35 +7,12 @@
 #include <boost/describe/enum.hpp>
 #include <sys/types.h>
 
-enum class TFileAttribute : quint8 {
-    faNormal, // a regular file
-    faDirectory,
-    faSymLink, // beside what the link leads to, where that is known
-    faHidden,
-    faReadOnly,
-    faOwnerRead,
-    faOwnerWrite,
-    faOwnerExecute,
-    faGroupRead,
-    faGroupWrite,
-    faGroupExecute,
-    faOthersRead,
-    faOthersWrite,
-    faOthersExecute,
-    faNamedPipe,
-    faCharacterDevice,
-    faBlockDevice,
-    faSocket,
-    faWhiteout,
-    faUserIDExecution,
-    faGroupIDExecution,
-    faStickyBit,
-    faUnknown
-};
-BOOST_DESCRIBE_ENUM(TFileAttribute, faNormal, faDirectory, faSymLink, faHidden, faReadOnly, faOwnerRead,
-                    faOwnerWrite, faOwnerExecute, faGroupRead, faGroupWrite, faGroupExecute, faOthersRead,
-                    faOthersWrite, faOthersExecute, faNamedPipe, faCharacterDevice, faBlockDevice, faSocket,
-                    faWhiteout, faUserIDExecution, faGroupIDExecution, faStickyBit, faUnknown)
+// faNormal is a regular file. faSymLink stands beside what the link leads to, where that is known.
+BOOST_DEFINE_FIXED_ENUM_CLASS(TFileAttribute, quint8, faNormal, faDirectory, faSymLink, faHidden, faReadOnly,
+                              faOwnerRead, faOwnerWrite, faOwnerExecute, faGroupRead, faGroupWrite,
+                              faGroupExecute, faOthersRead, faOthersWrite, faOthersExecute, faNamedPipe,
+                              faCharacterDevice, faBlockDevice, faSocket, faWhiteout, faUserIDExecution,
+                              faGroupIDExecution, faStickyBit, faUnknown)
 using TFileAttributes = EnumSet<TFileAttribute>;
 
 namespace TFileAttributeHelper {

@@ -13,51 +13,25 @@ enum class TPathCharset : quint8 { pcsFileSystem, pcsDOS, pcsISO9960_1, pcsISO99
 
 enum class ESimplePathAttribute : quint8 { spaNotAPath, spaFile, spaDirectory, spaOther };
 
-// What can be asked of a path.
-enum class ENodeInfo : quint8 {
-    ninf_path,
-    ninf_name,
-    ninf_size,
-    ninf_attribs,
-    ninf_access,
-    ninf_fileid,
-    ninf_volumeid,
-    ninf_shortname, // never there on Linux
-    ninf_target,
-    ninf_allocsize,
-    ninf_nblink,
-    ninf_userid,
-    ninf_groupid,
-    ninf_creationtime,
-    ninf_lastaccesstime,
-    ninf_lastwritetime,
-    ninf_lastchangetime
-};
-BOOST_DESCRIBE_ENUM(ENodeInfo, ninf_path, ninf_name, ninf_size, ninf_attribs, ninf_access, ninf_fileid,
-                    ninf_volumeid, ninf_shortname, ninf_target, ninf_allocsize, ninf_nblink, ninf_userid,
-                    ninf_groupid, ninf_creationtime, ninf_lastaccesstime, ninf_lastwritetime,
-                    ninf_lastchangetime)
+// What can be asked of a path. Linux has no ninf_shortname.
+BOOST_DEFINE_FIXED_ENUM_CLASS(ENodeInfo, quint8, ninf_path, ninf_name, ninf_size, ninf_attribs, ninf_access,
+                              ninf_fileid, ninf_volumeid, ninf_shortname, ninf_target, ninf_allocsize,
+                              ninf_nblink, ninf_userid, ninf_groupid, ninf_creationtime, ninf_lastaccesstime,
+                              ninf_lastwritetime, ninf_lastchangetime)
 using ENodeInfos = EnumSet<ENodeInfo>;
 
 // Which folders a walk enters.
-enum class EWalkThroughRecurseOption : quint8 {
-    recurse_dir,
-    recurse_hidden,
-    recurse_symlinks_unsafe,
-    recurse_symlinks_safe
-};
-BOOST_DESCRIBE_ENUM(EWalkThroughRecurseOption, recurse_dir, recurse_hidden, recurse_symlinks_unsafe,
-                    recurse_symlinks_safe)
+BOOST_DEFINE_FIXED_ENUM_CLASS(EWalkThroughRecurseOption, quint8, recurse_dir, recurse_hidden,
+                              recurse_symlinks_unsafe, recurse_symlinks_safe)
 using EWalkThroughRecurseOptions = EnumSet<EWalkThroughRecurseOption>;
 
 // Which entries a walk reports.
-enum class EWalkThroughParsingOption : quint8 { include_normal, include_symlink, include_hidden };
-BOOST_DESCRIBE_ENUM(EWalkThroughParsingOption, include_normal, include_symlink, include_hidden)
+BOOST_DEFINE_FIXED_ENUM_CLASS(EWalkThroughParsingOption, quint8, include_normal, include_symlink,
+                              include_hidden)
 using EWalkThroughParsingOptions = EnumSet<EWalkThroughParsingOption>;
 
 // What a callback answers to a walk.
-enum class EWalkThroughBehavior : quint8 { use_entry, break_parsing, signal_failure };
-BOOST_DESCRIBE_ENUM(EWalkThroughBehavior, use_entry, break_parsing, signal_failure)
+BOOST_DEFINE_FIXED_ENUM_CLASS(EWalkThroughBehavior, quint8, use_entry, break_parsing, signal_failure)
 using EWalkThroughResponse = EnumSet<EWalkThroughBehavior>;
 
 enum class EFileAccess : quint8 {
@@ -87,30 +61,12 @@ enum class EFileOpenMode : quint8 {
     fom_truncate_existing
 };
 
-enum class EFileFlags : quint8 {
-    attr_archive,
-    attr_encrypted,
-    attr_hidden,
-    attr_normal,
-    attr_offline,
-    attr_readonly,
-    attr_system,
-    attr_temporary,
-    flag_force_directories,
-    flag_backup_semantics,
-    flag_delete_on_close,
-    flag_no_buffering,
-    flag_open_reparse_point,
-    flag_overlapped,
-    flag_posix_semantics,
-    flag_random_access,
-    flag_sequential_scan,
-    flag_write_through
-};
-BOOST_DESCRIBE_ENUM(EFileFlags, attr_archive, attr_encrypted, attr_hidden, attr_normal, attr_offline,
-                    attr_readonly, attr_system, attr_temporary, flag_force_directories, flag_backup_semantics,
-                    flag_delete_on_close, flag_no_buffering, flag_open_reparse_point, flag_overlapped,
-                    flag_posix_semantics, flag_random_access, flag_sequential_scan, flag_write_through)
+BOOST_DEFINE_FIXED_ENUM_CLASS(EFileFlags, quint8, attr_archive, attr_encrypted, attr_hidden, attr_normal,
+                              attr_offline, attr_readonly, attr_system, attr_temporary,
+                              flag_force_directories, flag_backup_semantics, flag_delete_on_close,
+                              flag_no_buffering, flag_open_reparse_point, flag_overlapped,
+                              flag_posix_semantics, flag_random_access, flag_sequential_scan,
+                              flag_write_through)
 using EFileFlagSet = EnumSet<EFileFlags>;
 
 // How an attempt to write somewhere ended.

@@ -8,15 +8,8 @@
 
 #include <optional>
 
-enum class TFileSystemAttribute : quint8 {
-    CaseSensitive,
-    CasePreserving,
-    Local,
-    Network,
-    Removable,
-    SymLinks
-};
-BOOST_DESCRIBE_ENUM(TFileSystemAttribute, CaseSensitive, CasePreserving, Local, Network, Removable, SymLinks)
+BOOST_DEFINE_FIXED_ENUM_CLASS(TFileSystemAttribute, quint8, CaseSensitive, CasePreserving, Local, Network,
+                              Removable, SymLinks)
 using TFileSystemAttributes = EnumSet<TFileSystemAttribute>;
 
 // The volume that holds a path. The path need not exist yet: its nearest existing folder is asked.

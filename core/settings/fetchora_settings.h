@@ -7,20 +7,16 @@
 
 // The names and numbers of these stand in the settings file.
 
-enum class EDownloadMode : quint8 { Manual, Clipboard, Radar, Latest };
-BOOST_DESCRIBE_ENUM(EDownloadMode, Manual, Clipboard, Radar, Latest)
+BOOST_DEFINE_FIXED_ENUM_CLASS(EDownloadMode, quint8, Manual, Clipboard, Radar, Latest)
 
-enum class EGUIDownloadModeState : quint8 { Manual, Clipboard, Radar_startup, Radar_running, Radar_broken };
-BOOST_DESCRIBE_ENUM(EGUIDownloadModeState, Manual, Clipboard, Radar_startup, Radar_running, Radar_broken)
+BOOST_DEFINE_FIXED_ENUM_CLASS(EGUIDownloadModeState, quint8, Manual, Clipboard, Radar_startup, Radar_running,
+                              Radar_broken)
 
-enum class EPlaylistPolicy : quint8 { prefer_video, prefer_playlist, ask };
-BOOST_DESCRIBE_ENUM(EPlaylistPolicy, prefer_video, prefer_playlist, ask)
+BOOST_DEFINE_FIXED_ENUM_CLASS(EPlaylistPolicy, quint8, prefer_video, prefer_playlist, ask)
 
-enum class ERedownloadPolicy : quint8 { never, always, ask };
-BOOST_DESCRIBE_ENUM(ERedownloadPolicy, never, always, ask)
+BOOST_DEFINE_FIXED_ENUM_CLASS(ERedownloadPolicy, quint8, never, always, ask)
 
-enum class EConversionProfile : quint8 { copy, mp4, mkv, mov, mp3 };
-BOOST_DESCRIBE_ENUM(EConversionProfile, copy, mp4, mkv, mov, mp3)
+BOOST_DEFINE_FIXED_ENUM_CLASS(EConversionProfile, quint8, copy, mp4, mkv, mov, mp3)
 
 // Every setting that the program can be asked for: settings.value(setting::gui_scale).
 namespace setting {

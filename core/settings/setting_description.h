@@ -22,14 +22,9 @@ struct SettingKey {
 using SettingNames = QList<QLatin1StringView>;
 
 // How far the settings window goes into detail.
-enum class EAppSettingExpertise : quint8 {
-    settingexpertise_basic,
-    settingexpertise_intermediate,
-    settingexpertise_advanced,
-    settingexpertise_expert
-};
-BOOST_DESCRIBE_ENUM(EAppSettingExpertise, settingexpertise_basic, settingexpertise_intermediate,
-                    settingexpertise_advanced, settingexpertise_expert)
+BOOST_DEFINE_FIXED_ENUM_CLASS(EAppSettingExpertise, quint8, settingexpertise_basic,
+                              settingexpertise_intermediate, settingexpertise_advanced,
+                              settingexpertise_expert)
 
 enum class SettingEditor : quint8 {
     Text,

@@ -7,34 +7,15 @@
 // Types of the download engine and of the updater that the settings file holds. Their names and numbers
 // stand in that file.
 
-enum class TAutoUpdateRules : quint8 {
-    UpdateRule_EachStart,
-    UpdateRule_Daily,
-    UpdateRule_Weekly,
-    UpdateRule_Monthly,
-    UpdateRule_OnceAVersion,
-    UpdateRule_Never,
-    UpdateRule_FullAuto
-};
-BOOST_DESCRIBE_ENUM(TAutoUpdateRules, UpdateRule_EachStart, UpdateRule_Daily, UpdateRule_Weekly,
-                    UpdateRule_Monthly, UpdateRule_OnceAVersion, UpdateRule_Never, UpdateRule_FullAuto)
+BOOST_DEFINE_FIXED_ENUM_CLASS(TAutoUpdateRules, quint8, UpdateRule_EachStart, UpdateRule_Daily,
+                              UpdateRule_Weekly, UpdateRule_Monthly, UpdateRule_OnceAVersion,
+                              UpdateRule_Never, UpdateRule_FullAuto)
 
-enum class eTargetResolution : quint8 { video_best, video_fhd, video_hd, video_sd };
-BOOST_DESCRIBE_ENUM(eTargetResolution, video_best, video_fhd, video_hd, video_sd)
+BOOST_DEFINE_FIXED_ENUM_CLASS(eTargetResolution, quint8, video_best, video_fhd, video_hd, video_sd)
 
-enum class ECredentialType : quint8 {
-    ct_noauth,
-    ct_cookies_from_browser,
-    ct_cookies_from_file,
-    ct_videopass,
-    ct_username_password,
-    ct_client_certificate,
-    ct_twofactor,
-    ct_ap_mso,
-    ct_netrc
-};
-BOOST_DESCRIBE_ENUM(ECredentialType, ct_noauth, ct_cookies_from_browser, ct_cookies_from_file, ct_videopass,
-                    ct_username_password, ct_client_certificate, ct_twofactor, ct_ap_mso, ct_netrc)
+BOOST_DEFINE_FIXED_ENUM_CLASS(ECredentialType, quint8, ct_noauth, ct_cookies_from_browser,
+                              ct_cookies_from_file, ct_videopass, ct_username_password, ct_client_certificate,
+                              ct_twofactor, ct_ap_mso, ct_netrc)
 
 // How to log in to the sites whose addresses match. Each type uses fields of its own.
 struct TCredential {

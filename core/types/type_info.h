@@ -16,8 +16,8 @@
 #include <type_traits>
 #include <vector>
 
-// What the program knows about its own types while it runs. One line beside an enumeration or a record,
-// BOOST_DESCRIBE_ENUM or BOOST_DESCRIBE_STRUCT, is all that a type has to say: names, JSON, settings
+// What the program knows about its own types while it runs. One line at an enumeration or a record,
+// BOOST_DEFINE_ENUM_CLASS or BOOST_DESCRIBE_STRUCT, is all that a type has to say: names, JSON, settings
 // and stored records are made from it.
 
 // The numbers stand in stored files.

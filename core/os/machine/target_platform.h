@@ -7,11 +7,9 @@
 #include <optional>
 
 // The names are sent to the services.
-enum class EPlatform { windows, macos, ios, android, winrt, linux };
-BOOST_DESCRIBE_ENUM(EPlatform, windows, macos, ios, android, winrt, linux)
+BOOST_DEFINE_ENUM_CLASS(EPlatform, windows, macos, ios, android, winrt, linux)
 
-enum class EArchitecture { intel_x86, intel_x64, arm32, arm64 };
-BOOST_DESCRIBE_ENUM(EArchitecture, intel_x86, intel_x64, arm32, arm64)
+BOOST_DEFINE_ENUM_CLASS(EArchitecture, intel_x86, intel_x64, arm32, arm64)
 
 struct TOSVersion {
     EPlatform platform;
@@ -21,23 +19,10 @@ struct TOSVersion {
 };
 
 // What a program file is made for. The numbers and names are sent and stored.
-enum class ETargetPlatform {
-    targetplatform_unknown,
-    targetplatform_win64,
-    targetplatform_mac64,
-    targetplatform_linux64,
-    targetplatform_android64,
-    targetplatform_ios64,
-    targetplatform_win64arm,
-    targetplatform_mac64arm,
-    targetplatform_linux64arm,
-    targetplatform_win32,
-    targetplatform_independant
-};
-BOOST_DESCRIBE_ENUM(ETargetPlatform, targetplatform_unknown, targetplatform_win64, targetplatform_mac64,
-                    targetplatform_linux64, targetplatform_android64, targetplatform_ios64,
-                    targetplatform_win64arm, targetplatform_mac64arm, targetplatform_linux64arm,
-                    targetplatform_win32, targetplatform_independant)
+BOOST_DEFINE_ENUM_CLASS(ETargetPlatform, targetplatform_unknown, targetplatform_win64, targetplatform_mac64,
+                        targetplatform_linux64, targetplatform_android64, targetplatform_ios64,
+                        targetplatform_win64arm, targetplatform_mac64arm, targetplatform_linux64arm,
+                        targetplatform_win32, targetplatform_independant)
 
 namespace ETargetPlatformHelper {
 
