@@ -1,5 +1,7 @@
 #include "core/crypto/bigint.h"
 
+#include "core/text/primitives/digits.h"
+
 #include <QThread>
 
 #include <atomic>
@@ -124,10 +126,7 @@ BigInt BigInt::read_string(QStringView text, int radix)
     const bool is_negative = text.startsWith(u'-');
     BigInt number;
     for (const QChar character : text.sliced(is_negative)) {
-        const char16_t lower = character.unicode() | 32;
-        const int digit = character >= u'0' && character <= u'9' ? character.unicode() - u'0'
-                          : lower >= u'a' && lower <= u'z'       ? lower - u'a' + 10
-                                                                 : radix;
+        const int digit = digit_value(character);
         require(digit < radix, EBnError::bad_input);
         require(BN_mul_word(number.bignum(), radix) == 1 && BN_add_word(number.bignum(), digit) == 1 &&
                     number.msb() <= most_bits,

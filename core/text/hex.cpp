@@ -1,30 +1,23 @@
 #include "core/text/hex.h"
 
+#include "core/text/primitives/digits.h"
+
+#include <QRegularExpression>
+
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 std::optional<QByteArray> hex_decode(QStringView text, QByteArray *so_far)
 {
-    QByteArray bytes;
-    bytes.reserve(text.size() / 2);
-    int first = -1;
-    bool is_hex = true;
-    for (const QChar unit : text) {
-        if (u" \t\r\n"_s.contains(unit))
-            continue;
-        const int digit = hex_digit(unit.unicode());
-        is_hex = digit >= 0;
-        if (!is_hex)
-            break;
-        if (first < 0) {
-            first = digit;
-        } else {
-            bytes += char(first << 4 | digit);
-            first = -1;
-        }
-    }
+    static const QRegularExpression blanks(u"[ \\t\\r\\n]"_s);
+    const QByteArray digits = text.toString().remove(blanks).toLatin1();
+    const auto is_other = [](char unit) { return digit_value(unit) >= 16; };
+    const qsizetype count = std::ranges::find_if(digits, is_other) - digits.begin();
+    const QByteArray bytes = QByteArray::fromHex(digits.first(count - count % 2));
     if (so_far)
         *so_far = bytes;
-    if (!is_hex || (first >= 0 && bytes.isEmpty()))
+    if (count < digits.size() || count == 1)
         return std::nullopt;
     return bytes;
 }

@@ -8,15 +8,6 @@
 
 // Hexadecimal digits are written by QByteArray::toHex.
 
-// -1 for what is no digit.
-constexpr int hex_digit(char16_t unit)
-{
-    if (unit >= u'0' && unit <= u'9')
-        return unit - u'0';
-    const char16_t lower = unit | 0x20;
-    return lower >= u'a' && lower <= u'f' ? lower - u'a' + 10 : -1;
-}
-
 // Takes blanks and line breaks anywhere, and drops a last digit that has no partner. Nothing when there is
 // anything else in the text, or one digit alone; `so_far` receives the bytes in either case.
 std::optional<QByteArray> hex_decode(QStringView text, QByteArray *so_far = nullptr);

@@ -1,7 +1,7 @@
 #include "core/text/html.h"
 
-#include "core/text/hex.h"
 #include "core/text/html_entities.h"
+#include "core/text/primitives/digits.h"
 #include "core/text/split.h"
 
 #include <QRegularExpression>
@@ -11,25 +11,19 @@ using namespace Qt::StringLiterals;
 namespace {
 
 // The number behind "&#" or "&#x", as far as its digits go.
-HtmlReference read_number(QStringView digits, bool hex)
+HtmlReference read_number(QStringView text, bool hex)
 {
-    const char32_t base = hex ? 16 : 10;
-    HtmlReference number;
-    for (const QChar unit : digits) {
-        const int digit = hex_digit(unit.unicode());
-        if (digit < 0 || char32_t(digit) >= base) {
-            number.error = hex ? "invalid character in hex entity" : "invalid character in decimal entity";
-            break;
-        }
-        number.character = number.character * base + char32_t(digit);
-    }
-    const char32_t character = number.character;
-    if (character == 0 || character > QChar::LastValidCodePoint || QChar::isSurrogate(character)) {
+    const Digits<quint32> digits = read_digits<quint32>(text, hex ? 16 : 10);
+    HtmlReference number{.character = digits.value};
+    const bool is_character = number.character != 0 && number.character <= QChar::LastValidCodePoint &&
+                              !QChar::isSurrogate(number.character);
+    if (!is_character)
         number.character = 0;
-        if (!number.error)
-            number.error =
-                hex ? "unreachable codepoint in hex entity" : "unreachable codepoint in decimal entity";
-    }
+    if (digits.count < text.size())
+        number.error = hex ? "invalid character in hex entity" : "invalid character in decimal entity";
+    else if (!is_character)
+        number.error =
+            hex ? "unreachable codepoint in hex entity" : "unreachable codepoint in decimal entity";
     return number;
 }
 
@@ -60,14 +54,8 @@ std::optional<QChar> read_escape(QStringView text)
 {
     if (text.size() < escape_length || !text.startsWith("\\u"_L1))
         return std::nullopt;
-    int code = 0;
-    for (const QChar unit : text.sliced(2, 4)) {
-        const int digit = hex_digit(unit.unicode());
-        if (digit < 0)
-            return std::nullopt;
-        code = code * 16 + digit;
-    }
-    return QChar(code);
+    const Digits<quint16> code = read_digits<quint16>(text.sliced(2, 4), 16);
+    return code.count == 4 ? std::optional(QChar(code.value)) : std::nullopt;
 }
 
 QRegularExpression pattern(const QString &text)

@@ -1,6 +1,6 @@
 #include "core/text/url_form.h"
 
-#include "core/text/hex.h"
+#include "core/text/primitives/digits.h"
 
 QByteArray url_form_encode(QStringView text)
 {
@@ -24,10 +24,9 @@ QString url_form_decode(QByteArrayView bytes)
     decoded.reserve(bytes.size());
     for (qsizetype at = 0; at < bytes.size(); ++at) {
         const bool escaped = bytes[at] == '%' && at + 2 < bytes.size();
-        const int high = escaped ? hex_digit(uchar(bytes[at + 1])) : -1;
-        const int low = escaped ? hex_digit(uchar(bytes[at + 2])) : -1;
-        if (high >= 0 && low >= 0) {
-            decoded += char(high << 4 | low);
+        const auto code = read_digits<quint8>(escaped ? bytes.sliced(at + 1, 2) : QByteArrayView(), 16);
+        if (code.count == 2) {
+            decoded += char(code.value);
             at += 2;
         } else {
             decoded += bytes[at] == '+' ? ' ' : bytes[at];
