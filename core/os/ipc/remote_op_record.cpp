@@ -2,6 +2,7 @@
 
 #include "core/locale/translation.h"
 #include "core/text/ascii_json.h"
+#include "core/types/plain_json.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -13,37 +14,6 @@
 #include <cstring>
 
 using namespace Qt::StringLiterals;
-
-namespace {
-
-QJsonObject to_json(const TRemoteLogEntry &entry)
-{
-    return {{u"uid"_s, entry.uid},
-            {u"timestamp"_s, entry.timestamp},
-            {u"flags"_s, entry.flags},
-            {u"code"_s, entry.code},
-            {u"tag"_s, entry.tag},
-            {u"text"_s, entry.text},
-            {u"values"_s, QJsonArray::fromStringList(entry.values)}};
-}
-
-QStringList texts(const QJsonValue &array)
-{
-    return array.isArray() ? array.toVariant().toStringList() : QStringList();
-}
-
-TRemoteLogEntry log_entry(const QJsonValue &json)
-{
-    return {.uid = json["uid"_L1].toInteger(),
-            .timestamp = json["timestamp"_L1].toInteger(),
-            .flags = json["flags"_L1].toInteger(),
-            .code = qint32(json["code"_L1].toInteger()),
-            .tag = qint32(json["tag"_L1].toInteger()),
-            .text = json["text"_L1].toString(),
-            .values = texts(json["values"_L1])};
-}
-
-} // namespace
 
 QString flag_text(bool value)
 {
@@ -194,32 +164,16 @@ QString TRemoteOpRecord::report() const
 
 QByteArray TRemoteOpRecord::JSONencode() const
 {
+    QJsonObject json = fields_as_json(*this);
     QStringList pairs;
     for (const auto &[key, value] : parameters)
         pairs << key << value;
-    QJsonArray entries;
-    for (const TRemoteLogEntry &entry : log)
-        entries += to_json(entry);
+    json["parameters"_L1] = QJsonArray::fromStringList(pairs);
     const QByteArray chrono(reinterpret_cast<const char *>(&Chrono), sizeof(Chrono));
-    return ascii_json({{u"uid"_s, uid},
-                       {u"op_name"_s, op_name},
-                       {u"source"_s, source},
-                       {u"target"_s, target},
-                       {u"reports"_s, QJsonArray::fromStringList(reports)},
-                       {u"parameters"_s, QJsonArray::fromStringList(pairs)},
-                       {u"tag"_s, tag},
-                       {u"error"_s, qint64(error)},
-                       {u"min_value"_s, min_value},
-                       {u"cur_value"_s, cur_value},
-                       {u"max_value"_s, max_value},
-                       {u"chrono"_s, QString::fromLatin1(chrono.toHex().toUpper())},
-                       {u"user_cancelled"_s, is_cancelled()},
-                       {u"pausable"_s, pausable},
-                       {u"cancelable"_s, cancelable},
-                       {u"started"_s, started},
-                       {u"paused"_s, paused},
-                       {u"completed"_s, completed},
-                       {u"log"_s, entries}});
+    json.remove("Chrono"_L1);
+    json["chrono"_L1] = QString::fromLatin1(chrono.toHex().toUpper());
+    json["user_cancelled"_L1] = is_cancelled();
+    return ascii_json(json);
 }
 
 std::optional<TRemoteOpRecord> TRemoteOpRecord::JSONdecode(const QByteArray &text)
@@ -228,31 +182,16 @@ std::optional<TRemoteOpRecord> TRemoteOpRecord::JSONdecode(const QByteArray &tex
     if (!json.isObject())
         return std::nullopt;
     TRemoteOpRecord record;
-    record.uid = json["uid"_L1].toString();
-    record.op_name = json["op_name"_L1].toString();
-    record.source = json["source"_L1].toString();
-    record.target = json["target"_L1].toString();
-    record.reports = texts(json["reports"_L1]);
-    const QStringList pairs = texts(json["parameters"_L1]);
+    read_fields(json.object(), record);
+    record.parameters.clear();
+    const QStringList pairs = json["parameters"_L1].toVariant().toStringList();
     for (qsizetype at = 0; at + 1 < pairs.size(); at += 2)
         record.parameters.append({pairs[at], pairs[at + 1]});
-    record.tag = json["tag"_L1].toInteger();
-    record.error = quint32(json["error"_L1].toInteger());
-    record.min_value = json["min_value"_L1].toInteger();
-    record.cur_value = json["cur_value"_L1].toInteger();
-    record.max_value = json["max_value"_L1].toInteger();
     static const QRegularExpression whole_bytes(u"^([[:xdigit:]]{2}){0,24}"_s);
     const QByteArray chrono =
         QByteArray::fromHex(whole_bytes.match(json["chrono"_L1].toString()).captured().toLatin1());
     std::memcpy(static_cast<void *>(&record.Chrono),
                 chrono.leftJustified(sizeof(TRemoteChrono), 0).constData(), sizeof(TRemoteChrono));
     record.user_cancelled = json["user_cancelled"_L1].toBool() ? LongBool::True : LongBool::False;
-    record.pausable = json["pausable"_L1].toBool();
-    record.cancelable = json["cancelable"_L1].toBool();
-    record.started = json["started"_L1].toBool();
-    record.paused = json["paused"_L1].toBool();
-    record.completed = json["completed"_L1].toBool();
-    for (const QJsonValue entry : json["log"_L1].toArray())
-        record.log += log_entry(entry);
     return record;
 }

@@ -5,11 +5,11 @@
 #include "core/os/machine/binary.h"
 #include "core/paths/environment.h"
 #include "core/text/ascii_json.h"
+#include "core/types/plain_json.h"
 
 #include <QCoreApplication>
 #include <QFile>
 #include <QFileInfo>
-#include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
 
@@ -49,19 +49,10 @@ std::optional<TExeVersion> get_exe_version(int product_id, const QString &path, 
 
 bool SaveExeVersionInfoToFile(const TExeVersion &program, const QString &file_path)
 {
-    const QJsonObject json{
-        {u"this_exe"_s, program.path == QCoreApplication::applicationFilePath()},
-        {u"product_id"_s, program.product_id},
-        {u"path"_s, program.path},
-        {u"version"_s, program.version},
-        {u"file_size"_s, program.file_size},
-        {u"hash_bytes"_s, QString::fromLatin1(program.hash_bytes.toHex())},
-        {u"vendor"_s, program.vendor},
-        {u"affiliate_id"_s, program.affiliate_id},
-        {u"affiliate_ts"_s, qint64(program.affiliate_ts)},
-        {u"target"_s, ETargetPlatformHelper::ToString(program.target)},
-        {u"fileset"_s, QJsonArray::fromStringList(program.fileset)},
-    };
+    QJsonObject json = fields_as_json(program);
+    json["this_exe"_L1] = program.path == QCoreApplication::applicationFilePath();
+    json["hash_bytes"_L1] = QString::fromLatin1(program.hash_bytes.toHex());
+    json["target"_L1] = ETargetPlatformHelper::ToString(program.target);
     return TFile::WriteBytes(file_path.isEmpty() ? program.path + version_file
                                                  : TPath::ResolveEnvVarReferences(file_path, true),
                              ascii_json(json));
@@ -77,15 +68,8 @@ std::optional<TExeVersion> LoadExeVersionInfoFromFile(const QString &file_path)
     if (!json.isObject())
         return std::nullopt;
     TExeVersion program;
-    program.product_id = json["product_id"_L1].toInt();
-    program.path = json["path"_L1].toString();
-    program.version = json["version"_L1].toString();
-    program.file_size = json["file_size"_L1].toInteger();
+    read_fields(json.object(), program);
     program.hash_bytes = QByteArray::fromHex(json["hash_bytes"_L1].toString().toLatin1());
-    program.vendor = json["vendor"_L1].toString();
-    program.affiliate_id = json["affiliate_id"_L1].toString();
-    program.affiliate_ts = quint32(json["affiliate_ts"_L1].toInteger());
     program.target = ETargetPlatformHelper::FromString(json["target"_L1].toString());
-    program.fileset = json["fileset"_L1].toVariant().toStringList();
     return program;
 }

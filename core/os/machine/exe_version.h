@@ -5,6 +5,8 @@
 #include <QByteArray>
 #include <QStringList>
 
+#include <boost/describe/class.hpp>
+
 #include <optional>
 
 inline constexpr int fetchora_product_id = 70; // by which the services know it
@@ -26,6 +28,9 @@ struct TExeVersion {
 
     bool operator==(const TExeVersion &) const = default;
 };
+// The hash and the target have forms of their own in the version file.
+BOOST_DESCRIBE_STRUCT(TExeVersion, (),
+                      (product_id, path, version, file_size, fileset, vendor, affiliate_id, affiliate_ts))
 
 // The running program. The first call reads its whole file.
 const TExeVersion &get_exe_version();
