@@ -3,6 +3,7 @@
 #include "core/files/file_content.h"
 #include "core/locale/international.h"
 #include "core/log/log.h"
+#include "core/text/split.h"
 
 #include <QFileInfo>
 #include <QRegularExpression>
@@ -31,13 +32,6 @@ QMap<QString, Section> read_sections(const QString &path)
     return sections;
 }
 
-QString unquoted(const QString &value)
-{
-    if (value.size() < 2 || !value.startsWith(u'\'') || !value.endsWith(u'\''))
-        return value;
-    return value.mid(1, value.size() - 2).replace("''"_L1, "'"_L1);
-}
-
 TranslationMeta read_meta(const Section &section, const QString &path)
 {
     TranslationMeta meta;
@@ -52,7 +46,7 @@ TranslationMeta read_meta(const Section &section, const QString &path)
     meta.revision = QDateTime(meta.date.date(), meta.date.time(), Qt::UTC).toSecsSinceEpoch();
 
     for (const QString &name : {u"translator_name"_s, u"comment"_s, u"email"_s})
-        if (const QString value = unquoted(section[name]); !value.isEmpty())
+        if (const QString value = unquoted(section[name], u'\''); !value.isEmpty())
             meta.informations.insert(name, value);
     if (const int code_page = section[u"code_page"_s].toInt(); code_page > 0)
         meta.informations.insert(u"code_page"_s, QString::number(code_page));
@@ -62,8 +56,8 @@ TranslationMeta read_meta(const Section &section, const QString &path)
 // False where there is nothing in it for a text of ours.
 bool take_pair(const Section &pair, TTranslation &translation)
 {
-    const QString text = unquoted(pair[u"locale"_s]);
-    const QString original_text = unquoted(pair[u"original"_s]);
+    const QString text = unquoted(pair[u"locale"_s], u'\'');
+    const QString original_text = unquoted(pair[u"original"_s], u'\'');
     if (text.isEmpty() || text == original_text)
         return false;
 

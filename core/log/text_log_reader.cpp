@@ -3,6 +3,7 @@
 #include "core/log/duration_text.h"
 #include "core/log/log_printer.h"
 #include "core/log/log_records.h"
+#include "core/text/split.h"
 
 #include <QFileInfo>
 #include <QHash>
@@ -55,18 +56,10 @@ QDateTime start_of_run(const QString &log_name)
     return QDateTime::fromString(match.captured(1), u"yyyyMMdd.HHmmss"_s).addMSecs(match.captured(2).toInt());
 }
 
-// A text between single quotes, in which those of its own are doubled.
-QString unquoted(const QString &text)
-{
-    if (text.size() < 2 || !text.startsWith(u'\'') || !text.endsWith(u'\''))
-        return text;
-    return text.sliced(1, text.size() - 2).replace("''"_L1, "'"_L1);
-}
-
 QString log_name_in(const TextLog &log)
 {
-    const QString name = unquoted(log.header.value(u":std_log"_s));
-    return name.isEmpty() ? unquoted(log.header.value(u":crash_log"_s)) : name;
+    const QString name = unquoted(log.header.value(u":std_log"_s), u'\'');
+    return name.isEmpty() ? unquoted(log.header.value(u":crash_log"_s), u'\'') : name;
 }
 
 // The start of a caption will do.
@@ -89,7 +82,8 @@ public:
     {
         static const QRegularExpression word(u"[^ ']+"_s);
         qsizetype shift = 0; // values are wider than their placeholders
-        for (const auto &match : word.globalMatch(unquoted(header.value(u":event_header"_s)).toLower())) {
+        for (const auto &match :
+             word.globalMatch(unquoted(header.value(u":event_header"_s), u'\'').toLower())) {
             columns_ += {match.captured(), match.capturedStart() + shift};
             shift += column_width - match.capturedLength();
         }

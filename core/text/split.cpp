@@ -1,19 +1,5 @@
 #include "core/text/split.h"
 
-using namespace Qt::StringLiterals;
-
-namespace {
-
-QString without_quotes(QStringView text)
-{
-    text = trim_text(text);
-    if (text.size() < 2 || !text.startsWith(u'"') || !text.endsWith(u'"'))
-        return text.toString();
-    return text.sliced(1, text.size() - 2).toString().replace(u"\"\""_s, u"\""_s);
-}
-
-} // namespace
-
 QStringView trim_text(QStringView text)
 {
     const auto is_blank = [](QChar unit) { return unit < u' ' || unit.isSpace(); };
@@ -24,11 +10,19 @@ QStringView trim_text(QStringView text)
     return text;
 }
 
+QString unquoted(QStringView text, QChar quote)
+{
+    if (text.size() < 2 || !text.startsWith(quote) || !text.endsWith(quote))
+        return text.toString();
+    return text.sliced(1, text.size() - 2).toString().replace(QString(2, quote), quote);
+}
+
 SplitText split_at_char(QStringView text, QChar separator, bool dequote)
 {
     const qsizetype at = text.indexOf(separator);
     if (at < 0)
         return {QString(), text.toString(), false};
     const QStringView right = text.sliced(at + 1);
-    return {trim_text(text.first(at)).toString(), dequote ? without_quotes(right) : right.toString(), true};
+    return {trim_text(text.first(at)).toString(),
+            dequote ? unquoted(trim_text(right), u'"') : right.toString(), true};
 }

@@ -5,6 +5,9 @@
 // Without the blanks and control characters at its ends.
 QStringView trim_text(QStringView text);
 
+// What stands between two such quotes, where a doubled one is one. A text without them stays as it is.
+QString unquoted(QStringView text, QChar quote);
+
 struct SplitText {
     QString left;  // trimmed
     QString right; // the whole text where the separator does not occur
