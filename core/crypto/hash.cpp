@@ -2,8 +2,8 @@
 
 #include "core/crypto/block_hash.h"
 #include "core/crypto/crc.h"
+#include "core/crypto/object_identifier.h"
 #include "core/crypto/openssl.h"
-#include "core/text/object_identifier.h"
 
 #include <QtEndian>
 

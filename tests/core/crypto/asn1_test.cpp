@@ -1,6 +1,9 @@
 #include "core/crypto/asn1.h"
+#include "core/crypto/object_identifier.h"
 
 #include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
 
 namespace {
 
@@ -66,4 +69,24 @@ TEST(Asn1, ASignedDigestNeedsEightBytesOfPadding)
     EXPECT_EQ(emsa_pkcs1_v15_encode("", 62, u"sha256").value().first(13).toHex(),
               "0001ffffffffffffffff003031");
     EXPECT_FALSE(emsa_pkcs1_v15_encode("", 61, u"sha256"));
+}
+
+TEST(ObjectIdentifier, BothFormsSayTheSame)
+{
+    const struct {
+        QString text;
+        QByteArray der;
+    } cases[] = {
+        {u"1.2.840.113549"_s, QByteArray::fromHex("2A864886F70D")},
+        {u"2.999.3"_s, QByteArray::fromHex("883703")},
+        {u"2.25.340282366920938463463374607431768211455"_s,
+         QByteArray::fromHex("6983FFFFFFFFFFFFFFFFFFFFFFFFFFFFFFFFFF7F")},
+    };
+    for (const auto &c : cases) {
+        EXPECT_EQ(oid_der_to_text(c.der), c.text);
+        EXPECT_EQ(oid_text_to_der(c.text), c.der);
+    }
+    EXPECT_EQ(oid_der_to_text(QByteArray::fromHex("2A86")), QString()); // ends inside a number
+    EXPECT_EQ(oid_der_to_text({}), QString());
+    EXPECT_EQ(oid_text_to_der(u"sha256"_s), QByteArray());
 }

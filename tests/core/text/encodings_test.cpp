@@ -1,7 +1,6 @@
 #include "core/text/base64.h"
 #include "core/text/hex.h"
 #include "core/text/html.h"
-#include "core/text/object_identifier.h"
 #include "core/text/url_form.h"
 #include "tests/print.h"
 
@@ -138,26 +137,6 @@ TEST(Hex, ASourceArrayHoldsSixteenBytesALine)
                   u"$0A,\r\n    $0A\r\n  );"_s);
     EXPECT_EQ(hex_array_dump(QByteArray(17, 1), 0), hex_array_dump(QByteArray(17, 1), 16));
     EXPECT_EQ(hex_array_dump("\x01\xFF", 1, true), u"  {\r\n    0x01,\r\n    0xFF\r\n  };"_s);
-}
-
-TEST(ObjectIdentifier, BothFormsSayTheSame)
-{
-    const struct {
-        QString text;
-        QByteArray der;
-    } cases[] = {
-        {u"1.2.840.113549"_s, QByteArray::fromHex("2A864886F70D")},
-        {u"2.999.3"_s, QByteArray::fromHex("883703")},
-        {u"2.25.340282366920938463463374607431768211455"_s,
-         QByteArray::fromHex("6983FFFFFFFFFFFFFFFFFFFFFFFFFFFFFFFFFF7F")},
-    };
-    for (const auto &c : cases) {
-        EXPECT_EQ(oid_der_to_text(c.der), c.text);
-        EXPECT_EQ(oid_text_to_der(c.text), c.der);
-    }
-    EXPECT_EQ(oid_der_to_text(QByteArray::fromHex("2A86")), QString()); // ends inside a number
-    EXPECT_EQ(oid_der_to_text({}), QString());
-    EXPECT_EQ(oid_text_to_der(u"sha256"_s), QByteArray());
 }
 
 TEST(UrlForm, WritesWhatSignaturesAreMadeOver)

@@ -1,30 +1,20 @@
-#include "core/text/object_identifier.h"
+#include "core/crypto/object_identifier.h"
 
-#include <openssl/err.h>
+#include "core/crypto/openssl.h"
+
 #include <openssl/objects.h>
-
-#include <memory>
 
 namespace {
 
-struct Free {
-    void operator()(ASN1_OBJECT *object) const { ASN1_OBJECT_free(object); }
-};
-using Object = std::unique_ptr<ASN1_OBJECT, Free>;
+using Object = OpenSslPtr<ASN1_OBJECT, ASN1_OBJECT_free>;
 
 constexpr int never_by_name = 1;
-
-// Keeps our failures out of the queue in which a TLS connection of this thread looks for its own.
-struct QuietErrors {
-    QuietErrors() { ERR_set_mark(); }
-    ~QuietErrors() { ERR_pop_to_mark(); }
-};
 
 } // namespace
 
 QString oid_der_to_text(const QByteArray &der)
 {
-    const QuietErrors quiet;
+    const OpenSslErrorCleaner cleaner;
     QByteArray content = der;
     const Object object(ASN1_OBJECT_create(NID_undef, reinterpret_cast<uchar *>(content.data()),
                                            int(content.size()), nullptr, nullptr));
@@ -38,7 +28,7 @@ QString oid_der_to_text(const QByteArray &der)
 
 QByteArray oid_text_to_der(const QString &text)
 {
-    const QuietErrors quiet;
+    const OpenSslErrorCleaner cleaner;
     const Object object(OBJ_txt2obj(text.toLatin1().constData(), never_by_name));
     if (!object)
         return {};
