@@ -130,27 +130,6 @@ template <class T>
 inline const KnownType known_type(QMetaType::fromType<T>(), type_info<T>);
 
 template <class T>
-struct IsList : std::false_type {
-};
-template <class T>
-struct IsList<QList<T>> : std::true_type {
-};
-
-template <class T>
-struct IsStaticArray : std::false_type {
-};
-template <class T, std::size_t N>
-struct IsStaticArray<std::array<T, N>> : std::true_type {
-};
-
-template <class T>
-struct IsSet : std::false_type {
-};
-template <class E>
-struct IsSet<EnumSet<E>> : std::true_type {
-};
-
-template <class T>
 void assign(void *to, const void *from)
 {
     if constexpr (std::is_array_v<T>)
@@ -235,10 +214,10 @@ TypeInfo describe()
         info.object = [](const void *pointer) -> const QObject * { return *static_cast<const T *>(pointer); };
     } else if constexpr (std::is_pointer_v<T>) {
         info.kind = TTypeKind::tkPointer;
-    } else if constexpr (IsSet<T>::value) {
+    } else if constexpr (boost::mp11::mp_similar<T, EnumSet<TTypeKind>>::value) { // any EnumSet
         info.kind = TTypeKind::tkSet;
         info.element = &type_info<typename T::value_type>();
-    } else if constexpr (IsList<T>::value) {
+    } else if constexpr (boost::mp11::mp_similar<T, QList<void>>::value) { // any QList
         info.kind = TTypeKind::tkDynArray;
         info.is_managed = true;
         describe_array<T>(info);
@@ -246,7 +225,7 @@ TypeInfo describe()
         info.resize = [](void *array, qsizetype length) {
             static_cast<T *>(array)->resize(length, typename T::value_type());
         };
-    } else if constexpr (IsStaticArray<T>::value) {
+    } else if constexpr (requires { std::tuple_size<T>::value; }) { // a std::array
         info.kind = TTypeKind::tkArray;
         describe_array<T>(info);
         info.is_managed = info.element->is_managed;
