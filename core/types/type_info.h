@@ -162,7 +162,6 @@ void describe_record(TypeInfo &info)
         const auto offset =
             reinterpret_cast<const std::byte *>(&field) - reinterpret_cast<const std::byte *>(&sample);
         info.fields.push_back({QLatin1StringView(member.name), &type, offset});
-        info.is_managed |= type.is_managed;
     });
 }
 
@@ -174,6 +173,8 @@ TypeInfo describe()
     TypeInfo info;
     info.name = QMetaType::fromType<T>().name();
     info.size = sizeof(T);
+    info.is_signed = std::is_signed_v<T>;
+    info.is_managed = !std::is_trivially_copyable_v<T>;
     info.assign = assign<T>;
     info.create = [](const void *from) -> std::shared_ptr<void> {
         const auto value = std::make_shared<T>();
@@ -194,21 +195,16 @@ TypeInfo describe()
         });
     } else if constexpr (std::is_integral_v<T>) {
         info.kind = sizeof(T) == 8 ? TTypeKind::tkInt64 : TTypeKind::tkInteger;
-        info.is_signed = std::is_signed_v<T>;
     } else if constexpr (std::is_floating_point_v<T>) {
         info.kind = TTypeKind::tkFloat;
-        info.is_signed = true;
     } else if constexpr (std::is_same_v<T, QString>) {
         info.kind = TTypeKind::tkUString;
-        info.is_managed = true;
     } else if constexpr (std::is_same_v<T, QByteArray>) {
         info.kind = TTypeKind::tkLString;
-        info.is_managed = true;
     } else if constexpr (std::is_same_v<T, QChar>) {
         info.kind = TTypeKind::tkWChar;
     } else if constexpr (std::is_same_v<T, QVariant>) {
         info.kind = TTypeKind::tkVariant;
-        info.is_managed = true;
     } else if constexpr (std::is_pointer_v<T> && std::is_convertible_v<T, const QObject *>) {
         info.kind = TTypeKind::tkClass;
         info.object = [](const void *pointer) -> const QObject * { return *static_cast<const T *>(pointer); };
@@ -219,7 +215,6 @@ TypeInfo describe()
         info.element = &type_info<typename T::value_type>();
     } else if constexpr (boost::mp11::mp_similar<T, QList<void>>::value) { // any QList
         info.kind = TTypeKind::tkDynArray;
-        info.is_managed = true;
         describe_array<T>(info);
         // Given a value, since QList leaves new records without one where they have no initialisers.
         info.resize = [](void *array, qsizetype length) {
@@ -228,7 +223,6 @@ TypeInfo describe()
     } else if constexpr (requires { std::tuple_size<T>::value; }) { // a std::array
         info.kind = TTypeKind::tkArray;
         describe_array<T>(info);
-        info.is_managed = info.element->is_managed;
     } else {
         info.kind = TTypeKind::tkRecord;
         describe_record<T>(info);
