@@ -114,7 +114,7 @@ TInternational::TInternational(const QString &user_locale)
     const QList<int> lcids = windows_lcids(ids);
     for (qsizetype i = 0; i < ids.size(); ++i)
         sorted_.append(&items_.emplace_back(ids[i], lcids[i], ids[user]));
-    std::stable_sort(sorted_.begin(), sorted_.end(), Tlocalesortid_comparer());
+    std::ranges::stable_sort(sorted_, Tlocalesortid_comparer());
     user_default_ = &items_[std::size_t(user)];
 
     for (const tiso639_codes &language : iso639_conversion_table())
@@ -152,8 +152,7 @@ bool TInternational::add_winlcid(int lcid)
 LocaleList TInternational::select_distinct_lang() const
 {
     LocaleList languages;
-    std::copy_if(sorted_.begin(), sorted_.end(), std::back_inserter(languages),
-                 [](const TLocaleItem *locale) { return locale->lang_only(); });
+    std::ranges::copy_if(sorted_, std::back_inserter(languages), &TLocaleItem::lang_only);
     return languages;
 }
 

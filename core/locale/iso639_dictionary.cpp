@@ -12,7 +12,7 @@ namespace {
 template <class Languages>
 const tiso639_codes *find_language(const Languages &languages, QStringView key, bool by_number)
 {
-    const auto found = std::find_if(languages.begin(), languages.end(), [&](const tiso639_codes &language) {
+    const auto found = std::ranges::find_if(languages, [&](const tiso639_codes &language) {
         if (key.size() > 3)
             return key.compare(language.eng_name, Qt::CaseInsensitive) == 0;
         return key.compare(language.iso639_1, Qt::CaseInsensitive) == 0 ||
@@ -66,8 +66,8 @@ bool TIso639Dictionary::update_code(const tiso639_codes &code)
         const tiso639_codes *known = lang_code(key);
         if (!known)
             continue;
-        const auto added = std::find_if(added_.begin(), added_.end(),
-                                        [&](const tiso639_codes &language) { return &language == known; });
+        const auto added =
+            std::ranges::find_if(added_, [&](const tiso639_codes &language) { return &language == known; });
         if (added != added_.end())
             *added = code;
         else if (*known != code)

@@ -55,7 +55,7 @@ int sort_key(const QString &language, int lcid, bool user_default)
                                                       u"it", u"ru", u"ja", u"zh", u"ar"};
     if (user_default)
         return 0xFF;
-    const auto found = std::find(std::begin(first_languages), std::end(first_languages), language);
+    const auto found = std::ranges::find(first_languages, QStringView(language));
     if (found == std::end(first_languages))
         return 0xFF0000;
     int variant = (lcid >> 11) & 0xFF;
@@ -209,8 +209,8 @@ bool TLocaleItem::string_match(const QString &text) const
         return true;
     const QString *const all_names[] = {&english_.language, &user_.language, &own_.language,
                                         &english_.country,  &user_.country,  &own_.country};
-    return std::any_of(std::begin(all_names), std::end(all_names),
-                       [&](const QString *name) { return text.compare(*name, Qt::CaseInsensitive) == 0; });
+    return std::ranges::any_of(
+        all_names, [&](const QString *name) { return text.compare(*name, Qt::CaseInsensitive) == 0; });
 }
 
 int TLocaleItem::locutor_native() const

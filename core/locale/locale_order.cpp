@@ -20,9 +20,8 @@ bool Tlocalecountry_comparer::operator()(const TLocaleItem *a, const TLocaleItem
     static constexpr QStringView preferred[] = {u"US", u"FR", u"DE", u"ES", u"PT", u"IT",
                                                 u"RU", u"JP", u"CN", u"TW", u"SA"};
     const auto key = [](const TLocaleItem *locale) {
-        const auto *place =
-            std::find(std::begin(preferred), std::end(preferred), locale->iso3166_country_code());
-        return std::pair(place, locale->windows_lcid());
+        return std::pair(std::ranges::find(preferred, QStringView(locale->iso3166_country_code())),
+                         locale->windows_lcid());
     };
     return key(a) < key(b);
 }

@@ -50,7 +50,6 @@ constexpr TLocaleDataStrings table[] = {
 
 const TLocaleDataStrings &unit_words(QStringView language)
 {
-    const auto words = std::find_if(std::begin(table), std::end(table),
-                                    [&](const TLocaleDataStrings &row) { return row.language == language; });
+    const auto words = std::ranges::find(table, language, &TLocaleDataStrings::language);
     return words == std::end(table) ? table[0] : *words;
 }

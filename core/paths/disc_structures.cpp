@@ -42,8 +42,7 @@ std::optional<QString> folder_with(QStringView path, const QStringList &files)
 {
     QString folder = TPath::path_text(TPath::native_path_or_none(path));
     for (; !folder.isEmpty(); folder = TPath::ExtractDirectory(folder))
-        if (std::all_of(files.begin(), files.end(),
-                        [&](const QString &file) { return TPath::FileExists(folder + file); }))
+        if (std::ranges::all_of(files, [&](const QString &file) { return TPath::FileExists(folder + file); }))
             return folder;
     return std::nullopt;
 }

@@ -17,7 +17,7 @@ using CharacterRule = bool (*)(QChar);
 // The first character that breaks the rule, or -1.
 qsizetype find_invalid(QStringView text, CharacterRule is_valid, bool allow_wildcards)
 {
-    const auto found = std::find_if_not(text.begin(), text.end(), [=](QChar character) {
+    const auto found = std::ranges::find_if_not(text, [=](QChar character) {
         return is_valid(character) || (allow_wildcards && TPath::IsWildcardChar(character));
     });
     return found == text.end() ? -1 : found - text.begin();
@@ -51,7 +51,7 @@ bool TPath::IsValidFileNameChar(QChar character)
 
 bool TPath::contain_wildcard(QStringView path)
 {
-    return std::any_of(path.begin(), path.end(), IsWildcardChar);
+    return std::ranges::any_of(path, IsWildcardChar);
 }
 
 bool TPath::HasValidPathChars(QStringView path, bool allow_wildcards)

@@ -140,9 +140,8 @@ QChar TPath::HomoglyphForFileName(QChar character, bool full_width)
 
 qsizetype TPath::HomoglyphCandidateIndex(QStringView source)
 {
-    const auto found = std::find_if(source.begin(), source.end(), [](QChar character) {
-        return HomoglyphForFileName(character) != character;
-    });
+    const auto found = std::ranges::find_if(
+        source, [](QChar character) { return HomoglyphForFileName(character) != character; });
     return found == source.end() ? -1 : found - source.begin();
 }
 

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 #include <optional>
-#include <tuple>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -21,9 +21,7 @@ std::vector<TStrReplaceRecW> find_all(QStringView text, const QStringList &patte
         for (qsizetype at = find(pattern, text, 1); at > 0; at = find(pattern, text, at + pattern.size()))
             matches.push_back({index, ++count, at - 1, pattern, QString(), true});
     }
-    std::sort(matches.begin(), matches.end(), [](const TStrReplaceRecW &a, const TStrReplaceRecW &b) {
-        return std::tie(a.position, a.index) < std::tie(b.position, b.index);
-    });
+    std::ranges::sort(matches, {}, [](const auto &match) { return std::pair(match.position, match.index); });
     return matches;
 }
 

@@ -26,9 +26,9 @@ DetectedEncoding detect_text_encoding(QByteArrayView bytes)
     if (bytes.startsWith("\xFF\xFE"))
         return {TTextEncoding::tf_utf16le, 2};
 
-    if (std::any_of(bytes.begin(), bytes.end(), is_binary))
+    if (std::ranges::any_of(bytes, is_binary))
         return {TTextEncoding::tf_binary, 0};
-    if (std::all_of(bytes.begin(), bytes.end(), is_ascii))
+    if (std::ranges::all_of(bytes, is_ascii))
         return {TTextEncoding::tf_ansi_nointl, 0};
     return {bytes.isValidUtf8() ? TTextEncoding::tf_utf8 : TTextEncoding::tf_ansi_intl, 0};
 }

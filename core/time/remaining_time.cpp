@@ -40,7 +40,7 @@ std::optional<QDateTime> TETA::ETA(double percent, THRTimeStamp now)
 
 bool TETA::have_estimation(THRTimeStamp now) const
 {
-    return std::any_of(samples_.begin(), samples_.end(), [&](const Sample &sample) {
+    return std::ranges::any_of(samples_, [&](const Sample &sample) {
         const THRTimeStamp age = now - sample.time;
         return age >= window_ / 2 && age <= window_;
     });

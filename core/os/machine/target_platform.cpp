@@ -38,7 +38,7 @@ static_assert(std::size(targets) == enum_size<ETargetPlatform>);
 template <class Fits>
 ETargetPlatform find_target(Fits fits)
 {
-    const auto found = std::find_if(std::begin(targets), std::end(targets), fits);
+    const auto found = std::ranges::find_if(targets, fits);
     return found == std::end(targets) ? targetplatform_unknown : ETargetPlatform(found - std::begin(targets));
 }
 
