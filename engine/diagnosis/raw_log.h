@@ -7,23 +7,12 @@
 
 // What yt-dlp and ffmpeg say while they work on a download, kept for people and for the diagnosis.
 
-enum class elog_level : quint8 {
-    log_level_unspecified,
-    log_level_trace,
-    log_level_debug,
-    log_level_verbose,
-    log_level_info,
-    log_level_warning,
-    log_level_error,
-    log_level_fatal,
-    log_level_panic
-};
+BOOST_DEFINE_FIXED_ENUM_CLASS(elog_level, quint8, log_level_unspecified, log_level_trace, log_level_debug,
+                              log_level_verbose, log_level_info, log_level_warning, log_level_error,
+                              log_level_fatal, log_level_panic)
 using enum elog_level;
-BOOST_DESCRIBE_ENUM(elog_level, log_level_unspecified, log_level_trace, log_level_debug, log_level_verbose,
-                    log_level_info, log_level_warning, log_level_error, log_level_fatal, log_level_panic)
 
-enum class elog_source : quint8 { source_ydl, source_ffmpeg };
-BOOST_DESCRIBE_ENUM(elog_source, source_ydl, source_ffmpeg)
+BOOST_DEFINE_FIXED_ENUM_CLASS(elog_source, quint8, source_ydl, source_ffmpeg)
 using enum elog_source;
 
 struct TrawLogEntry {

@@ -7,20 +7,14 @@
 
 // What is known of ffmpeg's codecs and of tests of its encoders, as read_fields and write_fields store it.
 
-enum class ecodec_type : quint8 { none, video, audio, subtitle, attachment };
-enum class evideo_codec : quint8 { none, copy, avc, hevc, av1, vp9 };
-enum class eaudio_codec : quint8 { none, copy, aac, ac3, opus, mp3 };
-enum class esubtitle_codec : quint8 { none, copy, ass, srt, dvd, bd };
-enum class ehw_flavor : quint8 { software, hardware, hybrid };
-enum class eencoding_speed : quint8 { normal, streaming, slow, double_pass };
-enum class ecodec_test_state : quint8 { unavailable, untested, testing, tested_broken, tested_working };
-BOOST_DESCRIBE_ENUM(ecodec_type, none, video, audio, subtitle, attachment)
-BOOST_DESCRIBE_ENUM(evideo_codec, none, copy, avc, hevc, av1, vp9)
-BOOST_DESCRIBE_ENUM(eaudio_codec, none, copy, aac, ac3, opus, mp3)
-BOOST_DESCRIBE_ENUM(esubtitle_codec, none, copy, ass, srt, dvd, bd)
-BOOST_DESCRIBE_ENUM(ehw_flavor, software, hardware, hybrid)
-BOOST_DESCRIBE_ENUM(eencoding_speed, normal, streaming, slow, double_pass)
-BOOST_DESCRIBE_ENUM(ecodec_test_state, unavailable, untested, testing, tested_broken, tested_working)
+BOOST_DEFINE_FIXED_ENUM_CLASS(ecodec_type, quint8, none, video, audio, subtitle, attachment)
+BOOST_DEFINE_FIXED_ENUM_CLASS(evideo_codec, quint8, none, copy, avc, hevc, av1, vp9)
+BOOST_DEFINE_FIXED_ENUM_CLASS(eaudio_codec, quint8, none, copy, aac, ac3, opus, mp3)
+BOOST_DEFINE_FIXED_ENUM_CLASS(esubtitle_codec, quint8, none, copy, ass, srt, dvd, bd)
+BOOST_DEFINE_FIXED_ENUM_CLASS(ehw_flavor, quint8, software, hardware, hybrid)
+BOOST_DEFINE_FIXED_ENUM_CLASS(eencoding_speed, quint8, normal, streaming, slow, double_pass)
+BOOST_DEFINE_FIXED_ENUM_CLASS(ecodec_test_state, quint8, unavailable, untested, testing, tested_broken,
+                              tested_working)
 
 // A line of ffmpeg's log.
 struct Tffmpeg_log {

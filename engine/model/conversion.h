@@ -7,15 +7,9 @@
 #include <QStringList>
 
 // Stored by name. They stand for families of encoders that other systems have; here software encodes.
-enum class evideocodec_flavor : quint8 {
-    videocodec_software,
-    videocodec_nvidia_nvenc,
-    videocodec_amd_amf,
-    videocodec_microsoft_mediafoundation,
-    videocodec_intel_quicksync
-};
-BOOST_DESCRIBE_ENUM(evideocodec_flavor, videocodec_software, videocodec_nvidia_nvenc, videocodec_amd_amf,
-                    videocodec_microsoft_mediafoundation, videocodec_intel_quicksync)
+BOOST_DEFINE_FIXED_ENUM_CLASS(evideocodec_flavor, quint8, videocodec_software, videocodec_nvidia_nvenc,
+                              videocodec_amd_amf, videocodec_microsoft_mediafoundation,
+                              videocodec_intel_quicksync)
 
 // What ffmpeg is to make of a finished download.
 struct TConvertBloc {

@@ -6,8 +6,8 @@
 #include <QStringList>
 
 // Where an address came from. The names stand in stored files.
-enum class erequest_origin : quint8 { request_origin_user, request_origin_radar, request_origin_clipboard };
-BOOST_DESCRIBE_ENUM(erequest_origin, request_origin_user, request_origin_radar, request_origin_clipboard)
+BOOST_DEFINE_FIXED_ENUM_CLASS(erequest_origin, quint8, request_origin_user, request_origin_radar,
+                              request_origin_clipboard)
 using enum erequest_origin;
 
 QString request_origin_text(erequest_origin origin); // "radar"

@@ -5,8 +5,7 @@
 #include <boost/describe/enum.hpp>
 
 // How far the download of a stream has come. The names stand in stored files.
-enum class eydl_stream_state : quint8 { yss_unavailable, yss_downloading, yss_downloaded };
-BOOST_DESCRIBE_ENUM(eydl_stream_state, yss_unavailable, yss_downloading, yss_downloaded)
+BOOST_DEFINE_FIXED_ENUM_CLASS(eydl_stream_state, quint8, yss_unavailable, yss_downloading, yss_downloaded)
 using enum eydl_stream_state;
 
 // One of the streams that a download is made of.

@@ -46,17 +46,8 @@ struct RowFacts {
 RowFacts row_facts(const Tvideo_downloader &item);
 
 // Ways out of an error. Several lead to the settings, each to those that it means.
-enum class RowHelp : quint8 {
-    retry,
-    open_settings,
-    choose_folders,
-    choose_working_folder,
-    choose_conversion,
-    credentials,
-    report
-};
-BOOST_DESCRIBE_ENUM(RowHelp, retry, open_settings, choose_folders, choose_working_folder, choose_conversion,
-                    credentials, report)
+BOOST_DEFINE_FIXED_ENUM_CLASS(RowHelp, quint8, retry, open_settings, choose_folders, choose_working_folder,
+                              choose_conversion, credentials, report)
 using RowHelps = EnumSet<RowHelp>;
 
 struct WaysOut {

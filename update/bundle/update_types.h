@@ -4,15 +4,8 @@
 
 #include <boost/describe/enum.hpp>
 
-enum class TVersionStatus : quint8 {
-    version_internal,
-    version_alpha,
-    version_beta,
-    version_rc,
-    version_release
-};
-BOOST_DESCRIBE_ENUM(TVersionStatus, version_internal, version_alpha, version_beta, version_rc,
-                    version_release)
+BOOST_DEFINE_FIXED_ENUM_CLASS(TVersionStatus, quint8, version_internal, version_alpha, version_beta,
+                              version_rc, version_release)
 using TVersionSet = EnumSet<TVersionStatus>;
 
 // The numbers stand in the record of the last check.
@@ -39,15 +32,8 @@ constexpr bool is_installing(EOnlineBundleStatus status)
     return status >= EOnlineBundleStatus::obs_preupdating && status <= EOnlineBundleStatus::obs_postupdating;
 }
 
-enum class EUpdateCheckFlavor : quint8 {
-    updatecheck_automatic,
-    updatecheck_lang_pack,
-    updatecheck_engine,
-    updatecheck_software
-};
-BOOST_DESCRIBE_ENUM(EUpdateCheckFlavor, updatecheck_automatic, updatecheck_lang_pack, updatecheck_engine,
-                    updatecheck_software)
+BOOST_DEFINE_FIXED_ENUM_CLASS(EUpdateCheckFlavor, quint8, updatecheck_automatic, updatecheck_lang_pack,
+                              updatecheck_engine, updatecheck_software)
 
-enum class EUpdateFlavor : quint8 { update_langpack, update_enginepack, update_new_version };
-BOOST_DESCRIBE_ENUM(EUpdateFlavor, update_langpack, update_enginepack, update_new_version)
+BOOST_DEFINE_FIXED_ENUM_CLASS(EUpdateFlavor, quint8, update_langpack, update_enginepack, update_new_version)
 using EUpdateFlavors = EnumSet<EUpdateFlavor>;

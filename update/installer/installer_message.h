@@ -5,43 +5,14 @@
 
 // What we and the installer say to each other. Numbers and the order of fields are fixed.
 
-enum class EOperation_code : quint8 {
-    opcode_nop,
-    opcode_getversion,
-    opcode_copy,
-    opcode_move,
-    opcode_delete,
-    opcode_execute,
-    opcode_download,
-    opcode_install,
-    opcode_update,
-    opcode_getvar,
-    opcode_setvar,
-    opcode_getop,
-    opcode_action,
-    opcode_shutdown,
-    opcode_cert_install,
-    opcode_cert_remove
-};
-BOOST_DESCRIBE_ENUM(EOperation_code, opcode_nop, opcode_getversion, opcode_copy, opcode_move, opcode_delete,
-                    opcode_execute, opcode_download, opcode_install, opcode_update, opcode_getvar,
-                    opcode_setvar, opcode_getop, opcode_action, opcode_shutdown, opcode_cert_install,
-                    opcode_cert_remove)
+BOOST_DEFINE_FIXED_ENUM_CLASS(EOperation_code, quint8, opcode_nop, opcode_getversion, opcode_copy,
+                              opcode_move, opcode_delete, opcode_execute, opcode_download, opcode_install,
+                              opcode_update, opcode_getvar, opcode_setvar, opcode_getop, opcode_action,
+                              opcode_shutdown, opcode_cert_install, opcode_cert_remove)
 
-enum class EOperation_result : quint8 {
-    opres_pending,
-    opres_success,
-    opres_disconnected,
-    opres_invalid_data,
-    opres_action_failed,
-    opres_unknown_opcode,
-    opres_unknown_operation,
-    opres_missing_parameter,
-    opres_invalid_parameter
-};
-BOOST_DESCRIBE_ENUM(EOperation_result, opres_pending, opres_success, opres_disconnected, opres_invalid_data,
-                    opres_action_failed, opres_unknown_opcode, opres_unknown_operation,
-                    opres_missing_parameter, opres_invalid_parameter)
+BOOST_DEFINE_FIXED_ENUM_CLASS(EOperation_result, quint8, opres_pending, opres_success, opres_disconnected,
+                              opres_invalid_data, opres_action_failed, opres_unknown_opcode,
+                              opres_unknown_operation, opres_missing_parameter, opres_invalid_parameter)
 
 // A request or its reply.
 struct TInstallerMessage {
