@@ -23,6 +23,7 @@ join_files = FFmpegPostProcessor.concat_files
 default_sound = re.compile(
     r'(?m)^#EXT-X-MEDIA:(?=.*\bTYPE=AUDIO\b)(?=.*\bDEFAULT=YES\b).*\bNAME="([^"]*)"')
 own_sound = re.compile(r'(?m)^#EXT-X-MEDIA:(?=.*\bTYPE=AUDIO\b)(?!.*\bURI=).*\n')  # the picture's stream has it
+quality_note = re.compile(r', (low|high)$')  # which yt-dlp adds to a name where there are several groups
 of_other_sound = -10  # as yt-dlp has it
 main_programme = '6'  # among the purposes of a sound, as broadcasters number them
 longest_advertisement = 120  # seconds
@@ -46,7 +47,7 @@ def read_playlist(self, m3u8_doc, *args, **kwargs):
                 formats.append(track)
                 sounds.append(track)
     for track in sounds:
-        if track.get('format_note') not in names:
+        if quality_note.sub('', track.get('format_note') or '') not in names:
             track['language_preference'] = of_other_sound
     return formats, subtitles
 
