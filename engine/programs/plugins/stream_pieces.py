@@ -113,15 +113,15 @@ def times_in(piece):
         yield ((bits >> 33 & 7) << 30 | (bits >> 17 & 0x7fff) << 15 | bits >> 1 & 0x7fff) / 90000
 
 
-def measure_gap(ctx, piece, place):
+def measure_gap(ctx, piece, _):
     """A site may always break off at the same place. Then the next piece begins long after the end of this one."""
     longest_piece = 30  # what lies further away is another film, such as an advertisement
-    times = sorted(times_in(piece)) if ctx['open'] else []
+    times = sorted(times_in(piece)) if ctx['open'] else []  # else the site tells all ends, as it did before
     if times:
         gap = times[0] - ctx['end']
         if ctx['pause'] < gap < longest_piece:
             ctx['gaps'] += gap
-        ctx['end'] = times[-1] if ctx['names'][place] in ctx['open'] else math.inf
+        ctx['end'] = times[-1]
         ctx['pause'] = max([0.3, *(2 * (later - time) for time, later in zip(times, times[1:]))])
     return piece
 
