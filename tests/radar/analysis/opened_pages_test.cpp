@@ -238,6 +238,15 @@ TEST_F(Browsing, WhatAPlaylistNamesIsNoFilmWhateverThePlayerAdds)
             << address << ' ' << referrer;
 }
 
+TEST_F(Browsing, OfManyLongPlaylistsTheLastIsStillKnown)
+{
+    for (int film = 0; film < 5; ++film)
+        pages_.take_told(
+            u"a.org"_s, {}, {},
+            {{.text = QString(900'000, u'#'), .parts = {u"https://cdn.org/%1.m3u8"_s.arg(film)}}});
+    EXPECT_TRUE(pages_.playlist_around(u"https://cdn.org/4.m3u8"_s, u"a.org"_s));
+}
+
 TEST_F(Browsing, TheTextsOfOldPagesAreForgotten)
 {
     for (const char *address : {"https://a.org/1", "https://a.org/2", "https://a.org/3"}) {
