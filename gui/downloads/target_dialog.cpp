@@ -15,8 +15,6 @@
 #include <QFileDialog>
 #include <QProgressBar>
 
-#include <algorithm>
-
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
@@ -41,7 +39,7 @@ bool may_pass(int error)
 QString placement_problem(int error, const QString &target)
 {
     struct Problem {
-        std::initializer_list<int> errors;
+        QList<int> errors;
         QString text;
     };
     static const Problem problems[] = {
@@ -77,7 +75,7 @@ QString placement_problem(int error, const QString &target)
              u"Fetchora may not write the target \"%s\".\nIf its drive was unplugged, you can plug it in now.\nYou can also try to change the target folder to a writable one."_s)},
     };
     for (const auto &[errors, text] : problems)
-        if (std::ranges::find(errors, error) != errors.end())
+        if (errors.contains(error))
             return translate_fmt(text, {target});
     return translate_fmt(
         u"The target \"%s\" can't be written: %s.\nYou can also try to change the target folder and file name."_s,
