@@ -358,8 +358,7 @@ int TDownloadRepo::blacklist_urls(const QStringList &addresses, bool with_creden
 
 bool TDownloadRepo::url_is_blacklisted(const QString &address, bool with_credentials) const
 {
-    // What playlists name is mostly written as its key.
-    const bool *const known = blacklist_[blacklist_.contains(address) ? address : address_key(address)];
+    const bool *const known = blacklist_[address_key(address)];
     return known && (*known || !with_credentials);
 }
 

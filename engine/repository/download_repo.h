@@ -59,8 +59,8 @@ public:
     int radar_pending_count() const; // found by the radar and not yet looked at
 
     // Pages that need no download of their own. One that failed with a credential fails without one too.
-    // A live stream adds pieces without end, so those that were met longest ago are forgotten.
-    static constexpr qsizetype blacklist_characters = 20 << 20;              // more than the longest playlist
+    // Beyond the limit, those that were met longest ago are forgotten.
+    static constexpr qsizetype blacklist_characters = 20 << 20;
     int blacklist_urls(const QStringList &addresses, bool with_credentials); // how many are new
     bool url_is_blacklisted(const QString &address, bool with_credentials) const;
 

@@ -457,16 +457,16 @@ TEST_F(Repo, WhatFailsWithACredentialFailsWithoutOne)
     EXPECT_FALSE(repo.url_is_blacklisted(u"http://a/3"_s, false));
 }
 
-TEST_F(Repo, TheBlacklistForgetsOldPiecesAndKeepsWhatIsNamedAgain)
+TEST_F(Repo, TheBlacklistForgetsWhatIsOldAndKeepsWhatIsNamedAgain)
 {
     const QString token(1 << 16, u'x');
-    const auto piece = [&](int number) { return u"http://a/%1?"_s.arg(number) + token; };
+    const auto page = [&](int number) { return u"http://a/%1?"_s.arg(number) + token; };
     const int count = TDownloadRepo::blacklist_characters / token.size() + 1;
     repo.blacklist_urls({u"http://a/init"_s}, true);
     for (int number = 0; number <= count; ++number)
-        repo.blacklist_urls({u"http://a/init"_s, piece(number)}, false);
-    EXPECT_FALSE(repo.url_is_blacklisted(piece(0), false));
-    EXPECT_TRUE(repo.url_is_blacklisted(piece(count), false));
+        repo.blacklist_urls({u"http://a/init"_s, page(number)}, false);
+    EXPECT_FALSE(repo.url_is_blacklisted(page(0), false));
+    EXPECT_TRUE(repo.url_is_blacklisted(page(count), false));
     EXPECT_TRUE(repo.url_is_blacklisted(u"http://a/init"_s, true));
 }
 
