@@ -69,16 +69,10 @@ void WorkFiles::forget()
 
 QJsonObject WorkFiles::json_write() const
 {
-    QJsonObject json{{u"media"_s, enum_value_to_name(media_)},
-                     {u"streams"_s, streams_},
-                     {u"extension"_s, extension_},
-                     {u"conversion"_s, conversion_},
-                     {u"broke_off"_s, broke_off_}};
-    json["lost"_L1] = lost_;
-    QJsonObject reading;
-    write_fields(reading, reading_);
-    json["reading"_L1] = reading;
-    return json;
+    return {
+        {u"media"_s, enum_value_to_name(media_)}, {u"streams"_s, streams_},     {u"extension"_s, extension_},
+        {u"conversion"_s, conversion_},           {u"broke_off"_s, broke_off_}, {u"lost"_s, lost_},
+        {u"reading"_s, fields_as_json(reading_)}};
 }
 
 void WorkFiles::json_read(const QJsonObject &json)
