@@ -279,7 +279,7 @@ void ItemRunner::await_rival(const QString &host, std::chrono::milliseconds dela
 
 void ItemRunner::ask_list(const std::function<void()> &go_on)
 {
-    emit list_wanted(unless_stopped([this, go_on](const ListAnswer &answer) {
+    emit list_needed(unless_stopped([this, go_on](const ListAnswer &answer) {
         if (answer.result.event != ItemEvent::run_succeeded)
             return emit interrupted(answer.result);
         context_.record.entry->url = answer.entry.url;

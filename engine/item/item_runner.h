@@ -67,7 +67,7 @@ signals:
     void stopping(); // the job has been asked to end
     void progressed();
     void interrupted(const StepResult &result);
-    void list_wanted(const TakeList &take); // that the title stands in
+    void list_needed(const TakeList &take); // that the title stands in
 
 private:
     void refuse(ItemEvent event, const ItemError &error);

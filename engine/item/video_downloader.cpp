@@ -53,7 +53,7 @@ void Tvideo_downloader::connect_parts()
             side_files_.fetch_missing();
     });
     connect(&runner_, &ItemRunner::interrupted, this, &Item::take_result);
-    connect(&runner_, &ItemRunner::list_wanted, this, [this](const ListReading::Take &take) {
+    connect(&runner_, &ItemRunner::list_needed, this, [this](const ListReading::Take &take) {
         if (owner())
             owner()->playlist_.ask_list(*this, take);
         else // it was taken out of its list
