@@ -297,7 +297,8 @@ QString fault_text(const RowFacts &facts)
         return translate_fmt(u"Download complete, but something is missing in %d of %d title(s)."_s,
                              {facts.faulty_count, facts.wanted_count});
     const WorkFiles &files = facts.progress.work_files;
-    const double length = files.reading().duration;
+    const double read = files.reading().duration;
+    const double length = read > 0 ? read : facts.duration; // without ffprobe
     switch (facts.fault) {
     case MediaFault::none:
         break;
