@@ -91,10 +91,11 @@ bool is_known_site(const QString &extractor_key)
 
 QString medium_id(const Tydl_meta_information &page)
 {
+    static const QRegularExpression plain_http(u"^http://"_s);
     if (page.creation_timestamp < 1)
         return {};
     if (!is_known_site(page.extractor_key) || is_small_number(page.id))
-        return address_key(page.webpage_url).replace("http://"_L1, "https://"_L1); // either may be typed
+        return address_key(page.webpage_url).replace(plain_http, u"https://"_s); // either may be typed
     // All lists of a channel have its id: its videos, its shorts, what it likes.
     const QString list =
         page.is_playlist() ? u" list "_s + page.title + part_of_list(page.webpage_url) : QString();

@@ -80,7 +80,9 @@ bool ClickGuard::eventFilter(QObject *watched, QEvent *event)
         return refuses(*widget, *static_cast<QMouseEvent *>(event));
     case QEvent::KeyPress:
         // A question may come while the user types; the rest of the text is no answer to it.
-        if (!is_recent(other_window_) || !(widget->isWindow() || qobject_cast<QAbstractButton *>(widget)))
+        if (const QString text = static_cast<QKeyEvent *>(event)->text();
+            text.isEmpty() || text == u'\t' || !is_recent(other_window_) ||
+            !(widget->isWindow() || qobject_cast<QAbstractButton *>(widget)))
             return false;
         other_window_.start();
         return true;

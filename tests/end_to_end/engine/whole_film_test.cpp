@@ -141,6 +141,10 @@ TEST_F(WholeFilm, HasTheSoundThatAPlayerBeginsWithAlsoWhereThePictureHasOneItsel
                            R"(#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID="a",NAME="Dub",LANGUAGE="de",URI="dub.m3u8")" +
                            dub + R"(#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID="a",NAME="Own",LANGUAGE="en")" + own +
                            R"(#EXT-X-STREAM-INF:BANDWIDTH=900000,CODECS="avc1.42c01e,mp4a.40.2",AUDIO="a")" +
+                           "\nclip.m3u8\n"
+                           R"(#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID="b",NAME="Dub",LANGUAGE="de",URI="dub.m3u8")" +
+                           dub +
+                           R"(#EXT-X-STREAM-INF:BANDWIDTH=1000,CODECS="avc1.42c01e,mp4a.40.2",AUDIO="b")" +
                            "\nclip.m3u8\n");
         };
         Tvideo_downloader &item = add(QString::fromLatin1(path));
