@@ -42,6 +42,17 @@ bool is_id_name(const QString &name)
     return name.contains(id);
 }
 
+// "videoFiles", or "cdns.west" in an object of several. What stands there is a way to a film, not the film.
+bool is_way_name(const QString &name)
+{
+    static const QRegularExpression way(
+        uR"((?:(?<!re)source|(?<!pro)file|(?<!live)stream|server|mirror|hoster|cdn|playback|player|format|rendition)"
+        uR"(|variant|version|qualit(?:y|ie)|language|dub|translation|audio_?track)(?:s\.\w+|s?)$)"
+        uR"(|\.(?:hls|dash|[fu]?hd|sd|\d+p)$)"_s,
+        any_case);
+    return name.contains(way);
+}
+
 // "adBreaks" or "pre_roll"
 bool is_advertising_name(const QString &name)
 {
@@ -119,7 +130,7 @@ public:
           site_(site_of(address)),
           asked_for_(ids_in(address)),
           titles_(titles),
-          is_advertising_(is_advertising)
+          open_{{.is_advertising = is_advertising}}
     {
     }
 
@@ -131,6 +142,9 @@ private:
         QString name = {}; // under which it stands
         int as_title = 0;  // the rank of that name
         bool is_advertising = false;
+        bool is_listed = false; // as one of several
+        bool has_trait = false; // that only films have
+        bool has_medium = false;
         QString title = {};
         int rank = 0; // of its title's name
         QList<quint64> pages = {};
@@ -139,20 +153,22 @@ private:
     };
 
     int title_rank() const; // of the value that comes. 0 where that is no title
-    bool is_in_advertising() const;
-    bool is_advertising() const { return is_in_advertising() || is_advertising_name(name_); }
+    bool is_advertising() const { return open_.last().is_advertising || is_advertising_name(name_); }
     void take(const QString &value);
     void take_address(const QString &value);
     void close();
+    bool is_asked_for(const QStringList &ids) const
+    {
+        return std::ranges::any_of(ids, [this](const QString &id) { return asked_for_.contains(id); });
+    }
 
     const QUrl address_;
     const QString site_;
     const QStringList asked_for_; // ids
     Titles &titles_;
-    const bool is_advertising_;
-    QList<Object> open_;
-    QString name_;        // of the value that comes
-    QList<quint64> rest_; // media that no object with a title names
+    QList<Object> open_;     // the first is the whole text
+    QString name_;           // of the value that comes
+    bool is_listed_ = false; // so is that
     // Of the objects with a title, those that lie in no other one.
     qsizetype depth_ = std::numeric_limits<qsizetype>::max();
     QStringList outermost_;
@@ -162,18 +178,31 @@ void ObjectReader::read(QStringView text)
 {
     constexpr qsizetype deepest = 100;
     constexpr qsizetype longest = 4000;
+    static const QRegularExpression trait(uR"(^(?:length|artist)|duration|runtime|thumbnail)"_s, any_case);
     const auto is_letter = [](QChar sign) { return sign.isLetterOrNumber() || sign == u'_' || sign == u'$'; };
+    const auto sign_after = [text](qsizetype &at) {
+        while (++at < text.size() && text[at].isSpace())
+            ;
+        return at < text.size() ? text[at] : QChar();
+    };
     for (qsizetype at = 0; at < text.size(); ++at) {
         const QChar sign = text[at];
         if (sign == u'{') {
             if (open_.size() == deepest)
                 break;
-            open_.append({.name = name_, .as_title = title_rank(), .is_advertising = is_advertising()});
-        } else if (sign == u'}' && !open_.isEmpty()) {
+            open_.append({.name = name_,
+                          .as_title = title_rank(),
+                          .is_advertising = is_advertising(),
+                          .is_listed = std::exchange(is_listed_, false)});
+        } else if (sign == u'[' || sign == u']') {
+            is_listed_ = sign == u'[';
+        } else if (sign == u'}' && open_.size() > 1) {
             close();
+        } else if (sign == u';') {
+            name_.clear();
         }
-        const bool is_quoted = sign == u'"' || sign == u'\'';
-        if (open_.isEmpty() || !(is_quoted || is_letter(sign)))
+        const bool is_quoted = open_.size() > 1 && (sign == u'"' || sign == u'\'');
+        if (!is_quoted && !is_letter(sign))
             continue;
         const qsizetype start = is_quoted ? at + 1 : at;
         qsizetype end = start;
@@ -182,18 +211,20 @@ void ObjectReader::read(QStringView text)
             end += text[end] == u'\\' ? 2 : 1;
         end = std::min(end, text.size());
         at = is_quoted ? end : end - 1;
-        qsizetype next = at + 1;
-        while (next < text.size() && text[next].isSpace())
-            ++next;
         if (end - start > longest)
             continue;
         const QString word = text.sliced(start, end - start).toString();
-        if (next < text.size() && text[next] == u':')
+        qsizetype next = at;
+        const QChar follows = sign_after(next);
+        if (follows == u':' || (follows == u'=' && u"[{"_s.contains(sign_after(next)))) {
             name_ = word;
-        else if (is_quoted || word[0].isDigit())
+            is_listed_ = false;
+            open_.last().has_trait |= word.contains(trait);
+        } else if (open_.size() > 1 && (is_quoted || word[0].isDigit())) {
             take(word);
+        }
     }
-    while (!open_.isEmpty())
+    while (open_.size() > 1)
         close();
 }
 
@@ -207,13 +238,8 @@ int ObjectReader::title_rank() const
     const auto known = std::ranges::find(title_names, name_);
     if (known != std::end(title_names))
         return int(known - title_names) + 1;
-    const int around = open_.isEmpty() ? 0 : open_.last().as_title;
+    const int around = open_.last().as_title;
     return around > 0 && name_.contains(text) ? around : 0;
-}
-
-bool ObjectReader::is_in_advertising() const
-{
-    return open_.isEmpty() ? is_advertising_ : open_.last().is_advertising;
 }
 
 void ObjectReader::take(const QString &value)
@@ -247,31 +273,47 @@ void ObjectReader::take_address(const QString &value)
     if (!address.isValid() || (address.path().size() <= 1 && !address.hasQuery()))
         return;
     Object &object = open_.last();
+    object.has_medium |= is_medium;
     const quint64 mark = address_mark(address.toString(QUrl::FullyEncoded));
     if (is_advertising() && is_medium) // so it isn't called after its page, nor after the film around it
         titles_.certain_.insert(mark, address.host());
-    if (is_advertising() == is_in_advertising())
+    if (is_advertising() == open_.last().is_advertising)
         (is_medium || !name_.contains(link) ? object.media : object.pages) += mark;
 }
 
 // A film may be described by several objects within its own.
 void ObjectReader::close()
 {
-    const Object object = open_.takeLast();
+    Object object = open_.takeLast();
     name_ = object.name; // which the next one of a list has, too
-    if (!open_.isEmpty() && !object.title.isEmpty() && object.as_title > open_.last().rank) {
-        open_.last().title = object.title;
-        open_.last().rank = object.as_title;
+    is_listed_ = object.is_listed;
+    Object &around = open_.last();
+    if (!object.title.isEmpty() && object.as_title > around.rank) {
+        around.title = object.title;
+        around.rank = object.as_title;
     }
-    if (object.title.isEmpty()) {
-        if (object.is_advertising == is_in_advertising())
-            (open_.isEmpty() ? rest_ : open_.last().media) += object.media;
+    // One of several ways is called after what tells it from the others, but a file has a name of its own.
+    const bool is_way = !object.has_trait && is_way_name(around.name + u'.' + object.name) &&
+                        !is_medium_address(object.title);
+    if (is_way && (object.is_listed || object.rank < 2)) {
+        object.title.clear();
+        object.media += object.pages;
+    }
+    // A user, a country and a player have a name, too. If that is all, what is around knows better.
+    const bool is_film = !is_way && (object.has_trait || object.rank > 1);
+    const bool has_more = is_film || (!is_way && (object.is_listed || !object.ids.isEmpty()));
+    const bool is_meant =
+        is_film || object.has_medium || (!is_way && (open_.size() == 1 || is_asked_for(object.ids)));
+    if ((object.title.isEmpty() || !has_more) && object.is_advertising == around.is_advertising) {
+        around.media += std::exchange(object.media, {});
+        around.has_medium |= object.has_medium;
+    }
+    if (object.title.isEmpty())
         return;
-    }
     if (!object.is_advertising) {
         if (open_.size() < std::exchange(depth_, std::min(depth_, open_.size())))
             outermost_.clear();
-        if (open_.size() == depth_)
+        if (open_.size() == depth_ && is_meant)
             outermost_ += object.title;
     }
     for (const quint64 mark : object.pages + object.media)
@@ -293,7 +335,7 @@ void ObjectReader::end_answer()
 {
     if (outermost_.size() != 1)
         return;
-    for (const quint64 mark : std::as_const(rest_))
+    for (const quint64 mark : std::as_const(open_.first().media))
         titles_.certain_.insert(mark, outermost_.first());
     for (const QString &id : asked_for_)
         insert_new(titles_.guessed_, id_mark(site_, id), outermost_.first());

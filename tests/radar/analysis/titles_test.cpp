@@ -58,6 +58,64 @@ TEST(Titles, AreThoseOfTheObjectsThatNameAMediumOrHaveItsId)
     }
 }
 
+TEST(Titles, OfAFilmAreNotThoseOfWhatPlaysItOrWhoSeesIt)
+{
+    const struct {
+        const char *told; // "M" is the film's address
+        const char *in_answer;
+        const char *in_script; // whose page has a title of its own
+    } cases[] = {
+        // ways to the same film
+        {R"({"title": "Waves", "sources": [{"name": "Akamai", "url": "M"}, {"name": "Two", "url": "/2"}]})",
+         "Waves", "Waves"},
+        {R"({"film": {"videoFiles": [{"title": "Full HD", "url": "M"}], "title": "Waves"}})", "Waves",
+         "Waves"},
+        {R"({"name": "Waves", "id": "waves", "streams": [{"name": "Deutsch", "hls": {"url": "M"}}]})",
+         "Waves", "Waves"},
+        {R"({"title": "Waves", "cdns": {"west": {"title": "Akamai", "url": "M"}}})", "Waves", "Waves"},
+        {R"({"title": "Waves", "stream": {"title": "Full HD", "url": "M"}})", "Waves", "Waves"},
+        {R"({"video": {"url": "/2", "quality": [{"name": "Hohe Qualität", "url": "M"}]}})", "", ""},
+        {R"({"sources": [{"name": "Akamai", "file": "M"}]})", "", ""},
+        {R"({"player": {"name": "Standard Player", "hls": "M"}})", "", ""},
+        {R"({"name": "Standard Player", "hls": "M"})", "Standard Player", ""},
+        {R"({"player": {"title": "Waves", "src": "M"}})", "Waves", ""},
+        {R"({"title": "Waves", "origin": {"name": "Akamai", "url": "M"}})", "Waves", "Waves"},
+        // what stands beside it
+        {R"({"playback": {"hls": "M"}, "quality": {"title": "Full HD"}})", "", ""},
+        {R"({"playback": {"hls": "M"}, "user": {"name": "Max", "face": "/7", "plan": {"title": "Premium"}}})",
+         "", ""},
+        {R"({"playback": {"hls": "M"}, "country": {"id": 49, "name": "Deutschland"}})", "", ""},
+        {R"({"playback": {"hls": "M"}, "film": {"name": "Waves", "duration": 90}, "user": {"name": "Max"}})",
+         "Waves", ""},
+        {R"({"playback": {"hls": "M"}, "film": {"name": "Waves", "slug": "waves"}, "by": {"name": "Ada"}})",
+         "Waves", ""},
+        // films of their own
+        {R"({"title": "Queue", "songs": [{"name": "Nocturne", "url": "M"}, {"name": "Waltz", "url": "/2"}]})",
+         "Nocturne", "Nocturne"},
+        {R"({"title": "Night", "songs": {"a": {"id": "a", "name": "Nocturne", "url": "M"}}})", "Nocturne",
+         "Nocturne"},
+        {R"([{"name": "Nocturne", "artist": {"name": "Ada"}, "url": "M"}])", "Nocturne", "Nocturne"},
+        {R"({"title": "Ada", "resources": [{"title": "Nocturne", "file": {"mp3-128": "M"}}]})", "Nocturne",
+         "Nocturne"},
+        {R"({"player": {"playlist": [{"title": "Waves", "sources": [{"file": "M", "label": "HD"}]}]}})",
+         "Waves", "Waves"},
+        {R"({"name": "My disk", "files": [{"name": "Trip to Rome.mp4", "url": "M"}]})", "Trip to Rome.mp4",
+         "Trip to Rome.mp4"},
+        {R"({"@type": "VideoObject", "name": "Waves", "duration": "PT9M", "contentUrl": "M"})", "Waves",
+         "Waves"},
+        {R"({"channel": {"name": "Ada TV", "live": {"hls": "M"}}})", "Ada TV", ""},
+    };
+    const QUrl film(u"https://cdn.net/x/master.m3u8"_s);
+    for (const auto &[told, in_answer, in_script] : cases) {
+        const QString text = QString::fromUtf8(told).replace(u"\"M\""_s, u'"' + film.toString() + u'"');
+        const Titles answer = Titles::in_answer(QUrl(u"https://kino.org/api/waves"_s), text);
+        EXPECT_EQ(answer.title_of(film, site), QLatin1StringView(in_answer)) << told;
+        const Titles script =
+            Titles::in_page(QUrl(u"https://kino.org/waves"_s), "<script>f("_L1 + text + ")</script>"_L1);
+        EXPECT_EQ(script.title_of(film, site), QLatin1StringView(in_script)) << told;
+    }
+}
+
 TEST(Titles, AreNotTakenFromWhatElseAPageAsksForOfAFilm)
 {
     const auto answer = [](const QString &asked_for, const QString &json) {
@@ -81,9 +139,11 @@ TEST(Titles, StandInTheScriptsOfAPageAndInAdvertisements)
 {
     const QUrl page(u"https://kino.org/album/"_s);
     const Titles songs = Titles::in_page(page, uR"(<p>Don't {stop}<script>// it's a list
+        const servers = [{name: 'Server West', url: '3.mp3'}, {name: 'Server East', url: '4.mp3'}];
         play([{title: 'Nocturne', src: '1.mp3'}, {src: "2.mp3", title: "Ada's Waltz"}])</script>)"_s);
     EXPECT_EQ(songs.title_of(page.resolved(QUrl(u"1.mp3"_s)), site), u"Nocturne"_s);
     EXPECT_EQ(songs.title_of(page.resolved(QUrl(u"2.mp3"_s)), site), u"Ada's Waltz"_s);
+    EXPECT_EQ(songs.title_of(page.resolved(QUrl(u"4.mp3"_s)), site), u""_s);
 
     const Titles spot = Titles::in_advertisement(uR"(<VAST><AdTitle>Soap</AdTitle>
         <MediaFile type="application/x-mpegURL"><![CDATA[ https://ads.net/1.m3u8?a&b ]]></MediaFile></VAST>)"_s);
