@@ -19,6 +19,7 @@ parse = InfoExtractor._parse_mpd_periods if knows_periods else InfoExtractor._pa
 parse_playlist = InfoExtractor._parse_m3u8_formats_and_subtitles
 fetch = YoutubeDL.dl
 join_files = FFmpegPostProcessor.concat_files
+rewrite = FFmpegPostProcessor.run_ffmpeg
 
 default_sound = re.compile(
     r'(?m)^#EXT-X-MEDIA:(?=.*\bTYPE=AUDIO\b)(?=.*\bDEFAULT=YES\b).*\bNAME="([^"]*)"')
@@ -27,7 +28,11 @@ quality_note = re.compile(r', (low|high)$')  # which yt-dlp adds to a name where
 of_other_sound = -10  # as yt-dlp has it
 main_programme = '6'  # among the purposes of a sound, as broadcasters number them
 longest_advertisement = 120  # seconds
+longest_advertising = 300  # all before a short film
 telling = 'ext', 'vcodec', 'acodec', 'width', 'height', 'asr', 'language', 'language_preference', 'has_drm'
+noticed = 'width', 'height', 'dynamic_range', 'language'  # by whoever watches
+other_names = {'avc3': 'avc1', 'hev1': 'hvc1', 'vp09': 'vp9'}  # of the same codec
+thumbnails = True, True  # as a kind: neither a picture nor a sound
 
 
 def read_playlist(self, m3u8_doc, *args, **kwargs):
@@ -67,25 +72,39 @@ def read_tracks(ie, manifest, *args, **kwargs):
     return [], {}
 
 
-def rank(adaptation_set):
-    purposes = [mark.get('value') for mark in adaptation_set.findall('{*}Accessibility')]
+def values(elements, name):
+    return [mark.get('value', '') for element in elements for mark in element.findall(f'{{*}}{name}')]
+
+
+def rank_sound(adaptation_set):
+    purposes = values([adaptation_set], 'Accessibility')
     if purposes and main_programme not in purposes:  # it describes the picture, say
         return 0
-    roles = [role.get('value') for role in adaptation_set.findall('{*}Role')]
+    roles = values([adaptation_set], 'Role')
     return 2 if 'main' in roles else 0 if roles else 1
 
 
+def all_but_the_first(ranked):
+    first = max((place for place, _ in ranked), default=0)
+    return [track for place, track in ranked if place < first]
+
+
 def read_period(ie, manifest, period, *args, **kwargs):
-    formats, subtitles, sounds = [], collections.defaultdict(list), []
+    formats, sounds, subtitles = [], [], collections.defaultdict(list)
     for adaptation_set in period.findall('{*}AdaptationSet'):
-        alone = with_only(manifest, with_only(period, adaptation_set))
-        tracks, texts = read_tracks(ie, alone, *args, **kwargs)
-        formats += tracks
-        sounds += [(rank(adaptation_set), track) for track in tracks if track.get('vcodec') == 'none']
-        for language, files in texts.items():
-            subtitles[language] += files
-    best = max((place for place, _ in sounds), default=0)
-    for track in (track for place, track in sounds if place < best):
+        for representation in adaptation_set.findall('{*}Representation'):
+            alone = with_only(manifest, with_only(period, with_only(adaptation_set, representation)))
+            tracks, texts = read_tracks(ie, alone, *args, **kwargs)
+            formats += tracks
+            elements = adaptation_set, representation
+            for track in tracks:
+                channels = values(elements, 'AudioChannelConfiguration')
+                track['channels'] = next(filter(str.isdigit, channels), None)
+                if track.get('vcodec') == 'none':
+                    sounds.append((rank_sound(adaptation_set), track))
+            for language, files in texts.items():
+                subtitles[language] += files
+    for track in all_but_the_first(sounds):
         track['language_preference'] = of_other_sound
     return {'formats': formats, 'subtitles': subtitles}
 
@@ -106,39 +125,68 @@ def read_periods(self, mpd_doc, *args, **kwargs):
         for track in tracks['formats']:
             track['manifest_stream_number'] = numbers[track['url']]
             numbers[track['url']] += 1
+        asset = period.find('{*}AssetIdentifier')
         yield {'id': period.get('id', f'period-{index}'), 'length': length,
+               'asset': None if asset is None else (asset.get('schemeIdUri'), asset.get('value')),
                'is_live': mpd_doc.get('type') == 'dynamic', **tracks}
+
+
+def kind(track):
+    """Whether it is a picture, a sound, or both in one."""
+    return track.get('vcodec') == 'none', track.get('acodec') == 'none'
 
 
 def look(track):
     return tuple(str(track.get(name)) for name in telling)
 
 
-def looks(period):
-    return collections.Counter(map(look, period['formats']))
+def best_size(period):
+    return max((track.get('width') or 0, track.get('height') or 0)
+               for track in period['formats'] if kind(track) != thumbnails)
 
 
-def kinds(tracks):
-    """Whether there are pictures, sounds, or both in one."""
-    return {(vcodec == 'none', acodec == 'none') for _, vcodec, acodec, *_ in tracks}
+def decoder(track):
+    """What players need for it. With the same one a picture may change its level, profile and size."""
+    picture = (track.get('vcodec') or '').split('.')[0]
+    return track.get('ext'), other_names.get(picture, picture), track.get('acodec'), track.get('has_drm')
 
 
-def choose(tracks, period):
-    """The period's own of these. It may list them in another order than the next one."""
-    own = collections.defaultdict(list)
-    for track in sorted(period['formats'], key=lambda track: track.get('tbr') or 0, reverse=True):
-        own[look(track)].append(track)
-    return [track for name, count in sorted(tracks.items()) for track in own[name][:count]]
+def difference(track, other, names):
+    """0 if there is none, 1 if a track doesn't tell, else 2."""
+    pairs = [(track.get(name), other.get(name)) for name in names]
+    return max(0 if a == b else 1 if None in (a, b) else 2 for a, b in pairs)
 
 
-def join_tracks(lengths, tracks):
+def distance(track, other):
+    return (difference(track, other, noticed), difference(track, other, ['language_preference']),
+            abs((track.get('tbr') or 0) - (other.get('tbr') or 0)), track['format_id'] != other['format_id'])
+
+
+def can_follow(track, other):
+    return decoder(track) == decoder(other) and difference(track, other, ['asr', 'channels']) < 2
+
+
+def go_on(film, period):
+    """The film's tracks, each with what is most like it in that period. Of each kind only those stay that change
+    least, so that a film which lacks a language or a size for a while doesn't come in two."""
+    longer = collections.defaultdict(list)
+    for parts in film:
+        following = [track for track in period['formats'] if all(can_follow(part, track) for part in parts)]
+        if following:
+            parts = [*parts, min(following, key=lambda track: distance(parts[0], track))]
+            longer[kind(parts[0])].append((difference(parts[0], parts[-1], noticed), parts))
+    changes = {name: min(change for change, _ in tracks) for name, tracks in longer.items()}
+    return changes, [parts for name, tracks in longer.items() for change, parts in tracks if change == changes[name]]
+
+
+def join_tracks(lengths, own, *tracks):
     """Several periods may be places in one file, which then comes once and whole."""
     names = 'url', 'protocol', 'fragments', 'fragment_base_url'
     parts = {}
     for length, track in zip(lengths, tracks):
         part = {name: track.get(name) for name in names}
         parts[str(part)] = {**part, 'length': 0 if str(part) in parts else length}
-    return {**tracks[0], 'filesize': None, 'periods': [*parts.values()]} if len(parts) > 1 else tracks[0]
+    return {**own, 'filesize': None, 'periods': [*parts.values()]} if len(parts) > 1 else own
 
 
 def join_subtitles(periods):
@@ -154,37 +202,54 @@ def join_subtitles(periods):
     return subtitles
 
 
-def choose_film(periods):
-    """Periods that look alike are one film, and so is a long one that only lacks a track. It comes with those that
-    all have. Others are mostly advertisements."""
-    films = collections.defaultdict(list)
+def find_main(periods):
+    """The longest, as several advertisements may last longer than a short film. But a long film may come in periods
+    that are shorter than an advertisement."""
+    lengths = collections.Counter()
     for period in periods:
-        films[frozenset(looks(period).items())].append(period)
-    film = max(films.values(), key=lambda parts: sum(part['length'] or math.inf for part in parts))
-    tracks = whole = looks(film[0])
-    if film[0]['is_live']:
-        return film, tracks
-    long = min(longest_advertisement, max(part['length'] for part in film) / 2)
-    film = []
-    for period in periods:
-        common = tracks & looks(period)
-        is_long = period['length'] > long
-        if looks(period) == whole or (is_long and kinds(common) == kinds(whole)):
-            film.append(period)
-            tracks = common
-    return film, tracks
+        lengths[period['looks']] += period['length'] or math.inf
+
+    def weight(period):
+        together = lengths[period['looks']]
+        return together if together > longest_advertising else 0, period['length'] or math.inf
+    return max(periods, key=weight)
+
+
+def is_of_film(period, main, changes):
+    """Whether that period is no advertisement, by how the film's tracks would change there. The shorter it is, the
+    more it has to be like the film."""
+    needed = set(map(kind, main['formats'])) - {thumbnails}
+    if not needed <= changes.keys():
+        return False
+    if period['length'] > longest_advertisement:
+        return True
+    if period['asset'] and main['asset']:
+        return period['asset'] == main['asset']
+    if period['length'] > main['length'] / 2:
+        if best_size(period) == best_size(main):
+            return all(changes[name] < 2 for name in needed)
+        return needed <= {kind(track) for track in main['formats'] if look(track) in period['looks']}
+    return period['looks'] == main['looks']
 
 
 def join_periods(self, periods):
     periods = [period for period in periods if period['formats']]
     if not periods:
         return [], {}
-    film, tracks = choose_film(periods)
-    subtitles = join_subtitles(film)
-    if film[0]['is_live']:
-        return film[-1]['formats'], subtitles
+    for period in periods:
+        period['looks'] = tuple(sorted(map(look, period['formats'])))
+    main = find_main(periods)
+    if main['is_live']:
+        film = [period for period in periods if period['looks'] == main['looks']]
+        return film[-1]['formats'], join_subtitles(film)
+    film, tracks = [], [[track] for track in main['formats']]
+    for period in periods:
+        changes, longer = go_on(tracks, period)
+        if period is main or is_of_film(period, main, changes):
+            film.append(period)
+            tracks = longer
     lengths = [period['length'] for period in film]
-    return [join_tracks(lengths, parts) for parts in zip(*(choose(tracks, period) for period in film))], subtitles
+    return [join_tracks(lengths, *parts) for parts in tracks], join_subtitles(film)
 
 
 def fetch_periods(self, name, info, *args, **kwargs):
@@ -203,7 +268,15 @@ def fetch_periods(self, name, info, *args, **kwargs):
             return False, True
     joined = prepend_extension(name, 'joined')
     lengths = [{'duration': period['length']} if period['length'] else {} for period in periods]
-    join_files(FFmpegPostProcessor(self), files, joined, lengths)
+    ffmpeg = FFmpegPostProcessor(self)
+    streams = []
+    if (info.get('vcodec') or '').startswith(('hvc1', 'hev1')):  # of these it would keep only the first one's header
+        streams = [f'{file}.ts' for file in files]
+        for file, stream in zip(files, streams):
+            rewrite(ffmpeg, file, stream, ['-c', 'copy', '-f', 'mpegts'])
+    join_files(ffmpeg, streams or files, joined, lengths)
+    for stream in streams:
+        os.remove(stream)
     os.replace(joined, name)
     return True, True
 

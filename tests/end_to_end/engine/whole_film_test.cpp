@@ -23,6 +23,10 @@ protected:
         return "<Representation id=\"" + name + "\" bandwidth=\"" + rate + "\"><BaseURL>" + name +
                "</BaseURL></Representation>";
     }
+    static QByteArray role(const QByteArray &value)
+    {
+        return R"(<Role schemeIdUri="urn:mpeg:dash:role:2011" value=")" + value + "\"/>";
+    }
     static QByteArray period(const QByteArray &seconds, const QByteArray &tracks)
     {
         return "<Period duration=\"PT" + seconds + "S\">" + tracks + "</Period>";
@@ -72,6 +76,10 @@ TEST_F(WholeFilm, AllPeriodsComeAndAnAdvertisementDoesNotLendItsSound)
                                  track(sound, pieces + R"(<Representation id="1" bandwidth="64000"/>)");
     const QByteArray advertisement =
         period("1", track(small_picture, file("ad.mp4")) + track(sound, file("ad.m4a", "128000")));
+    const QByteArray german = sound + " lang=\"de\"";
+    const QByteArray sounds_with_english = track(sound + " lang=\"en\"", role("main") + file("dub.m4a")) +
+                                           track(german, role("dub") + file("sound.m4a"));
+    const QByteArray other_level = QByteArray(picture).replace("42c00d", "42c00c");
     const struct {
         const char *name;
         QByteArray periods;
@@ -89,6 +97,13 @@ TEST_F(WholeFilm, AllPeriodsComeAndAnAdvertisementDoesNotLendItsSound)
              period("3", elsewhere + files),
          6},
         {"places in one file", period("1", files) + advertisement + period("2", files), 3},
+        {"files after advertisements that last longer together",
+         advertisement.repeated(4) + period("3", files), 3},
+        {"files, of which one has another level, tells its rate and lacks a language",
+         advertisement + period("3", track(picture, file("video.mp4")) + sounds_with_english) +
+             period("3", elsewhere + track(other_level, file("video.mp4")) +
+                             track(german + " audioSamplingRate=\"44100\"", file("sound.m4a"))),
+         6},
     };
     for (const auto &[name, periods, seconds] : films) {
         Tvideo_downloader &item = open_manifest("7", periods);
@@ -102,11 +117,24 @@ TEST_F(WholeFilm, AllPeriodsComeAndAnAdvertisementDoesNotLendItsSound)
     }
 }
 
+TEST_F(WholeFilm, PeriodsWhosePicturesNeedAnotherHeaderCanBeSeen)
+{
+    run_ffmpeg(media(),
+               u"-i video.mp4 -c:v libx265 -x265-params log-level=none hevc.mp4 "
+               "-c:v libx265 -x265-params log-level=none:ctu=16:ref=5:bframes=0:no-sao=1 other.mp4"_s);
+    const QByteArray hevc = R"(mimeType="video/mp4" codecs="hvc1.1.6.L60.90" width="320" height="240")";
+    const auto film = [&](const QByteArray &name) {
+        return period("3", track(hevc, file(name)) + track(sound, file("sound.m4a")));
+    };
+    Tvideo_downloader &item = open_manifest("6", film("hevc.mp4") + film("other.mp4"));
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done)) << story(item);
+    EXPECT_EQ(count_frames(item.final_path()), 2 * clip_frames);
+    EXPECT_EQ(item.fault(), MediaFault::none);
+}
+
 TEST_F(WholeFilm, HasTheSoundThatAPlayerBeginsWithAndTheBestPicture)
 {
-    const auto role = [](const QByteArray &value) {
-        return R"(<Role schemeIdUri="urn:mpeg:dash:role:2011" value=")" + value + "\"/>";
-    };
     const auto spoken = [this](const QByteArray &language, const QByteArray &rest) {
         return track(sound + " lang=\"" + language + '"', rest);
     };
