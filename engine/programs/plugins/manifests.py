@@ -27,6 +27,7 @@ own_sound = re.compile(r'(?m)^#EXT-X-MEDIA:(?=.*\bTYPE=AUDIO\b)(?!.*\bURI=).*\n'
 quality_note = re.compile(r', (low|high)$')  # which yt-dlp adds to a name where there are several groups
 of_other_sound = -10  # as yt-dlp has it
 main_programme = '6'  # among the purposes of a sound, as broadcasters number them
+for_winding = '{*}EssentialProperty[@schemeIdUri="http://dashif.org/guidelines/trickmode"]'
 longest_advertisement = 120  # seconds
 longest_advertising = 300  # all before a short film
 telling = 'ext', 'vcodec', 'acodec', 'width', 'height', 'asr', 'language', 'language_preference', 'has_drm'
@@ -84,13 +85,23 @@ def rank_sound(adaptation_set):
     return 2 if 'main' in roles else 0 if roles else 1
 
 
+def rank_picture(elements):
+    """Players show none for winding, and one with a signer or from another side only to whoever asks for it."""
+    if any(element.get('maxPlayoutRate') or element.get('codingDependency') == 'false' or
+           element.find(for_winding) is not None for element in elements):
+        return 0
+    roles = values(elements, 'Role')
+    is_signed = 'sign' in roles + values(elements, 'Accessibility')
+    return 1 if is_signed or (roles and 'main' not in roles) else 2
+
+
 def all_but_the_first(ranked):
     first = max((place for place, _ in ranked), default=0)
     return [track for place, track in ranked if place < first]
 
 
 def read_period(ie, manifest, period, *args, **kwargs):
-    formats, sounds, subtitles = [], [], collections.defaultdict(list)
+    formats, pictures, sounds, subtitles = [], [], [], collections.defaultdict(list)
     for adaptation_set in period.findall('{*}AdaptationSet'):
         for representation in adaptation_set.findall('{*}Representation'):
             alone = with_only(manifest, with_only(period, with_only(adaptation_set, representation)))
@@ -102,10 +113,14 @@ def read_period(ie, manifest, period, *args, **kwargs):
                 track['channels'] = next(filter(str.isdigit, channels), None)
                 if track.get('vcodec') == 'none':
                     sounds.append((rank_sound(adaptation_set), track))
+                elif track.get('vcodec'):
+                    pictures.append((rank_picture(elements), track))
             for language, files in texts.items():
                 subtitles[language] += files
     for track in all_but_the_first(sounds):
         track['language_preference'] = of_other_sound
+    for track in all_but_the_first(pictures):  # nobody could tell them from the film by their size
+        formats.remove(track)
     return {'formats': formats, 'subtitles': subtitles}
 
 

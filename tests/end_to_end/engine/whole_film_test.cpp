@@ -157,6 +157,27 @@ TEST_F(WholeFilm, HasTheSoundThatAPlayerBeginsWithAndTheBestPicture)
     }
 }
 
+TEST_F(WholeFilm, HasNoPictureThatPlayersShowOnlyOnDemand)
+{
+    const std::pair<QByteArray, QByteArray> marks[] = {
+        {"", role("sign")},
+        {"", role("alternate")},
+        {"", R"(<EssentialProperty schemeIdUri="http://dashif.org/guidelines/trickmode" value="1"/>)"},
+        {" maxPlayoutRate=\"8\"", ""},
+        {" codingDependency=\"false\"", ""},
+    };
+    QByteArray tracks = track(picture, role("main") + file("video.mp4")) + track(sound, file("sound.m4a"));
+    for (const auto &[attribute, element] : marks) {
+        const QByteArray name = "small" + QByteArray::number(tracks.size()) + ".mp4";
+        QFile::link(u"small.mp4"_s, media() + u'/' + QString::fromLatin1(name));
+        tracks += track(picture + attribute, element + file(name, "900000"));
+    }
+    Tvideo_downloader &item = open_manifest("3", period("3", tracks));
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done)) << story(item);
+    EXPECT_EQ(probe(item.final_path())["streams"_L1][0]["width"_L1].toInt(), 320) << story(item);
+}
+
 TEST_F(WholeFilm, HasTheSoundThatAPlayerBeginsWithAlsoWhereThePictureHasOneItself)
 {
     run_ffmpeg(media(), u"-i dub.m4a -c copy -hls_time 1 -hls_playlist_type vod dub.m3u8"_s);
