@@ -152,6 +152,16 @@ void TFileDownloader::begin(bool resume)
 void TFileDownloader::request(const QUrl &link)
 {
     drop_reply();
+    ask_leave(options_.may_ask, link, this, [this, link](bool may_ask) {
+        if (may_ask)
+            send_request(link);
+        else
+            end(false, leads_home);
+    });
+}
+
+void TFileDownloader::send_request(const QUrl &link)
+{
     QNetworkRequest request(link);
     // A redirection may lead to another host, which must not get the secrets of the first.
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/files/file_stream.h"
+#include "core/net/home_network.h"
 
 #include <QNetworkReply>
 #include <QPointer>
@@ -12,6 +13,7 @@ using HttpHeaders = QList<QPair<QByteArray, QByteArray>>;
 
 struct DownloadOptions {
     HttpHeaders headers = {}; // but for harmless ones, they go to the host of the address only
+    ServerRule may_ask = {};  // for redirections, too
     bool TryResume = false;   // of a file: goes on where an earlier run ended
     bool is_packed = false;   // the server may pack it for the way, and then tells no length
     qint64 size_limit = 64 << 20;
@@ -64,6 +66,7 @@ private:
     bool start(const QUrl &link, const QString &file, const DownloadOptions &options);
     void begin(bool resume);
     void request(const QUrl &link);
+    void send_request(const QUrl &link);
     void drop_reply();
     void take_head();
     void take_data();

@@ -123,20 +123,19 @@ QStringList typed_urls(const QString &text)
 {
     static const QRegularExpression separators(uR"(\\n|[ \t\r\n])"_s);
     static const QRegularExpression bare_host(
-        uR"(^(localhost|[\p{L}\p{M}\p{N}_-]+(\.[\p{L}\p{M}\p{N}_-]+)+)(:\d+)?([/?#]|$))"_s);
-    // A server at home mostly knows no https. It has a port, a number, or an ending that nobody else sees.
-    static const QRegularExpression home_server(
-        uR"(^(localhost|[^/?#]+(:\d+|\.(\d+|arpa|box|corp|home|internal|intranet|lan|local)"
-        uR"(|localdomain|localhost|private)))([/?#]|$))"_s,
-        QRegularExpression::CaseInsensitiveOption);
+        uR"(^(localhost|[\p{L}\p{M}\p{N}_-]+(\.[\p{L}\p{M}\p{N}_-]+)+)(:\d+)?(?=[/?#]|$))"_s);
+    // A server at home mostly knows no https.
+    static const QRegularExpression number(uR"([.:]\d+$)"_s);
     // What yt-dlp takes beside addresses: "ytsearch:cats", ":ytsubs" and the id of a film.
     static const QRegularExpression other_source(uR"(^([a-z][a-z\d+.-]*:\S|:[a-z]+$|[\w-]{11}$))"_s);
     QStringList words = text.split(separators, Qt::SkipEmptyParts);
     QStringList bare;
     bool is_sentence = false;
     for (QString &word : words) {
-        if (word.contains(bare_host))
-            bare += extract_urls(word.prepend(word.contains(home_server) ? "http://"_L1 : "https://"_L1));
+        if (const QRegularExpressionMatch server = bare_host.match(word); server.hasMatch()) {
+            const bool is_at_home = server.captured().contains(number) || is_home_name(server.captured(1));
+            bare += extract_urls(word.prepend(is_at_home ? "http://"_L1 : "https://"_L1));
+        }
         const QStringList urls = extract_urls(word);
         is_sentence |= urls.isEmpty() ? !word.contains(other_source) : urls != QStringList{word};
     }
@@ -147,6 +146,14 @@ QStringList typed_urls(const QString &text)
     if (const QString whole = text.simplified(); bare.isEmpty() && whole.contains(other_source))
         return {whole};
     return bare;
+}
+
+bool is_home_name(const QString &host)
+{
+    static const QRegularExpression ending(
+        uR"(\.(arpa|box|corp|home|internal|intranet|lan|local|localdomain|localhost|private)\.?$)"_s,
+        QRegularExpression::CaseInsensitiveOption);
+    return !host.contains(u'.') || host.contains(ending);
 }
 
 QStringList extract_emails(const QString &text)

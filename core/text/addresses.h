@@ -14,6 +14,9 @@ QStringList written_urls(const QString &text);
 // sentence only the addresses count, unless it is one for yt-dlp, as "ytsearch:cats and dogs".
 QStringList typed_urls(const QString &text);
 
+// A server that only its own network knows by that name: "nas", "nas.local".
+bool is_home_name(const QString &host);
+
 QStringList extract_emails(const QString &text);
 
 // A text in which no address has a "name:password@" any more.

@@ -27,6 +27,7 @@ constexpr Phrase phrases[] = {
     {"unsupported url"_L1, ydsr_unsupported},
     {"not a valid url"_L1, ydsr_unsupported},
     {"urls are explicitly disabled"_L1, ydsr_unsupported},
+    {"into the home network"_L1, ydsr_unsupported},
     {"unable to extract"_L1, ydsr_extractor_error},
     {"extractor error"_L1, ydsr_extractor_error},
     {"drm"_L1, ydsr_drm_protected},

@@ -67,12 +67,17 @@ TCredential ItemContext::credential() const
     return request.has_own_credential() ? request.credential : shared_credential();
 }
 
+const TFullRequest &ItemContext::first_request() const
+{
+    const ItemRecord *list = playlist();
+    return (list ? *list : record).progress.request;
+}
+
 // What the settings have. Nothing for what radar has found: nobody has typed that, any page may have named
 // it, and the browser has shown what its site gets.
 std::function<TCredential(const QString &address)> ItemContext::credential_search() const
 {
-    const ItemRecord *list = playlist();
-    const TFullRequest &typed = (list ? *list : record).progress.request;
+    const TFullRequest &typed = first_request();
     if (typed.origin == request_origin_radar)
         return [](const QString &) { return TCredential(); };
     return std::bind(surroundings.find_credential, std::placeholders::_1, typed.url);
@@ -117,6 +122,8 @@ SiteSecrets ItemContext::secrets() const
     };
     SiteSecrets secrets{progress.request, progress.tried.asks_for_basic, find, storage.decrypt};
     secrets.request.credential = credential();
+    if (const TFullRequest &first = first_request(); first.origin == request_origin_radar)
+        secrets.may_ask = rule_for_page(QUrl(first.url)); // else the user has typed what leads there
     return secrets;
 }
 

@@ -76,6 +76,7 @@ public:
     StepResult logged(const StepResult &failure, Tlog_kind kind = LK_ERROR) const; // gives it back
 
 private:
+    const TFullRequest &first_request() const; // that of its playlist, where it is a title
     std::function<TCredential(const QString &address)> credential_search() const;
     void save_in(std::chrono::milliseconds interval);
 

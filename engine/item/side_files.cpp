@@ -60,7 +60,8 @@ QStringList picture_arguments(const QString &source, int stream, const QString &
 DownloadOptions side_file_options(const ItemContext &context, const QString &address)
 {
     // Some servers have their texts only packed, and send them so whatever they are asked for.
-    DownloadOptions options{.is_packed = true, .size_limit = largest_side_file};
+    DownloadOptions options{
+        .may_ask = context.secrets().may_ask, .is_packed = true, .size_limit = largest_side_file};
     for (const QString &line : header_lines(side_headers(context, address)))
         if (const qsizetype colon = line.indexOf(u':'); colon > 0)
             options.headers.append(

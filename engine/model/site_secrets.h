@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/net/home_network.h"
 #include "engine/model/progress_bloc.h"
 
 #include <functional>
@@ -12,6 +13,7 @@ struct SiteSecrets {
     bool asks_for_basic = false; // sites want a login as HTTP itself has it
     std::function<TCredential(const QString &address)> find_credential = {}; // what the settings have
     TextCipher decrypt = {};
+    ServerRule may_ask = {}; // for everything that the page leads to
 
     // Lines for that server alone, beside the harmless ones that everybody gets.
     QStringList headers_for(const QString &address) const;

@@ -42,15 +42,21 @@ QString add_file(PrivateFiles &files, const QByteArray &content)
     return file->path();
 }
 
-// What may go to an address, for the plugin, which quotes it.
+// What may go to an address, for the plugin, which quotes it, and then where its name has led.
 QByteArray answer(const SiteSecrets &secrets, const QByteArray &question)
 {
-    const QString address = QJsonDocument::fromJson('[' + question + ']')[0].toString();
+    const QJsonDocument asked = QJsonDocument::fromJson(question);
+    const QString address = asked[0].toString();
+    QList<QHostAddress> servers;
+    for (const QJsonValue &server : asked[1].toArray())
+        servers += QHostAddress(server.toString());
     QJsonObject headers;
     for (const QString &line : secrets.headers_for(address))
         headers[line.section(u':', 0, 0)] = line.section(u':', 1).trimmed();
     const QJsonObject login = login_parameters(secrets.credential_for(address));
-    const QJsonObject told{{u"headers"_s, headers},
+    const QJsonObject told{{u"is_guarded"_s, bool(secrets.may_ask)},
+                           {u"may_ask"_s, !secrets.may_ask || secrets.may_ask(QUrl(address), servers)},
+                           {u"headers"_s, headers},
                            {u"login"_s, login},
                            {u"hides_pages"_s, has_secret_address(secrets.request)}};
     return QJsonDocument(told).toJson(QJsonDocument::Compact);

@@ -106,8 +106,15 @@ void send_answer(QTcpSocket &client, int status, const QByteArray &fields, const
 }
 
 RelayedRequest::RelayedRequest(RelayedStream &stream, QNetworkAccessManager &network,
-                               const QNetworkRequest &request, QTcpSocket &client, DashTrack *track)
-    : QObject(&client), stream_(stream), network_(network), request_(request), client_(client), track_(track)
+                               const ServerRule &may_ask, const QNetworkRequest &request, QTcpSocket &client,
+                               DashTrack *track)
+    : QObject(&client),
+      stream_(stream),
+      network_(network),
+      may_ask_(may_ask),
+      request_(request),
+      client_(client),
+      track_(track)
 {
     // ffmpeg follows, as what a playlist names lies beside the place that it came from.
     request_.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
@@ -117,7 +124,13 @@ RelayedRequest::RelayedRequest(RelayedStream &stream, QNetworkAccessManager &net
     silence_.callOnTimeout(this, [this] { fail(status_of_break(), qt_error_string(ETIMEDOUT)); });
     connect(&client, &QTcpSocket::bytesWritten, this, &RelayedRequest::flow);
     since_first_try_.start();
-    ask();
+    ask_leave(may_ask_, request_.url(), this, [this](bool is_allowed) {
+        if (is_allowed)
+            return ask();
+        constexpr int refusal = 400;
+        send_answer(client_, refusal);
+        stream_.take_failure(request_.url(), refusal, leads_home);
+    });
 }
 
 void RelayedRequest::stop_waiting()
@@ -224,14 +237,22 @@ void RelayedRequest::pass_playlist(const QDateTime &server_time)
 // Whatever else its answer has, it has the date.
 void RelayedRequest::ask_clock(const QUrl &clock, const QDateTime &server_time)
 {
-    QNetworkRequest request(clock);
-    request.setTransferTimeout(int(longest_wait_for_clock.count()));
-    QNetworkReply *reply = network_.head(request);
-    reply->setParent(this);
-    connect(reply, &QNetworkReply::finished, this, [this, reply, server_time] {
-        reply->deleteLater();
-        track_->take_clock(time_of(*reply));
+    const auto take = [this, server_time](const QDateTime &time) {
+        track_->take_clock(time);
         pass_playlist(server_time);
+    };
+    ask_leave(may_ask_, clock, this, [this, clock, take](bool may_ask) {
+        if (!may_ask)
+            return take({});
+        QNetworkRequest request(clock);
+        request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
+        request.setTransferTimeout(int(longest_wait_for_clock.count()));
+        QNetworkReply *reply = network_.head(request);
+        reply->setParent(this);
+        connect(reply, &QNetworkReply::finished, this, [reply, take] {
+            reply->deleteLater();
+            take(time_of(*reply));
+        });
     });
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "core/net/home_network.h"
+
 #include <QElapsedTimer>
 #include <QNetworkRequest>
 #include <QTimer>
@@ -20,8 +22,8 @@ class RelayedRequest : public QObject {
 
 public:
     // It belongs to the client's connection. Where the answer is a manifest, the client gets `track` of it.
-    RelayedRequest(RelayedStream &stream, QNetworkAccessManager &network, const QNetworkRequest &request,
-                   QTcpSocket &client, DashTrack *track);
+    RelayedRequest(RelayedStream &stream, QNetworkAccessManager &network, const ServerRule &may_ask,
+                   const QNetworkRequest &request, QTcpSocket &client, DashTrack *track);
 
     void stop_waiting(); // unless the server goes on at once
 
@@ -43,6 +45,7 @@ private:
 
     RelayedStream &stream_;
     QNetworkAccessManager &network_;
+    const ServerRule may_ask_;
     QNetworkRequest request_;
     QTcpSocket &client_;
     DashTrack *track_;

@@ -170,7 +170,7 @@ void StreamRelay::answer(QTcpSocket &socket, const QByteArray &head)
         request.setRawHeader("Accept-Encoding", "identity");
     }
     const auto track = dash_tracks_.find(field(head, dash_input_field));
-    new RelayedRequest(stream_, network_, request, socket,
+    new RelayedRequest(stream_, network_, secrets_.may_ask, request, socket,
                        track == dash_tracks_.end() ? nullptr : &track->second);
 }
 

@@ -10,6 +10,7 @@ import re
 import socket
 import ssl
 import urllib.parse
+import urllib.request
 
 from yt_dlp.extractor.common import InfoExtractor
 from yt_dlp.utils import ExtractorError
@@ -27,11 +28,19 @@ calc_headers = YoutubeDL._calc_headers
 
 
 @functools.lru_cache(maxsize=None)
-def secrets_for(address):
+def secrets_for(address, *servers):  # to which its name has led, if that is known
     with socket.socket(socket.AF_UNIX) as program:
         program.connect(os.environ['FETCHORA_SECRETS'])
-        program.sendall(json.dumps(address).encode() + b'\n')
+        program.sendall(json.dumps([address, servers]).encode() + b'\n')
         return json.loads(program.makefile('rb').read())
+
+
+def check_way(address, sock):
+    """Refuses what leads from a page of the Internet into the home network, before anything is sent there."""
+    has_proxy = urllib.request.getproxies().keys() - {'no'}  # which finds the server by itself
+    servers = sock.getpeername()[:1] if sock and not has_proxy else ()
+    if not secrets_for(address, *servers)['may_ask']:
+        raise OSError('A page of the Internet may not lead into the home network')
 
 
 def server(scheme, host, port=None):
@@ -62,6 +71,10 @@ def without_page(line, asked):
 def end_headers_with_secrets(self, *args, **kwargs):
     asked = server_of(self)
     secrets = secrets_for(asked)
+    if secrets['is_guarded']:
+        if secrets['may_ask'] and not self.sock:
+            self.connect()
+        check_way(asked, self.sock)
     if secrets['hides_pages']:
         self._buffer = [without_page(line, asked) for line in self._buffer]
     given = {line.split(b':')[0].lower() for line in self._buffer}
@@ -79,15 +92,18 @@ def get_response_that_tells_of_basic(self, *args, **kwargs):
     return response
 
 
-def wrap_socket_with_certificate(self, *args, server_hostname=None, **kwargs):
-    login = secrets_for(server('https', server_hostname))['login']
+def wrap_socket_with_certificate(self, sock, *args, server_hostname=None, **kwargs):
+    secrets = secrets_for(server('https', server_hostname))
+    if secrets['is_guarded']:
+        check_way(server('https', server_hostname, sock.getpeername()[1]), sock)
+    login = secrets['login']
     if 'client_certificate' in login:  # a context shows it to every server that asks
         self = ssl.create_default_context()
         self.set_alpn_protocols(['http/1.1'])
         self.post_handshake_auth = True
         self.load_cert_chain(login['client_certificate'], login.get('client_certificate_key'),
                              login.get('client_certificate_password', ''))
-    return wrap_socket(self, *args, server_hostname=server_hostname, **kwargs)
+    return wrap_socket(self, sock, *args, server_hostname=server_hostname, **kwargs)
 
 
 # Its scheme, server and host, whatever may stand before them for an extractor.

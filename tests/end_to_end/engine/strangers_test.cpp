@@ -1,6 +1,7 @@
 #include "core/files/file_content.h"
 #include "tests/end_to_end/engine/site_test.h"
 
+#include <QNetworkProxy>
 #include <QSslConfiguration>
 #include <QSslKey>
 #include <QSslServer>
@@ -102,6 +103,53 @@ TEST_F(Strangers, LearnOfAPageThatRadarHasSeenOnlyItsHost)
     EXPECT_FALSE(stranger.requests.isEmpty());
     for (const HttpRequest &request : stranger.requests)
         EXPECT_EQ(request.headers.value("referer"), address({}).toUtf8()) << request.path.data();
+}
+
+TEST_F(Strangers, OfTheInternetLeadIntoTheHomeNetworkOnlyWhereTheUserWantsIt)
+{
+    const QMap<QByteArray, QByteArray> texts{
+        {"/page", "<title>Film</title><video src='/clip.mp4' poster='http://10.1/cover.jpg'>"
+                  "<track kind='subtitles' srclang='en' src='http://10.2/en.vtt'></video>"},
+        {"/film.m3u8", "#EXTM3U\n#EXT-X-MEDIA:TYPE=SUBTITLES,GROUP-ID=\"s\",NAME=\"en\",LANGUAGE=\"en\","
+                       "URI=\"http://10.3/en.m3u8\"\n"
+                       "#EXT-X-STREAM-INF:BANDWIDTH=9000,SUBTITLES=\"s\"\nhttp://nas.lan/clip.m3u8\n"},
+        {"/feed", "<rss version='2.0'><channel><title>Feed</title><item><title>Film</title>"
+                  "<link>http://10.5/clip.mp4</link></item></channel></rss>"},
+        {"/en.m3u8", "#EXTM3U\n#EXT-X-TARGETDURATION:3\n#EXTINF:3,\nhttp://10.4/en.vtt\n#EXT-X-ENDLIST\n"}};
+    QSet<QString> asked;
+    HttpServer proxy([&](HttpRequest request) { // the user's, through which all servers are reached
+        const QUrl url = QUrl::fromEncoded(request.path);
+        asked += url.host();
+        request.path = url.path().toUtf8();
+        return texts.contains(request.path) ? http_ok(texts[request.path]) : server.file(request);
+    });
+    qputenv("http_proxy", proxy.url().toEncoded());
+    QNetworkProxy::setApplicationProxy({QNetworkProxy::HttpProxy, u"127.0.0.1"_s, proxy.serverPort()});
+    const QSet<QString> site{u"film.example"_s};
+    const QSet<QString> at_home{u"nas.lan"_s,  u"10.0.0.1"_s, u"10.0.0.2"_s,
+                                u"10.0.0.3"_s, u"10.0.0.4"_s, u"10.0.0.5"_s};
+    for (const erequest_origin origin : {request_origin_radar, request_origin_user}) {
+        const bool is_users = origin == request_origin_user;
+        asked.clear();
+        for (const auto &[name, failure] : {std::pair(u"page"_s, yst_postprocess_failed),
+                                            {u"film.m3u8"_s, yst_download_failed},
+                                            {u"feed"_s, yst_download_stopped}}) {
+            SCOPED_TRACE((request_origin_text(origin) + name).toStdString());
+            Tvideo_downloader &item =
+                *repo.create_downloader({.url = "http://film.example/"_L1 + name, .origin = origin}).item;
+            item.set_subtitle_languages(u"en"_s);
+            item.start_get_infos();
+            EXPECT_TRUE(reaches(item, yst_info_avail));
+            for (Tvideo_downloader *title : item.list_children())
+                title->set_user_wanted(true);
+            item.set_autostart(true);
+            EXPECT_TRUE(reaches(item, is_users ? yst_done : failure));
+            item.delete_item(true, true);
+        }
+        EXPECT_EQ(asked, is_users ? site + at_home : site);
+    }
+    QNetworkProxy::setApplicationProxy(QNetworkProxy::NoProxy);
+    qunsetenv("http_proxy");
 }
 
 constexpr char make_certificates[] = R"(

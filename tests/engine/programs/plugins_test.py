@@ -5,9 +5,11 @@ import ast
 import http.client
 import http.cookiejar
 import multiprocessing
+import os
 import pathlib
 import pkgutil
 import shutil
+import ssl
 import sys
 import unittest
 import urllib.request
@@ -73,8 +75,12 @@ class NamesTest(unittest.TestCase):
 class Connection:
     """Takes what is sent."""
 
-    def __init__(self):
+    def __init__(self, server=''):
         self.sent = b''
+        self.server = server
+
+    def getpeername(self):
+        return self.server, 80
 
     def sendall(self, data):
         self.sent += data
@@ -85,7 +91,8 @@ class SecretsTest(unittest.TestCase):
 
     def setUp(self):
         def secrets_for(address):
-            return {'headers': {'For': address}, 'login': {'username': address}, 'hides_pages': True}
+            return {'headers': {'For': address}, 'login': {'username': address}, 'hides_pages': True,
+                    'is_guarded': False}
 
         patch = mock.patch.object(site_secrets, 'secrets_for', secrets_for)
         patch.start()
@@ -166,6 +173,40 @@ class SecretsTest(unittest.TestCase):
                 request = urllib.request.Request(f'https://{host}/')
                 jar.add_cookie_header(request)
                 self.assertEqual(request.has_header('Cookie'), is_sent)
+
+
+class HomeNetworkTest(unittest.TestCase):
+    """Its servers get nothing, by whatever name or way they are reached."""
+
+    def test_is_asked_for_no_page_of_the_internet(self):
+        def secrets_for(address, *servers):
+            return {'headers': {}, 'login': {}, 'hides_pages': False, 'is_guarded': True,
+                    'may_ask': '//nas' not in address and '10.0.0.1' not in servers}
+
+        def ask(kind, host, server, site=''):
+            connection = kind(host)
+            connection.sock = Connection(server)
+            if kind is http.client.HTTPSConnection:
+                ssl.create_default_context().wrap_socket(connection.sock, server_hostname=host)
+            connection.request('GET', f'{site}/act')
+            return connection.sock.sent
+
+        plain, safe = http.client.HTTPConnection, http.client.HTTPSConnection
+        proxy = {'http_proxy': 'http://10.0.0.1:3128'}
+        with mock.patch.object(site_secrets, 'secrets_for', secrets_for):
+            for *way, proxies, is_asked in (
+                (plain, 'site.com', '93.184.216.34', {}, True),
+                (plain, 'nas', '93.184.216.34', {}, False),
+                (plain, 'site.com', '10.0.0.1', {}, False),
+                (safe, 'site.com', '10.0.0.1', {}, False),
+                (plain, '10.0.0.1', '10.0.0.1', 'http://site.com', proxy, True),
+                (plain, '10.0.0.1', '10.0.0.1', 'http://nas', proxy, False),
+            ):
+                with self.subTest(way=way), mock.patch.dict(os.environ, proxies, clear=True):
+                    if is_asked:
+                        self.assertIn(b'/act', ask(*way))
+                    else:
+                        self.assertRaisesRegex(OSError, 'home network', ask, *way)
 
 
 if __name__ == '__main__':

@@ -1,0 +1,70 @@
+#include "core/net/home_network.h"
+#include "tests/core/wait_for.h"
+
+#include <QNetworkProxy>
+#include <QUrl>
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+TEST(HomeNetwork, IsThisMachineAndWhatIsAroundIt)
+{
+    for (const char *host :
+         {"127.0.0.1",   "127.1",      "0177.0.0.1",   "2130706433", "0x7f000001",  "127.0.0.1.",
+          "0.0.0.0",     "[::1]",      "10.1.2.3",     "172.31.0.1", "192.168.1.1", "[::ffff:192.168.1.1]",
+          "169.254.1.1", "100.64.0.1", "[fe80::1]",    "[fd00::1]",  "localhost",   "nas",
+          "NAS.lan",     "nas.local.", "nas.home.arpa"})
+        EXPECT_TRUE(is_at_home(QString::fromLatin1(host))) << host;
+    for (const char *host : {"93.184.216.34", "1572395042", "[::ffff:93.184.216.34]", "172.32.0.1",
+                             "[2606:2800:21f::1]", "site.com", "lan.site.com", "127.0.0.1.site.com"})
+        EXPECT_FALSE(is_at_home(QString::fromLatin1(host))) << host;
+}
+
+TEST(HomeNetwork, IsClosedToWhatAPageOfTheInternetLeadsTo)
+{
+    EXPECT_FALSE(rule_for_page(QUrl(u"http://jo:x@nas.lan:8080/film"_s)));
+    const QHostAddress inside(u"192.168.1.1"_s);
+    const QHostAddress outside(u"93.184.216.34"_s);
+    const struct {
+        QString address;
+        QList<QHostAddress> servers;
+        bool may_ask;
+    } cases[] = {
+        {u"https://cdn.com/film"_s, {}, true},
+        {u"https://jo:x@cdn.com/film"_s, {outside}, true},
+        {u"http://cdn.com/film"_s, {outside, inside}, false},
+        {u"http://127.1:8080/act"_s, {}, false},
+        {u"https://nas.lan/act"_s, {outside}, false},
+        {u"http://nas%2Elan/act"_s, {}, false},
+        {u"ftp://site.com/film"_s, {}, false},
+        // That page may be one of a server at home which has a name of the Internet.
+        {u"http://site.com:8080/film"_s, {inside}, true},
+        {u"http://site.com/act"_s, {inside}, false},
+    };
+    for (const auto &[address, servers, may_ask] : cases)
+        EXPECT_EQ(rule_for_page(QUrl(u"http://site.com:8080/page"_s))(QUrl(address), servers), may_ask)
+            << address.toStdString();
+}
+
+TEST(HomeNetwork, IsKnownByWhereANameLeadsUnlessAProxyLooksThere)
+{
+    const QUrl url(u"http://192.0.2.1/"_s);
+    for (const auto type : {QNetworkProxy::NoProxy, QNetworkProxy::HttpProxy}) {
+        QNetworkProxy::setApplicationProxy({type, u"127.0.0.1"_s, 3128});
+        std::optional<bool> is_known;
+        const ServerRule rule = [](const QUrl &, const QList<QHostAddress> &servers) {
+            return servers.contains(QHostAddress(u"192.0.2.1"_s));
+        };
+        QObject asking;
+        ask_leave(rule, url, &asking, [&](bool may_ask) { is_known = may_ask; });
+        EXPECT_FALSE(is_known);
+        EXPECT_TRUE(wait_for([&] { return is_known.has_value(); }));
+        EXPECT_EQ(is_known, type == QNetworkProxy::NoProxy);
+    }
+    QNetworkProxy::setApplicationProxy(QNetworkProxy::NoProxy);
+}
+
+} // namespace
