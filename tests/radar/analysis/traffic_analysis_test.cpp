@@ -198,9 +198,12 @@ TEST(TrafficAnalysis, ATunnelMayLeadToAnIPv6AddressAndSpeakPlainHttp)
 TEST(TrafficAnalysis, ThePageBehindAScriptsCallIsAskedForOnlyWhereYtDlpKnowsTheSite)
 {
     const auto page = [](const QByteArray &referer) {
-        const auto call =
-            recorded("GET https://a.org/api", "Content-Type: application/json", "Referer: " + referer);
-        return addresses(analyse(call).candidates);
+        const auto call = recorded("GET https://known.org/api", "Content-Type: application/json",
+                                   "Cookie: a=b|Referer: " + referer);
+        const auto found = analyse(call).candidates;
+        EXPECT_TRUE(found.isEmpty() || found[0].headers.isEmpty())
+            << "the browser has sent it to another page";
+        return addresses(found);
     };
     EXPECT_EQ(page("https://known.org/clip"), u"https://known.org/clip"_s);
     EXPECT_EQ(page("https://known.org/?v=1"), u"https://known.org/?v=1"_s);
@@ -230,6 +233,7 @@ TEST(TrafficAnalysis, APageIsOfferedIfSomethingSpeaksForAFilmThere)
     EXPECT_EQ(found.streamid, 1);
     EXPECT_EQ(offered(page("https://a.org/p"), "<p>text").url, QString());
     EXPECT_EQ(offered(page("https://known.org/p"), "<p>text").url, u"https://known.org/p"_s);
+    EXPECT_EQ(offered(page("https://known.org/p"), {}).url, QString()) << "it broke off";
     EXPECT_EQ(
         offered(recorded("HEAD https://a.org/p", "Content-Type: text/html|Content-Length: 9"), film).url,
         QString());
