@@ -148,6 +148,13 @@ TEST_F(Playlists, AnOutageIsWaitedForByTheFilmUnderWayAndByAllThatComeAfter)
     ASSERT_TRUE(eventually([&] { return waiting() == pages.size(); })) << story(playlist);
     EXPECT_FALSE(wait_for([&] { return waiting() < pages.size(); }, std::chrono::seconds(10)));
 
+    const MediaServer other(media());
+    Tvideo_downloader &of_other =
+        *repo.create_downloader({.url = u"http://localhost:%1/small.mp4"_s.arg(other.serverPort())}).item;
+    of_other.set_autostart(true);
+    EXPECT_TRUE(reaches(of_other, yst_done)) << "one dead host holds up no other";
+    EXPECT_EQ(waiting(), pages.size());
+
     server.special.remove("/clip.mp4");
     ASSERT_TRUE(server.listen(QHostAddress::LocalHost, port));
     ASSERT_TRUE(reaches(playlist, yst_done));
