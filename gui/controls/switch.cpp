@@ -32,7 +32,7 @@ void Switch::paintEvent(QPaintEvent *)
     const qreal radius = track.height() / 2;
     const bool is_lit = isChecked() && isEnabled();
     const bool is_next_step = property("state") == u"call"_s;
-    painter.setPen(hasFocus()     ? QPen(theme_color(ThemeRole::text))
+    painter.setPen(hasFocus()     ? QPen(theme_color(ThemeRole::text), 2)
                    : is_next_step ? QPen(theme_color(ThemeRole::accent))
                                   : QPen(Qt::NoPen));
     painter.setBrush(theme_color(is_lit ? ThemeRole::accent : ThemeRole::hover));
