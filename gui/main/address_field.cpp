@@ -8,7 +8,6 @@
 #include "gui/controls/window_parts.h"
 #include "gui/theme/icon.h"
 
-#include <QClipboard>
 #include <QGuiApplication>
 #include <QKeyEvent>
 #include <QLineEdit>
@@ -43,9 +42,9 @@ AddressField::AddressField(const std::function<bool(const QString &)> &add,
     });
 }
 
-void AddressField::paste()
+void AddressField::paste(QClipboard::Mode from)
 {
-    if (const QString text = QGuiApplication::clipboard()->text(); !text.isEmpty()) {
+    if (const QString text = QGuiApplication::clipboard()->text(from); !text.isEmpty()) {
         edit_->selectAll(); // unlike another text, this can be undone
         edit_->insert(text);
     }
@@ -56,6 +55,11 @@ bool AddressField::eventFilter(QObject *, QEvent *event)
 {
     if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut)
         set_style_property(*this, "state", event->type() == QEvent::FocusIn ? u"focus"_s : QString());
+    if (event->type() == QEvent::MouseButtonRelease &&
+        static_cast<QMouseEvent *>(event)->button() == Qt::MiddleButton) {
+        paste(QClipboard::Selection);
+        return true;
+    }
     if (event->type() != QEvent::KeyPress || !static_cast<QKeyEvent *>(event)->matches(QKeySequence::Paste))
         return false;
     paste();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QClipboard>
 #include <QFrame>
 
 #include <functional>
@@ -12,7 +13,8 @@ public:
     explicit AddressField(const std::function<bool(const QString &address)> &add, // whether it was one
                           const std::function<void()> &add_in_detail);
 
-    void paste(); // what was copied takes the place of what stands here
+    // What was copied, or selected elsewhere, takes the place of what stands here.
+    void paste(QClipboard::Mode from = QClipboard::Clipboard);
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;

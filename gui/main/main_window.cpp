@@ -132,7 +132,8 @@ MainWindow::MainWindow(TAppSettings &settings, const Services &services, TDownlo
         button->setStatusTip(button->toolTip());
         button->setFocusPolicy(Qt::TabFocus); // a click leaves the focus in the address field
     }
-    connect(new QShortcut(QKeySequence::Paste, this), &QShortcut::activated, address_, &AddressField::paste);
+    connect(new QShortcut(QKeySequence::Paste, this), &QShortcut::activated, address_,
+            [this] { address_->paste(); });
     connect(new QShortcut(QKeySequence::Close, this), &QShortcut::activated, this, &QWidget::close);
     auto *quit = new QShortcut(QKeySequence::Quit, this);
     quit->setContext(Qt::ApplicationShortcut);
