@@ -5,6 +5,7 @@
 #include "gui/controls/icon_button.h"
 #include "gui/controls/layouts.h"
 
+#include <QApplication>
 #include <QDialog>
 #include <QEvent>
 #include <QScreen>
@@ -121,8 +122,19 @@ QWidget *make_group(const QString &title, QLayout *content)
     return as_widget(group);
 }
 
+void scroll_to_focus(QScrollArea &area)
+{
+    QObject::connect(qApp, &QApplication::focusChanged, &area, [&area](QWidget *before, QWidget *focus) {
+        const bool enters = before && before->window() == area.window() && !area.isAncestorOf(before) &&
+                            area.isAncestorOf(focus);
+        if (enters && focus->visibleRegion().isEmpty())
+            area.ensureWidgetVisible(focus);
+    });
+}
+
 void scroll_down(QScrollArea &area, QWidget *content)
 {
+    scroll_to_focus(area);
     content->setProperty("role", u"list"_s);
     area.setWidget(content);
     area.setWidgetResizable(true);

@@ -33,6 +33,9 @@ void add_field(QBoxLayout &layout, const QString &name, QWidget *control);
 // A card below its title, if it has one.
 QWidget *make_group(const QString &title, QLayout *content);
 
+// Qt scrolls to what the Tab key comes to only if the focus was in the area before.
+void scroll_to_focus(QScrollArea &area);
+
 // Shows a widget that may be too high for its place, so that it can be scrolled.
 void scroll_down(QScrollArea &area, QWidget *content);
 

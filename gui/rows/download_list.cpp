@@ -1,6 +1,7 @@
 #include "gui/rows/download_list.h"
 
 #include "engine/item/video_downloader.h"
+#include "gui/controls/window_parts.h"
 #include "gui/rows/download_row.h"
 
 #include <QAbstractButton>
@@ -68,6 +69,7 @@ DownloadList::DownloadList(const RowHost &host) : host_(host), empty_(new QLabel
     empty_->setAlignment(Qt::AlignCenter);
     empty_->setProperty("state", u"soft"_s);
 
+    scroll_to_focus(*this);
     connect(verticalScrollBar(), &QScrollBar::valueChanged, this, &DownloadList::place_rows);
     place_soon_.setSingleShot(true);
     place_soon_.callOnTimeout(this, &DownloadList::place_rows);
