@@ -2,12 +2,14 @@
 
 #include "gui/theme/screen_room.h"
 
+#include <QApplication>
 #include <QMouseEvent>
 #include <QScreen>
 #include <QTimer>
 #include <QWidget>
 #include <QWindow>
 
+#include <algorithm>
 #include <utility>
 
 namespace {
@@ -60,6 +62,7 @@ Qt::Edges Frameless::edges_at(QPoint position) const
 // Qt would leave room for a title bar when it centres a window.
 void Frameless::place()
 {
+    constexpr int step = 24; // down from one that would be hidden
     const QWidget *parent = window_->parentWidget();
     const QRect room = (parent ? parent : window_)->screen()->availableGeometry();
     QRect place = window_->geometry();
@@ -67,6 +70,15 @@ void Frameless::place()
         place.moveCenter(parent->window()->geometry().center());
     else if (!window_->testAttribute(Qt::WA_Moved))
         place.moveCenter(room.center());
+    place = within(room, place);
+    const auto hides_another = [&] {
+        return std::ranges::any_of(QApplication::topLevelWidgets(), [&](const QWidget *other) {
+            return other != window_ && other->isVisible() && other->parentWidget() == parent &&
+                   other->pos() == place.topLeft();
+        });
+    };
+    while (parent && hides_another())
+        place.translate(step, step);
     window_->setGeometry(within(room, place));
 }
 
