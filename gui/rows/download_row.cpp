@@ -134,6 +134,7 @@ QBoxLayout *DownloadRow::make_texts()
     texts->addLayout(second_line, 1, 0);
     texts->setColumnStretch(0, 1);
     // Above the bar, which is as long in every row, and in line with the buttons beside it.
+    folder_->setProperty("role", u"low"_s);
     texts->addWidget(expand_, 0, 1, 2, 1, Qt::AlignBottom);
     texts->addWidget(folder_, 0, 2, 2, 1, Qt::AlignBottom);
 
