@@ -79,13 +79,7 @@ bool ClickGuard::eventFilter(QObject *watched, QEvent *event)
     case QEvent::MouseButtonDblClick:
         return refuses(*widget, *static_cast<QMouseEvent *>(event));
     case QEvent::KeyPress:
-        // A question may come while the user types; the rest of the text is no answer to it.
-        if (const QString text = static_cast<QKeyEvent *>(event)->text();
-            text.isEmpty() || text == u'\t' || !is_recent(other_window_) ||
-            !(widget->isWindow() || qobject_cast<QAbstractButton *>(widget)))
-            return false;
-        other_window_.start();
-        return true;
+        return refuses(*widget, *static_cast<QKeyEvent *>(event));
     default:
         return false;
     }
@@ -105,4 +99,22 @@ bool ClickGuard::refuses(const QWidget &pressed, const QMouseEvent &press)
         }
     const auto *button = qobject_cast<const QAbstractButton *>(&pressed);
     return press.type() == QEvent::MouseButtonDblClick && (is_other || (button && !button->autoRepeat()));
+}
+
+// A question may come while the user types, and the rest of the text is no answer to it.
+bool ClickGuard::refuses(const QWidget &asked, const QKeyEvent &press)
+{
+    constexpr qint64 pause = 1000; // ms, longer than between two letters
+    if (press.key() == Qt::Key_Tab || press.key() == Qt::Key_Backtab)
+        typing_.invalidate(); // so the user sees where the keys go
+    const QWidget *window = asked.window();
+    if (&asked != window && !qobject_cast<const QAbstractButton *>(&asked)) {
+        typing_.start();
+        typed_in_ = window;
+    }
+    const bool is_typing = typing_.isValid() && !typing_.hasExpired(pause);
+    if (typed_in_ == window || press.text().isEmpty() || !(is_typing || is_recent(other_window_)))
+        return false;
+    typing_.start();
+    return true;
 }

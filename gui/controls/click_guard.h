@@ -28,6 +28,7 @@ private:
     Target target() const;
     void look();
     bool refuses(const QWidget &pressed, const QMouseEvent &press);
+    bool refuses(const QWidget &asked, const QKeyEvent &press);
 
     QPointer<QWidget> window_; // that the pointer is over
     QPoint place_;             // of the pointer in it
@@ -37,4 +38,7 @@ private:
 
     QPointer<const QWidget> pressed_;
     quint64 press_time_ = 0;
+
+    QPointer<const QWidget> typed_in_; // the window that got the last text
+    QElapsedTimer typing_;
 };

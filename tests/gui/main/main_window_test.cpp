@@ -141,20 +141,25 @@ TEST_F(MainWindowTest, AQuestionThatComesWhileTheUserTypesIsNotAnsweredByTheRest
 {
     const ClickGuard guard(*qApp);
     QDialog question;
+    QLineEdit name(&question);
     QPushButton yes(&question);
-    yes.setDefault(true);
+    yes.setAutoDefault(false);
     int answers = 0;
     QObject::connect(&yes, &QPushButton::clicked, [&] { ++answers; });
+    QTest::keyClicks(child<QLineEdit>(window_), u"example"_s);
     question.show();
-    yes.setFocus();
-    for (const Qt::Key key : {Qt::Key_A, Qt::Key_Space, Qt::Key_B, Qt::Key_Return}) {
+    for (const Qt::Key key : {Qt::Key_A, Qt::Key_Space, Qt::Key_B, Qt::Key_Space}) {
+        QTest::qWait(500);
         QTest::keyClick(&yes, key);
-        QTest::qWait(120);
     }
     EXPECT_EQ(answers, 0);
-    QTest::qWait(300);
-    QTest::keyClick(&yes, Qt::Key_Return);
+    QTest::qWait(1100);
+    QTest::keyClick(&yes, Qt::Key_Space);
     EXPECT_EQ(answers, 1);
+
+    QTest::keyClicks(&name, u"Film"_s); // what is typed there is meant for it
+    QTest::keyClick(&yes, Qt::Key_Space);
+    EXPECT_EQ(answers, 2);
 }
 
 TEST_F(MainWindowTest, WhatIsNoAddressStaysInTheFieldAndGetsNoRow)
