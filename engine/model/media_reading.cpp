@@ -94,7 +94,7 @@ void look_at_end(MediaReading &reading, const QJsonArray &packets, double start)
     const bool is_matroska = reading.container.startsWith("matroska,"_L1);
     const double length = is_matroska ? end : end - start; // its length counts from 0, whenever it begins
     reading.breaks_off = length < reading.duration * 0.99 - 1;
-    if (reading.breaks_off)
+    if (reading.breaks_off || (reading.duration <= 0 && reading.is_in(u"asf"))) // which ffprobe can't tell
         reading.duration = length;
 }
 

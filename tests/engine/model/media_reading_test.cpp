@@ -66,6 +66,7 @@ TEST(MediaReading, FindsOutThatAFileBreaksOff)
          })
         EXPECT_EQ(parse_probe(output(container, end))->breaks_off, breaks_off) << container << end;
     EXPECT_EQ(parse_probe(output("mp3", 60))->duration, 60) << "whatever its head says";
+    EXPECT_EQ(parse_probe(output("asf", 60).replace(R"("duration": "100")", R"("size": "9")"))->duration, 60);
     const QByteArray notes = "[mp3 @ 0x5] Estimating duration from bitrate, this may be inaccurate\n";
     EXPECT_FALSE(parse_probe(output("mp3", 60), notes)->breaks_off);
     const QByteArray late =
