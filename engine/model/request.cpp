@@ -56,12 +56,9 @@ bool TFullRequest::is_own_site(const QString &address) const
 {
     std::optional<Origin> own = origin_of(login_url.isEmpty() ? url : login_url);
     std::optional<Origin> asking = origin_of(address);
-    for (std::optional<Origin> *server : {&own, &asking}) {
+    for (std::optional<Origin> *server : {&own, &asking})
         if (*server && (*server)->host.startsWith("www."_L1))
             (*server)->host.remove(0, 4);
-        if (*server && credential.credential_type == ECredentialType::ct_client_certificate)
-            (*server)->port = 0; // TLS asks by the host alone
-    }
     return is_same_server(asking, own) || TCredentialHandler(credential).may_follow(address);
 }
 

@@ -9,6 +9,7 @@ import os
 import re
 import socket
 import ssl
+import threading
 import urllib.parse
 import urllib.request
 
@@ -19,6 +20,7 @@ from yt_dlp.YoutubeDL import YoutubeDL
 accepts_domain = http.cookiejar.DefaultCookiePolicy.return_ok_domain
 end_headers = http.client.HTTPConnection.endheaders
 get_response = http.client.HTTPConnection.getresponse
+connect_safely = http.client.HTTPSConnection.connect
 wrap_socket = ssl.SSLContext.wrap_socket
 extract = InfoExtractor.extract
 get_param = InfoExtractor.get_param
@@ -92,10 +94,22 @@ def get_response_that_tells_of_basic(self, *args, **kwargs):
     return response
 
 
+connecting = threading.local()  # to which server, as TLS itself asks by the host alone
+
+
+def connect_by_name(self):
+    connecting.to = server('https', self._tunnel_host or self.host, self._tunnel_port or self.port)
+    try:
+        connect_safely(self)
+    finally:
+        connecting.to = None
+
+
 def wrap_socket_with_certificate(self, sock, *args, server_hostname=None, **kwargs):
-    secrets = secrets_for(server('https', server_hostname))
+    asked = getattr(connecting, 'to', None) or server('https', server_hostname)
+    secrets = secrets_for(asked)
     if secrets['is_guarded']:
-        check_way(server('https', server_hostname, sock.getpeername()[1]), sock)
+        check_way(asked, sock)
     login = secrets['login']
     if 'client_certificate' in login:  # a context shows it to every server that asks
         self = ssl.create_default_context()
@@ -174,6 +188,7 @@ def accepts_domain_as_browsers_do(self, cookie, request):
 http.cookiejar.DefaultCookiePolicy.return_ok_domain = accepts_domain_as_browsers_do
 http.client.HTTPConnection.endheaders = end_headers_with_secrets
 http.client.HTTPConnection.getresponse = get_response_that_tells_of_basic
+http.client.HTTPSConnection.connect = connect_by_name
 ssl.SSLContext.wrap_socket = wrap_socket_with_certificate
 InfoExtractor.extract = extract_with_login
 InfoExtractor.get_param = get_param_of_site

@@ -58,7 +58,7 @@ TEST(Request, ALoginThatWasTypedForItGoesToItsServer)
         {ct_username_password, u"https://kino.co.uk:8443/a"_s, false},
         {ct_username_password, u"https://other.co.uk/a"_s, false},
         {ct_username_password, u"https://kino.co.uk.example/a"_s, false},
-        {ct_client_certificate, u"https://kino.co.uk:8443/a"_s, true},
+        {ct_client_certificate, u"https://kino.co.uk:8443/a"_s, false},
         {ct_client_certificate, u"https://other.co.uk/a"_s, false},
     };
     for (const auto &[type, address, is_for] : cases) {
