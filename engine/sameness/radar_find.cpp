@@ -1,6 +1,9 @@
 #include "engine/sameness/radar_find.h"
 
+#include "core/net/site.h"
 #include "core/text/addresses.h"
+
+#include <QSet>
 
 #include <algorithm>
 #include <functional>
@@ -59,11 +62,31 @@ bool share_only_an_address(const RadarFind &one, const RadarFind &other)
            one.content != other.content;
 }
 
+// Any page may show the film of another site, or one that looks alike, under a name of its own.
+bool share_a_site(const RadarFind &one, const RadarFind &other)
+{
+    if (one.is_from_list || other.is_from_list)
+        return true;
+    const auto sites_of = [](const RadarFind &find) {
+        QSet<QString> sites;
+        for (const RadarVisit &visit : find.visits)
+            sites += {site_of(visit.document), site_of(visit.page)};
+        return sites - QSet{QString()};
+    };
+    const QSet<QString> sites = sites_of(one);
+    const QSet<QString> others = sites_of(other);
+    return sites.isEmpty() || others.isEmpty() || sites.intersects(others);
+}
+
 bool is_same(const RadarFind &one, const RadarFind &other)
 {
-    return !share_only_an_address(one, other) &&
-           (is_again(one, other) || (!one.medium.isEmpty() && one.medium == other.medium) ||
-            share_a_stream(one.streams, other.streams) || names(one, other) || names(other, one));
+    if (share_only_an_address(one, other))
+        return false;
+    if (!one.medium.isEmpty() && one.medium == other.medium)
+        return true;
+    return (is_again(one, other) || share_a_stream(one.streams, other.streams) || names(one, other) ||
+            names(other, one)) &&
+           share_a_site(one, other);
 }
 
 bool was_removed_there(const RadarFind &find, const RadarFind &other)

@@ -182,6 +182,17 @@ TEST(Judge, OneAddressMayServeSeveralFilms)
     EXPECT_EQ(verdicts({film, next}), u"ss"_s);
 }
 
+TEST(Judge, NoPageTakesTheFilmOfAnotherSite)
+{
+    const QString film = u"https://x.org/film.mp4"_s;
+    RadarFind own = stream(film, u"https://x.org/1"_s);
+    RadarFind alike = kept(stream(u"https://evil.org/alike.mp4"_s, u"https://evil.org/"_s, ready));
+    own.marks = alike.marks = {7};
+    EXPECT_EQ(verdicts({alike, own}), u"ss"_s);
+    EXPECT_EQ(verdicts({kept(page(u"https://evil.org/"_s, ready, {film})), own}), u"ss"_s);
+    EXPECT_EQ(verdicts({kept(stream(film, u"https://x.org/2"_s, ready)), own}), u"sd"_s);
+}
+
 TEST(Judge, ARedirectionGivesWayToWhereItLeads)
 {
     RadarFind redirection = stream(u"https://x.org/live.m3u8"_s, u"https://x.org/live"_s);

@@ -193,7 +193,7 @@ TEST_F(Browsing, APageStaysOpenWhileRadarIsOff)
     EXPECT_FALSE(pages_.has_received(u"https://blog.org/trip"_s)) << "no text comes any more";
     open("https://blog.org/act");
     for (int frame = 0; frame < 300; ++frame)
-        open("https://evil.org/" + QByteArray::number(frame), "https://evil.org/", OpenedPage::in_frame);
+        open("https://evil" + QByteArray::number(frame) + ".org/", "https://evil.org/", OpenedPage::in_frame);
     EXPECT_TRUE(pages_.has_received(u"https://blog.org/act"_s)) << "and a second request would act again";
     EXPECT_EQ(play("https://blog.org/act"), u"/act"_s) << "no site makes it forget another's pages";
     open("https://blog.org/bill.pdf", "", OpenedPage::as_file);
