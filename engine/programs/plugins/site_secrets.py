@@ -37,11 +37,15 @@ def secrets_for(address, *servers):  # to which its name has led, if that is kno
         return json.loads(program.makefile('rb').read())
 
 
+def peer_of(sock):
+    """The server's own address and port, unless a proxy finds it."""
+    has_proxy = urllib.request.getproxies().keys() & {'http', 'https', 'all'}  # others are for other programs
+    return sock.getpeername()[:2] if sock and not has_proxy else ()
+
+
 def check_way(address, sock):
     """Refuses what leads from a page of the Internet into the home network, before anything is sent there."""
-    has_proxy = urllib.request.getproxies().keys() - {'no'}  # which finds the server by itself
-    servers = sock.getpeername()[:1] if sock and not has_proxy else ()
-    if not secrets_for(address, *servers)['may_ask']:
+    if not secrets_for(address, *peer_of(sock)[:1])['may_ask']:
         raise OSError('A page of the Internet may not lead into the home network')
 
 
@@ -106,7 +110,8 @@ def connect_by_name(self):
 
 
 def wrap_socket_with_certificate(self, sock, *args, server_hostname=None, **kwargs):
-    asked = getattr(connecting, 'to', None) or server('https', server_hostname)
+    # A yt-dlp that has the module "requests" connects in another way.
+    asked = getattr(connecting, 'to', None) or server('https', server_hostname, *peer_of(sock)[1:])
     secrets = secrets_for(asked)
     if secrets['is_guarded']:
         check_way(asked, sock)
