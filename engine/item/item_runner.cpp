@@ -148,7 +148,6 @@ void ItemRunner::finish(EngineRunEnd end)
     try_again(retry, host, [this](std::chrono::seconds delay) {
         order_.job.delay = delay;
         start(Order(order_));
-        emit progressed();
     });
 }
 

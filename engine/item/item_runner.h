@@ -34,8 +34,6 @@ public:
     using Again = std::function<void(std::chrono::seconds delay)>; // the next run
     void try_again(const Retry &retry, const QString &host, const Again &again);
     Awaited awaited() const { return awaited_; }
-    // So it takes nothing from the others: its next try lies far off, or hangs on the network.
-    bool is_resting() const { return awaited_ == Awaited::network || (run_ && run_->is_far_off()); }
     void tell_outage(); // that the present run waits out by itself
     // At once, though nobody knows whether the network is back. False where it doesn't wait for that.
     bool go_on_now(const Outage::Trial &trial = {});

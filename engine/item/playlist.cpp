@@ -145,7 +145,7 @@ Tvideo_downloader *Playlist::watch(Tvideo_downloader *title)
     connect(title, &Tvideo_downloader::removed, this, [this, title] { forget(title); });
     connect(title, &Tvideo_downloader::OnYdlUserWantedChange, this, &Playlist::look_soon);
     connect(title, &Tvideo_downloader::OnYdlProgress, this, [this, title] {
-        if (title->is_resting()) // the others needn't
+        if (title->awaited() == Awaited::network) // the others needn't
             look_soon();
     });
     connect(title, &Tvideo_downloader::OnYdlOperation, this, [this](eydl_state state) {
@@ -308,7 +308,7 @@ void Playlist::feed_analyses()
     const int limit = context_.surroundings.info_queue.running_max();
     qsizetype room = 2 * (limit > 0 ? limit : usual_limit) -
                      std::ranges::count_if(titles_, [](const Tvideo_downloader *title) {
-                         return title->in_info_queue() && !title->is_resting();
+                         return title->in_info_queue() && title->awaited() != Awaited::network;
                      });
     while (room > 0 && !to_look_into_.isEmpty()) {
         const QPointer<Tvideo_downloader> title = to_look_into_.takeFirst();

@@ -28,7 +28,6 @@ public:
     // Of the finished file, on its way to another disk.
     std::optional<int> copied_percent() const { return delivery_.copied_percent(); }
     Awaited awaited() const { return runner_.awaited(); } // what it can't go on without
-    bool is_resting() const { return runner_.is_resting(); }
     // But its program still has something to finish.
     bool is_stopping() const { return runner_.is_stopping(); }
     bool finished() const;        // the final file is there; of a playlist, those of all titles

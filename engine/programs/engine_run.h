@@ -50,7 +50,6 @@ public:
     void stop(std::chrono::milliseconds patience, const std::function<void(eydl_stop_result)> &done);
 
     const Job &job() const { return job_; }
-    bool is_far_off() const { return !has_begun_ && job_.delay > std::chrono::seconds(1); }
     const QStringList &command() const { return queued_->runapp()->args(); }
     const QList<TrawLogEntry> &raw_log() const { return raw_log_; }
 

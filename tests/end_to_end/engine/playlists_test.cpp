@@ -127,23 +127,6 @@ TEST_F(Playlists, ADeadTitleCanBeTriedAgainWhileTheOthersGoOn)
     EXPECT_TRUE(playlist.autostart());
 }
 
-TEST_F(Playlists, TitlesWhoseSiteIsBusyHoldUpNoOthers)
-{
-    QStringList pages;
-    for (int page = 0; page < 4; ++page) {
-        pages += u"busy%1"_s.arg(page);
-        server.special["/pages/" + pages.last().toUtf8()] = [](const HttpRequest &) {
-            return refusal("503 Service Unavailable");
-        };
-    }
-    serve(u"well"_s, {{u"formats"_s, formats({u"clip.mp4"_s})}});
-    repo.surroundings().info_queue.set_running_max(1);
-    Tvideo_downloader &playlist = playlist_of(u"list"_s, pages + QStringList{u"well"_s});
-    playlist.set_autostart(true);
-    EXPECT_TRUE(eventually([&] { return playlist.finished_count() == 1; })) << story(playlist);
-    EXPECT_EQ(playlist.failed_count(), 0);
-}
-
 TEST_F(Playlists, AnOutageIsWaitedForByTheFilmUnderWayAndByAllThatComeAfter)
 {
     const QStringList pages{u"first"_s, u"second"_s, u"third"_s};
