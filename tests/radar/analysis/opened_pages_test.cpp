@@ -202,6 +202,14 @@ TEST_F(Browsing, APageStaysOpenWhileRadarIsOff)
     EXPECT_EQ(play("https://blog.org/"), u"/next"_s);
 }
 
+TEST_F(Browsing, AFrameIsKnownAlsoAfterManyPages)
+{
+    for (int page = 0; page < 300; ++page)
+        open("https://blog" + QByteArray::number(page) + ".org/trip");
+    open("https://embed.org/e/7", "https://blog299.org/", OpenedPage::in_frame);
+    EXPECT_EQ(play("https://embed.org/e/7"), u"/trip"_s);
+}
+
 TEST_F(Browsing, OnlyTheSiteThatPlaysAFilmTellsWhatItIs)
 {
     const auto tell = [&](const QString &site, const QString &title) {
