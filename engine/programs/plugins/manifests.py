@@ -156,8 +156,8 @@ def look(track):
 
 
 def best_size(period):
-    return max((track.get('width') or 0, track.get('height') or 0)
-               for track in period['formats'] if kind(track) != thumbnails)
+    return max(((track.get('width') or 0, track.get('height') or 0)
+                for track in period['formats'] if kind(track) != thumbnails), default=(0, 0))
 
 
 def decoder(track):
