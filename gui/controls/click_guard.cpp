@@ -113,8 +113,7 @@ bool ClickGuard::refuses(const QWidget &asked, const QKeyEvent &press)
         typed_in_ = window;
     }
     const bool is_typing = typing_.isValid() && !typing_.hasExpired(pause);
-    if (typed_in_ == window || !is_surprising(*window) || press.text().isEmpty() ||
-        !(is_typing || is_recent(other_window_)))
+    if (typed_in_ == window || !is_surprising(*window) || press.text().isEmpty() || !is_typing)
         return false;
     typing_.start();
     return true;
