@@ -65,6 +65,8 @@ void take_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl 
             exchanged += QNetworkCookie::parseCookies(value.toUtf8());
     }
     headers.removeIf([](const auto &header) { return header.first == set_cookie; });
+    // Then the page has shown what it does without the strict ones.
+    const bool is_opened_by_other = headers.contains({u"Sec-Fetch-Site"_s, u"cross-site"_s});
 
     for (QNetworkCookie cookie : QNetworkCookie::parseCookies(cookies_of_site)) {
         const bool is_for_url = is_matching(record_of(cookie), url);
@@ -78,7 +80,11 @@ void take_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl 
                 continue;
             cookie.setDomain(page.host());
         }
-        if (is_exchanged || !page.isEmpty() || cookie.sameSitePolicy() == QNetworkCookie::SameSite::None)
+        const QNetworkCookie::SameSite policy = cookie.sameSitePolicy();
+        const bool may_go = page.isEmpty()
+                                ? policy == QNetworkCookie::SameSite::None
+                                : !is_opened_by_other || policy != QNetworkCookie::SameSite::Strict;
+        if (is_exchanged || may_go)
             headers.append({set_cookie, QString::fromUtf8(cookie.toRawForm())});
     }
 }

@@ -12,8 +12,7 @@ QList<TcookieRec> cookies_of_headers(const TFullRequest &request);
 // site:
 // - Where the browser has asked go the same cookies as before. It may have held others back, since it was
 //   another site that wanted the request, and a request can act.
-// - Elsewhere on the site goes what belongs there, if the site's own `page` has asked. Where that is empty,
-// it
-//   is only what the browser gives to other sites' pages too.
+// - Elsewhere on the site goes what belongs there, if the site's own `page` has asked, but no strict ones if
+//   another site has opened that. Where it is empty, it is only what the browser gives to other sites' pages.
 void take_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl &url,
                         const QByteArray &cookies_of_site, const QUrl &page);
