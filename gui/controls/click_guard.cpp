@@ -105,15 +105,18 @@ bool ClickGuard::refuses(const QWidget &pressed, const QMouseEvent &press)
 bool ClickGuard::refuses(const QWidget &asked, const QKeyEvent &press)
 {
     constexpr qint64 pause = 1000; // ms, longer than between two letters
-    if (press.key() == Qt::Key_Tab || press.key() == Qt::Key_Backtab)
+    const bool is_tab = press.key() == Qt::Key_Tab || press.key() == Qt::Key_Backtab;
+    if (is_tab)
         typing_.invalidate(); // so the user sees where the keys go
+    if (is_tab || press.text().isEmpty())
+        return false;
     const QWidget *window = asked.window();
     if (&asked != window && !qobject_cast<const QAbstractButton *>(&asked)) {
         typing_.start();
         typed_in_ = window;
     }
     const bool is_typing = typing_.isValid() && !typing_.hasExpired(pause);
-    if (typed_in_ == window || !is_surprising(*window) || press.text().isEmpty() || !is_typing)
+    if (typed_in_ == window || !is_surprising(*window) || !is_typing)
         return false;
     typing_.start();
     return true;
