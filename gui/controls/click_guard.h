@@ -8,9 +8,9 @@
 class QCoreApplication;
 
 // Lets through only clicks on what the user has seen. What has just come under the pointer by itself takes
-// none: a button in the place of another, the next row, a window, a switch that has gone off. Nor does a key
-// press a button of a window that has just come. And some people click twice on everything. That is one click
-// on a button, and none on what has come there by the first.
+// none: a button in the place of another, the next row, a window, a switch that has gone off. Nor does the rest
+// of a text answer a question that comes while the user types. And some people click twice on everything. That
+// is one click on a button, and none on what has come there by the first.
 class ClickGuard : public QObject {
 public:
     explicit ClickGuard(QCoreApplication &application);
