@@ -88,3 +88,12 @@ void take_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl 
             headers.append({set_cookie, QString::fromUtf8(cookie.toRawForm())});
     }
 }
+
+QList<std::pair<QString, QString>> cookies_for_link(const QByteArray &cookies_of_site)
+{
+    QList<std::pair<QString, QString>> headers;
+    for (const QNetworkCookie &cookie : QNetworkCookie::parseCookies(cookies_of_site))
+        if (cookie.sameSitePolicy() != QNetworkCookie::SameSite::Strict)
+            headers.append({set_cookie, QString::fromUtf8(cookie.toRawForm())});
+    return headers;
+}

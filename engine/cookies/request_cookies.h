@@ -16,3 +16,7 @@ QList<TcookieRec> cookies_of_headers(const TFullRequest &request);
 //   another site has opened that. Where it is empty, it is only what the browser gives to other sites' pages.
 void take_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl &url,
                         const QByteArray &cookies_of_site, const QUrl &page);
+
+// The headers for a page that anybody may have opened. Whatever site has a link to it, the browser sends all
+// but the strict ones.
+QList<std::pair<QString, QString>> cookies_for_link(const QByteArray &cookies_of_site);

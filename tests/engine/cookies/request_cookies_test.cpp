@@ -121,4 +121,15 @@ TEST(RequestCookies, ADownloadHasThoseThatTheBrowserWouldSend)
     }
 }
 
+TEST(RequestCookies, ALinkTakesAllAlongButTheStrictOnes)
+{
+    EXPECT_EQ(
+        cookies_file(u"https://kino.test/"_s,
+                     header_text(cookies_for_link("act=1; secure; SameSite=Strict; domain=kino.test; path=/\n"
+                                                  "sid=2; SameSite=Lax; domain=.kino.test; path=/\n"
+                                                  "any=3; domain=kino.test; path=/"))),
+        ".kino.test\tTRUE\t/\tFALSE\t0\tsid\t2\n"
+        "kino.test\tFALSE\t/\tFALSE\t0\tany\t3\n");
+}
+
 } // namespace

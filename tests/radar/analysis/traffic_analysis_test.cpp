@@ -201,7 +201,7 @@ TEST(TrafficAnalysis, ThePageBehindAScriptsCallIsAskedForOnlyWhereYtDlpKnowsTheS
         const auto call = recorded("GET https://known.org/api", "Content-Type: application/json",
                                    "Cookie: a=b|Referer: " + referer);
         const auto found = analyse(call).candidates;
-        EXPECT_TRUE(found.isEmpty() || found[0].headers.isEmpty())
+        EXPECT_TRUE(found.isEmpty() || (found[0].is_open && found[0].headers.isEmpty()))
             << "the browser has sent it to another page";
         return addresses(found);
     };
