@@ -162,7 +162,8 @@ ErrorText error_text(const RowFacts &facts)
     const bool wants_login =
         facts.stop_reason == ydsr_auth_error || facts.stop_reason == ydsr_private_content;
     if (facts.state == yst_engine_error)
-        return {translatable(u"Engine error. Click the button to open settings"), {open_settings, {retry}}};
+        return {translatable(u"Engine error. Click the button to open settings"),
+                {nothing, {open_settings, retry}}};
     if (facts.state == yst_access_error)
         return {translatable(u"Access error. Click the button to open settings"),
                 {choose_working_folder, {retry}}};

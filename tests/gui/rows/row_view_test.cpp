@@ -140,7 +140,7 @@ TEST(RowView, AnErrorOffersItsWayOut)
     const Case cases[] = {
         {facts(yst_engine_error),
          "Engine error. Click the button to open settings",
-         {open_settings, {retry}}},
+         {{}, {open_settings, retry}}},
         {facts(yst_access_error),
          "Access error. Click the button to open settings",
          {choose_working_folder, {retry}}},
