@@ -3,6 +3,7 @@
 #include "core/files/file_operations.h"
 #include "core/log/secrets.h"
 #include "core/net/origin.h"
+#include "core/text/addresses.h"
 
 #include <QCryptographicHash>
 #include <QNetworkAccessManager>
@@ -20,11 +21,6 @@ namespace {
 
 // How much of an earlier run is fetched again, to see whether the resource is still the same.
 constexpr qint64 overlap_size = 1024;
-
-bool is_web_address(const QUrl &link)
-{
-    return link.isValid() && (link.scheme() == "http"_L1 || link.scheme() == "https"_L1);
-}
 
 qint64 body_length(const QNetworkReply &reply)
 {

@@ -73,6 +73,16 @@ bool is_address(const QString &text)
 
 } // namespace
 
+bool is_web_address(const QString &url)
+{
+    return url.startsWith("https://"_L1) || url.startsWith("http://"_L1);
+}
+
+bool is_web_address(const QUrl &url)
+{
+    return url.scheme() == "https"_L1 || url.scheme() == "http"_L1;
+}
+
 QStringList extract_urls(const QString &text)
 {
     static const QRegularExpression separators(uR"(

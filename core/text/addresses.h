@@ -2,6 +2,11 @@
 
 #include <QStringList>
 
+class QUrl;
+
+bool is_web_address(const QString &url); // http or https
+bool is_web_address(const QUrl &url);
+
 // The web addresses in a text, in their order, without what a sentence, a chat or markup puts around them.
 QStringList extract_urls(const QString &text);
 QString extract_first_url(const QString &text); // empty where there is none

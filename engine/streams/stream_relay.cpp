@@ -1,5 +1,6 @@
 #include "engine/streams/stream_relay.h"
 
+#include "core/net/http_head.h"
 #include "core/net/keep_accepting.h"
 #include "core/net/origin.h"
 #include "core/net/sent_cookies.h"
@@ -25,18 +26,11 @@ constexpr auto entry_origin = "http://relay.invalid:80/"_L1; // and the number o
 constexpr auto proxy_user = "ffmpeg"_L1;
 constexpr qint64 longest_head = 64 * 1024;
 
-QByteArray field(const QByteArray &head, QByteArrayView name)
-{
-    for (const QByteArray &line : head.split('\n'))
-        if (const qsizetype colon = line.indexOf(':'); line.left(colon).toLower() == name)
-            return line.mid(colon + 1).trimmed();
-    return {};
-}
-
 // ffmpeg gives up on any answer that doesn't begin where it asked, even on one that only wants its key.
 QByteArray range_as_asked(const QByteArray &head)
 {
-    const qint64 start = field(head, "range").split('=').last().split('-').first().toLongLong();
+    const qint64 start =
+        head_fields(head, "range").value(0).split('=').last().split('-').first().toLongLong();
     return start > 0 ? "Content-Range: bytes " + QByteArray::number(start) + "-\r\n" : QByteArray();
 }
 
@@ -59,7 +53,8 @@ void add_cookies_of_header(QNetworkCookieJar &jar, const StreamSource &source)
 {
     const QUrl url(source.url);
     const QList<QNetworkCookie> known = jar.cookiesForUrl(url);
-    for (const QNetworkCookie &cookie : sent_cookies(field(source.headers.toUtf8(), "cookie"), url))
+    for (const QNetworkCookie &cookie :
+         sent_cookies(head_fields(source.headers.toUtf8(), "cookie").value(0), url))
         if (std::ranges::count(known, cookie.name(), &QNetworkCookie::name) == 0)
             jar.insertCookie(cookie);
 }
@@ -145,7 +140,7 @@ void StreamRelay::read_request(QTcpSocket &socket)
 
 void StreamRelay::answer(QTcpSocket &socket, const QByteArray &head)
 {
-    if (field(head, "proxy-authorization") !=
+    if (head_fields(head, "proxy-authorization").value(0) !=
         "Basic " + QByteArray(proxy_user.data() + (':' + key_)).toBase64())
         return send_answer(socket, 407,
                            "Proxy-Authenticate: Basic realm=\"relay\"\r\n" + range_as_asked(head));
@@ -164,12 +159,12 @@ void StreamRelay::answer(QTcpSocket &socket, const QByteArray &head)
 
     QNetworkRequest request = request_for(stream_.real_address(address));
     // Of a file, ffmpeg asks for "0-" to learn whether it can seek.
-    if (const QByteArray range = field(head, "range");
+    if (const QByteArray range = head_fields(head, "range").value(0);
         !range.isEmpty() && (range != "bytes=0-" || stream_.may_be_file(request.url()))) {
         request.setRawHeader("Range", range);
         request.setRawHeader("Accept-Encoding", "identity");
     }
-    const auto track = dash_tracks_.find(field(head, dash_input_field));
+    const auto track = dash_tracks_.find(head_fields(head, dash_input_field).value(0));
     new RelayedRequest(stream_, network_, secrets_.may_ask, request, socket,
                        track == dash_tracks_.end() ? nullptr : &track->second);
 }

@@ -2,6 +2,7 @@
 
 #include "core/files/file_content.h"
 #include "core/tasks/worker.h"
+#include "core/text/addresses.h"
 
 #include <QDropEvent>
 #include <QMimeData>
@@ -11,11 +12,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-bool is_web_address(const QUrl &url)
-{
-    return url.scheme().startsWith("http"_L1);
-}
 
 bool is_link_file(const QUrl &url)
 {

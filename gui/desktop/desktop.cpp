@@ -1,6 +1,7 @@
 #include "gui/desktop/desktop.h"
 
 #include "core/log/log.h"
+#include "core/text/addresses.h"
 
 #include <QDBusConnection>
 #include <QDBusMessage>
@@ -29,8 +30,7 @@ void open_document(const QString &path_or_address)
 
 void open_web_address(const QString &address)
 {
-    const QUrl url(address);
-    if (url.scheme() == "http"_L1 || url.scheme() == "https"_L1)
+    if (const QUrl url(address); is_web_address(url))
         open_url(url);
 }
 
