@@ -5,7 +5,7 @@
 
 #include <QStringList>
 
-// The names and numbers of these stand in the settings file.
+// The names and numbers of these stand in the settings file, so new values come last.
 
 BOOST_DEFINE_FIXED_ENUM_CLASS(EDownloadMode, quint8, Manual, Clipboard, Radar, Latest)
 

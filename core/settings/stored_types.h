@@ -5,7 +5,7 @@
 #include <boost/describe.hpp>
 
 // Types of the download engine and of the updater that the settings file holds. Their names and numbers
-// stand in that file.
+// stand in that file, so new values come last.
 
 BOOST_DEFINE_FIXED_ENUM_CLASS(TAutoUpdateRules, quint8, UpdateRule_EachStart, UpdateRule_Daily,
                               UpdateRule_Weekly, UpdateRule_Monthly, UpdateRule_OnceAVersion,

@@ -79,18 +79,21 @@ TEST_F(SettingsFile, GivesEveryKindOfValueBack)
     EXPECT_EQ(credentials[0].netrc_command, u"cat netrc");
 }
 
-TEST_F(SettingsFile, OfAnOlderVersionLacksTheNewestFields)
+TEST_F(SettingsFile, OfAnOlderVersionLacksTheNewestFieldsAndMeansWhatItMeant)
 {
     ASSERT_TRUE(QDir().mkpath(path(u"new"_s)));
     put(file_, R"({"zem_settings":{},"auth_credentials":{"tk":17,"ni":2,"itk":14,"iqn":"TCredential","v":[)"
                R"({"nf":2,"v":{"friendly_name":{"v":"a"},"username":{"v":"me"}}},)"
-               R"({"nf":1,"v":{"friendly_name":{"v":"b"}}}]}})");
+               R"({"nf":1,"v":{"friendly_name":{"v":"b"}}}]},)"
+               R"("target_resolution":{"tk":3,"v":3},"update_rule":{"tk":3,"v":6}})");
     const auto settings = new_settings();
     EXPECT_EQ(settings->load().defaulted, QStringList());
     const QList<TCredential> credentials = settings->value(setting::auth_credentials);
     ASSERT_EQ(credentials.size(), 2);
     EXPECT_EQ(credentials[0].username, u"me");
     EXPECT_EQ(credentials[1].friendly_name, u"b");
+    EXPECT_EQ(settings->value(setting::target_resolution), eTargetResolution::video_sd);
+    EXPECT_EQ(settings->value(setting::update_rule), TAutoUpdateRules::UpdateRule_FullAuto);
 }
 
 TEST_F(SettingsFile, IsKeptWhenItIsDamaged)

@@ -8,6 +8,8 @@
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
+void PrintTo(eydl_download_stop_reason reason, std::ostream *out); // as everywhere in this program
+
 namespace {
 
 using enum RetryAction;

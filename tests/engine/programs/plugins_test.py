@@ -41,6 +41,8 @@ def names_in(plugin):
             owner = getattr(node.value, 'func', node.value)  # of something that it makes, too
             if getattr(owner, 'id', None) in imported:
                 yield ':'.join(imported[owner.id]), node.attr
+            elif ast.unparse(owner).startswith('yt_dlp.'):
+                yield ast.unparse(owner), node.attr
 
 
 def load_without(place, name):

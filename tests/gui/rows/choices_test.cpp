@@ -158,7 +158,7 @@ TEST(SubtitleChoices, TellHowFarTheirFileIs)
 TEST(Choices, OfAPlaylistComeFromTheSettings)
 {
     const TAppSettings settings(fetchora_settings(), {}, [](int) {});
-    EXPECT_EQ(resolution_choices(settings)[1].value, "video_fhd"_L1);
+    EXPECT_EQ(resolution_choices(settings)[0].value, "video_best"_L1);
     EXPECT_EQ(container_choices(settings)[4].text, "mp3"_L1);
     RowChoices subtitles = subtitle_choices_of_playlists();
     subtitles.removeIf([](const RowChoice &choice) { return !subtitle_item(choice).match(u"all"_s); });
