@@ -30,6 +30,15 @@ QByteArray feed()
            "</channel></rss>";
 }
 
+// 4 MB of sound.
+QByteArray song()
+{
+    QProcess ffmpeg;
+    ffmpeg.start(u"ffmpeg"_s, u"-v error -f lavfi -i sine -t 47 -f wav -"_s.split(u' '));
+    ffmpeg.waitForFinished();
+    return ffmpeg.readAllStandardOutput();
+}
+
 // What all runs share. It is made at the first use, since Qt wants an application before anything else.
 struct Workshop {
     int argument_count = 0;
@@ -37,10 +46,10 @@ struct Workshop {
     HttpServer server{[](const HttpRequest &request) {
         if (request.path == "/feed.xml")
             return http_ok(feed());
-        static const QByteArray media(4 << 20, 'x');
+        static const QByteArray media = song();
         return http_answer(
             "200 OK",
-            "Content-Type: video/mp4\r\nContent-Length: " + QByteArray::number(media.size()) + "\r\n", media);
+            "Content-Type: audio/wav\r\nContent-Length: " + QByteArray::number(media.size()) + "\r\n", media);
     }};
     Engines engines;
 
@@ -97,7 +106,7 @@ double longest_stretch(Condition is_over)
 // The two commands that a person would type.
 void download_by_hand(benchmark::State &state)
 {
-    const QString address = workshop().server.url(u"/clip.mp4"_s).toString();
+    const QString address = workshop().server.url(u"/clip.wav"_s).toString();
     for (auto _ : state) {
         const QTemporaryDir folder;
         for (const QStringList &arguments : {QStringList{u"-J"_s, address}, QStringList{address}}) {
@@ -114,7 +123,7 @@ void download_by_hand(benchmark::State &state)
 void download_by_engine(benchmark::State &state)
 {
     constexpr double waits = 2;
-    const QString address = workshop().server.url(u"/clip.mp4"_s).toString();
+    const QString address = workshop().server.url(u"/clip.wav"_s).toString();
     for (auto _ : state) {
         const QTemporaryDir folder;
         const auto repo = make_repo(folder);
