@@ -52,8 +52,10 @@ std::optional<Tydl_stream_spec> StoredItem::selected_stream(bool TStreamState::*
     return stream ? std::optional(*stream) : std::nullopt;
 }
 
-qint64 StoredItem::expected_size() const
+qint64 StoredItem::media_size() const
 {
+    if (const qint64 arrived = final_file_size(record_.progress); arrived > 0)
+        return arrived;
     qint64 size = 0;
     for (const TStreamState &stream : record_.progress.streams) {
         if (stream.expected_size <= 0)

@@ -37,7 +37,8 @@ public:
     {
         return selected_stream(&TStreamState::have_audio);
     }
-    qint64 expected_size() const; // 0 where the page doesn't tell that of each stream
+    // As the file has arrived, or else as the page tells; 0 where that doesn't tell it of each stream.
+    qint64 media_size() const;
     const TConvertBloc &conversion() const { return record_.progress.conversion; }
     etarget_container target_container() const { return conversion().target_container; }
     bool is_mp3() const { return target_container() == tgc_mp3; }

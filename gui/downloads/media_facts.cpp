@@ -33,13 +33,6 @@ QString size_text(qint64 bytes)
     return bytes < 1 ? QString() : translate_fmt(u"%f Mo"_s, {double(bytes) / (1 << 20)});
 }
 
-// As the file has arrived, or else as the page tells.
-qint64 media_size(const Tvideo_downloader &item)
-{
-    const qint64 arrived = final_file_size(item.progress());
-    return arrived > 0 ? arrived : item.expected_size();
-}
-
 QString audio_bitrate(const Tydl_stream_spec &audio)
 {
     if (audio.abr >= 1)
@@ -104,7 +97,7 @@ QList<MediaFacts> general_facts(const Tvideo_downloader &item)
           fact(translate(u"Uploader:"_s), page.uploader),
           fact(translate(u"Upload Date:"_s), date_text(page.upload_date)),
           fact(translate(u"Duration:"_s), clock_time(page.duration)),
-          fact(translate(u"Size:"_s), size_text(media_size(item))),
+          fact(translate(u"Size:"_s), size_text(item.media_size())),
           fact(translate(u"Format:"_s), TPath::ExtractExtension(path, TPath::Dot::Last).mid(1)),
           fact(translate(u"Licence:"_s), page.license),
           fact(translate(u"Description:"_s), page.description, Kind::long_text)}},

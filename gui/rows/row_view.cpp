@@ -405,8 +405,8 @@ QString facts_text(const RowFacts &facts)
         texts += duration;
     if (!facts.resolution.isEmpty())
         texts += facts.resolution;
-    if (facts.expected_size > 0)
-        texts += translate_fmt(u"%.1f Mb"_s, {megabytes(facts.expected_size)});
+    if (facts.size > 0)
+        texts += translate_fmt(u"%.1f Mb"_s, {megabytes(facts.size)});
     return join_texts(texts, u" · "_s);
 }
 
@@ -465,7 +465,7 @@ RowFacts row_facts(const Tvideo_downloader &item)
         .extension = item.metainfo().ext,
         .duration = item.metainfo().duration,
         .resolution = resolution_of(item),
-        .expected_size = item.expected_size(),
+        .size = item.media_size(),
         .creation_timestamp = item.metainfo().creation_timestamp,
         .is_title = item.owner() != nullptr,
         .is_playlist = item.is_playlist(),

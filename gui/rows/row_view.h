@@ -17,7 +17,7 @@ struct RowFacts {
     QString extension = {};
     double duration = 0;     // seconds
     QString resolution = {}; // "1280x720"
-    qint64 expected_size = 0;
+    qint64 size = 0;
     qint64 creation_timestamp = 0; // Unix time
 
     bool is_title = false; // of a playlist
