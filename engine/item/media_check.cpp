@@ -94,6 +94,16 @@ StepResult judge_conversion(const std::optional<MediaReading> &made, const Media
     return {};
 }
 
+double missing_end(const MediaReading &reading, const QByteArray &start, const ItemRecord &record)
+{
+    // Whoever cuts a piece out of another file may leave the head as it was.
+    const bool is_all = reading.size == record.progress.streams.value(0).served_size;
+    if (is_all || record.information.duration > 0)
+        return 0;
+    const double told = std::max(reading.told_duration, told_length(start));
+    return falls_short(reading.duration, told) ? told - reading.duration : 0;
+}
+
 MediaFault gravest_fault(const ItemRecord &record)
 {
     const TProgressBloc &progress = record.progress;

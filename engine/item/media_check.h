@@ -15,6 +15,10 @@ StepResult judge_conversion(const std::optional<MediaReading> &made, const Media
 bool breaks_off(const std::optional<MediaReading> &reading, const QByteArray &start,
                 const TProgressBloc &progress);
 
+// The seconds that a whole download lacks at its end, by its own head, where neither site nor page has told
+// how long it is.
+double missing_end(const MediaReading &reading, const QByteArray &start, const ItemRecord &record);
+
 StepResult web_page_failure();
 StepResult no_media_failure();
 

@@ -151,6 +151,9 @@ void MediaConversion::convert()
     } catch (const std::invalid_argument &error) {
         return fail({u"%s"_s, {QString::fromUtf8(error.what())}});
     }
+    // ffmpeg tells what the head of the file does, which may be the length of something longer.
+    if (double &length = context_.record.information.duration; length <= 0)
+        length = source_reading(progress_, extras_).duration;
     choices_ = conversion_choices(progress_);
     progress_.work_files.begin_conversion();
     progress_.ydl_progress.status = u"postprocessing"_s; // "finished" was said of the download

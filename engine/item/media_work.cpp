@@ -216,8 +216,13 @@ void MediaWork::judge(const QString &file, const std::optional<MediaReading> &re
                       const QByteArray &start)
 {
     const StepResult result = judge_media(reading, start, progress_);
-    if (result.event == ItemEvent::run_succeeded)
-        return take_file(file, *reading);
+    if (result.event == ItemEvent::run_succeeded) {
+        const double missing = missing_end(*reading, start, context_.record);
+        progress_.work_files.lose(missing);
+        MediaReading with_gap = *reading;
+        with_gap.duration += missing;
+        return take_file(file, with_gap);
+    }
     if (!breaks_off(reading, start, progress_) || !keep_as_part(file)) {
         TFile::Delete(file, 0); // nothing else: a new session goes on with the rest
     } else if (const Retry retry = take_failure({.fetches_media = true, .breaks_off = true});

@@ -1,5 +1,7 @@
 #include "engine/model/first_bytes.h"
 
+#include <QtEndian>
+
 namespace {
 
 bool is_matroska(const QByteArray &start)
@@ -52,6 +54,28 @@ bool is_of_whole_file(const QByteArray &start)
     const bool has_open_end = start.contains("\x18\x53\x80\x67\x01\xFF\xFF\xFF\xFF\xFF\xFF\xFF");
     return is_mp4(start) || start.startsWith("RIFF") || start.startsWith("fLaC") ||
            (is_matroska(start) && !has_open_end) || is_whole_mp3(start);
+}
+
+double told_length(const QByteArray &start)
+{
+    constexpr double least_of_open_end = 0x7FFF0000; // programs write 2 or 4 GB where they can't know
+    const auto place_of = [&](const QByteArray &name) {
+        const qsizetype place = start.indexOf(name);
+        return place < 0 ? start.size() : place;
+    };
+    const auto number = [&](qsizetype place) {
+        return place + 4 > start.size() ? 0. : qFromLittleEndian<quint32>(start.constData() + place);
+    };
+    if (start.startsWith("RIFF") && start.mid(8, 4) == "AVI ") {
+        const qsizetype head = place_of("avih");
+        return number(head + 8) / 1e6 * number(head + 24); // of a picture, and how many there are
+    }
+    if (start.startsWith("RIFF") && start.mid(8, 4) == "WAVE") {
+        const double rate = number(place_of("fmt ") + 16);
+        return rate > 0 && number(4) < least_of_open_end ? number(4) / rate : 0;
+    }
+    const qsizetype asf = place_of("\xA1\xDC\xAB\x8C\x47\xA9\xCF\x11\x8E\xE4"); // its properties
+    return (number(asf + 64) + number(asf + 68) * 0x1p32) / 1e7 - number(asf + 80) / 1e3;
 }
 
 bool holds_media(const QByteArray &start)

@@ -15,6 +15,10 @@ bool is_photo(const QByteArray &start); // a JPEG or WebP that is small because 
 // A film may come slowly and without a length, but only a whole file tells where its parts are.
 bool is_of_whole_file(const QByteArray &start);
 
+// The seconds that AVI, WAV and ASF have by their own head, which ffprobe ignores where less has come. 0 for
+// others, and where it doesn't tell.
+double told_length(const QByteArray &start);
+
 // Whether a recording holds more than its head. That may be long, so it takes the first `longest_head` bytes.
 bool holds_media(const QByteArray &start);
 inline constexpr qint64 longest_head = 1 << 20;

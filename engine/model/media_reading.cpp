@@ -79,12 +79,13 @@ bool may_have_order_alone(const QString &container, const QJsonValue &packets)
 }
 
 // The packets are the last ones that can be read.
-void look_at_end(MediaReading &reading, const QJsonArray &packets, double start)
+void look_at_end(MediaReading &reading, const QJsonArray &packets, double start, bool is_length_guessed)
 {
-    if (reading.is_in(u"mpegts") || reading.is_in(u"mpeg")) // these have no length but the time of their end
+    // The first two have no length but the time of their end.
+    if (reading.is_in(u"mpegts") || reading.is_in(u"mpeg") || reading.is_image())
         return;
     if (packets.isEmpty()) {
-        reading.breaks_off = reading.container.startsWith("mov,"_L1); // which has an index
+        reading.breaks_off = reading.container.startsWith("mov,"_L1) && !is_length_guessed; // it has an index
         return;
     }
     double end = 0;
@@ -93,8 +94,9 @@ void look_at_end(MediaReading &reading, const QJsonArray &packets, double start)
                                 packet["duration_time"_L1].toString().toDouble());
     const bool is_matroska = reading.container.startsWith("matroska,"_L1);
     const double length = is_matroska ? end : end - start; // its length counts from 0, whenever it begins
-    reading.breaks_off = length < reading.duration * 0.99 - 1;
-    if (reading.breaks_off || (reading.duration <= 0 && reading.is_in(u"asf"))) // which ffprobe can't tell
+    reading.told_duration = is_length_guessed ? 0 : reading.duration;
+    reading.breaks_off = falls_short(length, reading.told_duration);
+    if (reading.breaks_off || reading.told_duration <= 0)
         reading.duration = length;
 }
 
@@ -186,6 +188,11 @@ const MediaStream *MediaReading::sound() const
     return first_of(streams, "audio"_L1);
 }
 
+bool falls_short(double length, double told)
+{
+    return length < told * 0.99 - 1;
+}
+
 QStringList probe_arguments(const QString &path, bool with_end)
 {
     QStringList arguments = u"-v quiet -of json -show_format -show_streams"_s.split(u' ');
@@ -204,8 +211,9 @@ std::optional<MediaReading> parse_probe(const QByteArray &output, const QByteArr
                          .tags = read_tags(document)};
     // Where the file tells no length, it is worked out from its size and the rate of its beginning.
     const bool is_length_guessed = notes.contains("Estimating duration from bitrate");
-    if (document.contains("packets"_L1) && !is_length_guessed)
-        look_at_end(reading, document["packets"_L1].toArray(), format["start_time"_L1].toString().toDouble());
+    if (document.contains("packets"_L1))
+        look_at_end(reading, document["packets"_L1].toArray(), format["start_time"_L1].toString().toDouble(),
+                    is_length_guessed);
     const bool has_order_alone = may_have_order_alone(reading.container, document["packets"_L1]);
     for (const auto &stream : document["streams"_L1].toArray())
         reading.streams += read_stream(

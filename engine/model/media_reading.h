@@ -46,8 +46,9 @@ struct MediaTags {
 BOOST_DESCRIBE_STRUCT(MediaTags, (), (title, artist, album, date))
 
 struct MediaReading {
-    QString container = {}; // by ffmpeg's names for it: "mov,mp4,m4a,3gp,3g2,mj2"; empty without a look
-    double duration = 0;    // seconds, of what is there; 0 where the file doesn't tell
+    QString container = {};   // by ffmpeg's names for it: "mov,mp4,m4a,3gp,3g2,mj2"; empty without a look
+    double duration = 0;      // seconds, of what is there; 0 where the file doesn't tell
+    double told_duration = 0; // as its head tells it
     qint64 size = 0;
     bool breaks_off = false; // it has less than it says
     QList<MediaStream> streams = {};
@@ -62,7 +63,10 @@ struct MediaReading {
 
     bool operator==(const MediaReading &) const = default;
 };
-BOOST_DESCRIBE_STRUCT(MediaReading, (), (container, duration, size, breaks_off, streams, tags))
+BOOST_DESCRIBE_STRUCT(MediaReading, (), (container, duration, told_duration, size, breaks_off, streams, tags))
+
+// Some files promise a little more than they have.
+bool falls_short(double length, double told);
 
 // Arguments for ffprobe, what it then prints, and its log with the warnings. Nothing where the file is no
 // media. A file that can't be searched, like some pictures, gives nothing either as long as its end is asked

@@ -281,6 +281,30 @@ TEST_F(WholeFilm, WhatAServerAlwaysCutsAtTheSamePlaceGoesOnFromThereOrIsMissedAl
     }
 }
 
+TEST_F(WholeFilm, WhereNeitherPageNorServerTellsALengthTheHeadOfTheFileDoes)
+{
+    run_ffmpeg(media(), u"-stream_loop 9 -i clip.mp4 -vn long.mp3 -vn long.wav -c copy long.flv "
+                        "-c:v mpeg4 long.avi -c:v wmv2 long.wmv"_s);
+    for (const QString &file : {u"long.mp3"_s, u"long.wav"_s, u"long.flv"_s, u"long.avi"_s, u"long.wmv"_s}) {
+        const QByteArray whole = content(media() + u'/' + file);
+        for (const bool is_told : {false, true}) { // then it is a piece with the head of something longer
+            const QByteArray part = whole.first(whole.size() / 3);
+            const QByteArray length = "Content-Length: " + QByteArray::number(part.size()) + "\r\n";
+            server.special['/' + file.toLatin1()] = [=](const HttpRequest &) {
+                return http_answer("200 OK", "Content-Type: video/any\r\n" + (is_told ? length : ""), part);
+            };
+            Tvideo_downloader &item = add(file);
+            item.set_target_container(is_told ? tgc_mkv : tgc_remux);
+            item.set_autostart(true);
+            ASSERT_TRUE(reaches(item, yst_done)) << qPrintable(file) << story(item);
+            EXPECT_EQ(item.fault(), is_told ? MediaFault::none : MediaFault::shortened) << qPrintable(file);
+            EXPECT_NEAR(item.progress().work_files.lost(), is_told ? 0 : 20, 2) << qPrintable(file);
+            item.delete_item(true, true);
+            QCoreApplication::processEvents();
+        }
+    }
+}
+
 TEST_F(WholeFilm, AnEncryptedPieceMayBeginWithAnything)
 {
     const QByteArray start = "abcdefghijklmnop"; // decrypted it is a block of nonsense, and the next is right

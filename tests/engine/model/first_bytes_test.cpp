@@ -42,6 +42,24 @@ TEST(FirstBytes, TellWhatAFileIs)
     }
 }
 
+TEST(FirstBytes, TellHowLongTheWholeFileIs)
+{
+    const auto number = [](quint32 value) {
+        return QByteArray(reinterpret_cast<const char *>(&value), sizeof value);
+    };
+    const auto wav = [&](quint32 size) {
+        return "RIFF" + number(size) + "WAVEfmt " + number(16) + number(0x10001) + number(44100) +
+               number(88200) + number(0x100002);
+    };
+    const QByteArray avi = "RIFF" + number(9) + "AVI LIST" + number(9) + "hdrlavih" + number(56) +
+                           number(40'000) + QByteArray(12, '\0') + number(250);
+    EXPECT_EQ(told_length(wav(882'000)), 10);
+    EXPECT_EQ(told_length(wav(0xFFFFFFFF)), 0) << "written before it had ended";
+    EXPECT_EQ(told_length(avi), 10);
+    for (const QByteArray &other : {QByteArray(), wav(882'000).first(20), avi.first(40), QByteArray("ID3\3")})
+        EXPECT_EQ(told_length(other), 0) << other.toHex().data();
+}
+
 TEST(FirstBytes, TellAPhotoFromADrawing)
 {
     EXPECT_TRUE(is_photo("\xFF\xD8\xFF\xE1"));

@@ -66,9 +66,12 @@ TEST(MediaReading, FindsOutThatAFileBreaksOff)
          })
         EXPECT_EQ(parse_probe(output(container, end))->breaks_off, breaks_off) << container << end;
     EXPECT_EQ(parse_probe(output("mp3", 60))->duration, 60) << "whatever its head says";
+    EXPECT_EQ(parse_probe(output("mp3", 60))->told_duration, 100);
     EXPECT_EQ(parse_probe(output("asf", 60).replace(R"("duration": "100")", R"("size": "9")"))->duration, 60);
     const QByteArray notes = "[mp3 @ 0x5] Estimating duration from bitrate, this may be inaccurate\n";
     EXPECT_FALSE(parse_probe(output("mp3", 60), notes)->breaks_off);
+    EXPECT_EQ(parse_probe(output("mp3", 60), notes)->duration, 60) << "it may begin with silence";
+    EXPECT_EQ(parse_probe(output("wav", 0), notes)->duration, 100);
     const QByteArray late =
         output("matroska,webm", 100).replace(R"("start_time": "0")", R"("start_time": "90")");
     EXPECT_FALSE(parse_probe(late)->breaks_off) << "its length is the time of its end";
