@@ -67,6 +67,10 @@ constexpr char application_page[] = R"(<title>Kino</title><script>(async () => {
     await get(`/${film}/` + (await get(about.stream)).match(/\w+\.m3u8/)[0]);
     await new Promise(done => setTimeout(done, 1000));
   }
+  await get('/5/' + (await get('/5/master.m3u8?once')).match(/\w+\.m3u8/)[0]);
+  await new Promise(done => setTimeout(done, 500));
+  history.pushState(null, '', '/film-5.html'); // after its film has begun
+  await get('/film-3.json');
   fetch('played');
 })();</script>)";
 
@@ -282,7 +286,7 @@ TEST_F(RadarTest, AMediumHasOneRowHoweverOftenItIsAskedFor)
 TEST_F(RadarTest, TheFilmsOfAnApplicationAreCalledAsItCallsThem)
 {
     bring_yt_dlp();
-    shell("for film in 1 2 3 4; do mkdir $film; cp *.m4s *.mp4 variant.m3u8 $film; cp clip.m3u8 "
+    shell("for film in 1 2 3 4 5; do mkdir $film; cp *.m4s *.mp4 variant.m3u8 $film; cp clip.m3u8 "
           "$film/master.m3u8; done");
     write("film-1.json", R"({"title": "Two Roads", "stream": "/1/master.m3u8?once"})");
     write("film-2.json", R"({"film": {"title": {"rendered": "Waves"}}, "stream": "/2/master.m3u8?once"})");
@@ -294,8 +298,8 @@ TEST_F(RadarTest, TheFilmsOfAnApplicationAreCalledAsItCallsThem)
     start_and_agree();
     browse(u"trusted"_s);
     const auto files = [&] { return shell("ls Documents/Fetchora 2>/dev/null || true"); };
-    EXPECT_TRUE(wait_for([&] { return files().count('\n') == 3; }));
-    EXPECT_EQ(files(), "127．0．0．1 - 3.mp4\nRivers.mp4\nTwo Roads.mp4\nWaves.mp4");
+    EXPECT_TRUE(wait_for([&] { return files().count('\n') == 4; }));
+    EXPECT_EQ(files(), "127．0．0．1 - 3.mp4\n127．0．0．1 - 5.mp4\nRivers.mp4\nTwo Roads.mp4\nWaves.mp4");
     for (const QByteArray &request : site_.readAll().split('\n'))
         EXPECT_FALSE(request.contains("once 403")) << request.data();
 }

@@ -125,6 +125,19 @@ TEST_F(Browsing, APlayerThatAsksAgainStaysOnItsPage)
     EXPECT_EQ(meet("https://a.org/", "https://cdn.org/other", {9}).title, u"/2"_s);
 }
 
+TEST_F(Browsing, AFilmThatBeginsRightBeforeItsPageIsShownIsNotCalledAsTheLastOne)
+{
+    open("https://app.org/1");
+    const auto play_before = [&](const char *page, const char *film) {
+        const qint64 id = ++id_;
+        open(page, "", OpenedPage::by_script);
+        return pages_.origin_of(id, QString::fromUtf8(film), QUrl(u"https://app.org/1"_s), {}, {}).title;
+    };
+    EXPECT_EQ(play_before("https://app.org/1?t=0", "https://cdn.org/get?1"), u"/1"_s) << "its first film";
+    EXPECT_EQ(play("https://app.org/1", "https://cdn.org/get?advert"), u"/1"_s);
+    EXPECT_EQ(play_before("https://app.org/2", "https://cdn.org/get?2"), u"app.org"_s);
+}
+
 TEST_F(Browsing, AFindKnowsWhereItWasMetAndWhatTheBrowserHasReceivedThere)
 {
     const QUrl page(u"https://blog.org/trip"_s);
