@@ -9,7 +9,7 @@ namespace {
 using Done = std::function<void(EngineRunEnd end, const std::optional<MediaReading> &reading)>;
 
 void probe(const QString &path, const QString &program, ItemRunner &runner, const ItemRunner::Order &order,
-           const Done &done, bool with_end)
+           const Done &done, EndSearch search)
 {
     const auto output = std::make_shared<QByteArray>();
     const auto notes = PrivateFile::make();
@@ -19,14 +19,16 @@ void probe(const QString &path, const QString &program, ItemRunner &runner, cons
         if (end != EngineRunEnd::succeeded && end != EngineRunEnd::failed)
             return done(end, {});
         const std::optional<MediaReading> reading = parse_probe(*output, notes->content());
-        if (!reading && with_end)
-            return probe(path, program, runner, order, done, false);
+        if (!reading && search != EndSearch::none)
+            return probe(path, program, runner, order, done, EndSearch::none);
+        if (search == EndSearch::by_index && reading && reading->breaks_off && reading->is_in(u"flv"))
+            return probe(path, program, runner, order, done, EndSearch::by_reading);
         const bool has_looked = QJsonDocument::fromJson(*output).isObject(); // also where it found nothing
         done(has_looked ? end : EngineRunEnd::broke_down, reading);
     };
     ItemRunner::Order look = order;
     look.job.launch = [=] {
-        return EngineRun::Launch{.command = QStringList{program} + probe_arguments(path, with_end),
+        return EngineRun::Launch{.command = QStringList{program} + probe_arguments(path, search),
                                  .private_files = {notes},
                                  .environment = {{u"FFREPORT"_s, u"level=24:file="_s + notes->path()}}};
     };
@@ -45,5 +47,5 @@ void probe(const QString &path, const QString &program, ItemRunner &runner, cons
 void look_into_file(const QString &path, const Engines &engines, ItemRunner &runner,
                     const ItemRunner::Order &order, const Done &done)
 {
-    probe(path, engines.probe(), runner, order, done, true);
+    probe(path, engines.probe(), runner, order, done, EndSearch::by_index);
 }

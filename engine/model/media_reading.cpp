@@ -85,7 +85,8 @@ void look_at_end(MediaReading &reading, const QJsonArray &packets, double start,
     if (reading.is_in(u"mpegts") || reading.is_in(u"mpeg") || reading.is_image())
         return;
     if (packets.isEmpty()) {
-        reading.breaks_off = reading.container.startsWith("mov,"_L1) && !is_length_guessed; // it has an index
+        const bool has_index = reading.container.startsWith("mov,"_L1) || reading.is_in(u"flv");
+        reading.breaks_off = has_index && !is_length_guessed;
         return;
     }
     double end = 0;
@@ -193,10 +194,12 @@ bool falls_short(double length, double told)
     return length < told * 0.99 - 1;
 }
 
-QStringList probe_arguments(const QString &path, bool with_end)
+QStringList probe_arguments(const QString &path, EndSearch search)
 {
     QStringList arguments = u"-v quiet -of json -show_format -show_streams"_s.split(u' ');
-    if (with_end) // from the last place at which a player could begin
+    if (search == EndSearch::by_reading)
+        arguments += {u"-fflags"_s, u"ignidx"_s};
+    if (search != EndSearch::none) // from the last place at which a player could begin
         arguments += u"-read_intervals 9999999 -show_entries packet=pts_time,duration_time"_s.split(u' ');
     return arguments + sent_file_input(path);
 }

@@ -68,10 +68,13 @@ BOOST_DESCRIBE_STRUCT(MediaReading, (), (container, duration, told_duration, siz
 // Some files promise a little more than they have.
 bool falls_short(double length, double told);
 
+// How the end of a file is looked for. Behind a cut, the index of FLV leads nowhere; without it all is read.
+enum class EndSearch : quint8 { none, by_index, by_reading };
+
 // Arguments for ffprobe, what it then prints, and its log with the warnings. Nothing where the file is no
 // media. A file that can't be searched, like some pictures, gives nothing either as long as its end is asked
 // for.
-QStringList probe_arguments(const QString &path, bool with_end);
+QStringList probe_arguments(const QString &path, EndSearch search = EndSearch::none);
 std::optional<MediaReading> parse_probe(const QByteArray &output, const QByteArray &notes = {});
 
 // Only these end the name of a file.

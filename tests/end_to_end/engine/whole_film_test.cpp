@@ -283,8 +283,10 @@ TEST_F(WholeFilm, WhatAServerAlwaysCutsAtTheSamePlaceGoesOnFromThereOrIsMissedAl
 
 TEST_F(WholeFilm, WhereNeitherPageNorServerTellsALengthTheHeadOfTheFileDoes)
 {
-    run_ffmpeg(media(), u"-stream_loop 9 -i clip.mp4 -vn long.mp3 -vn long.wav -c copy long.flv "
-                        "-c:v mpeg4 long.avi -c:v wmv2 long.wmv"_s);
+    run_ffmpeg(
+        media(),
+        u"-stream_loop 9 -i clip.mp4 -vn long.mp3 -vn long.wav -c copy -flvflags add_keyframe_index long.flv "
+        "-c:v mpeg4 long.avi -c:v wmv2 long.wmv"_s);
     for (const QString &file : {u"long.mp3"_s, u"long.wav"_s, u"long.flv"_s, u"long.avi"_s, u"long.wmv"_s}) {
         const QByteArray whole = content(media() + u'/' + file);
         for (const bool is_told : {false, true}) { // then it is a piece with the head of something longer

@@ -99,7 +99,7 @@ struct Playing {
 };
 Playing play(const QString &path)
 {
-    QStringList arguments = QStringList{u"-show_frames"_s} + probe_arguments(path, false);
+    QStringList arguments = QStringList{u"-show_frames"_s} + probe_arguments(path);
     const Output output = run(u"ffprobe"_s, arguments.replaceInStrings(u"quiet"_s, u"error"_s));
     Playing playing{.reading = parse_probe(output.text).value_or(MediaReading()), .faults = output.messages};
     double last = -1;
@@ -328,7 +328,7 @@ TEST_F(Conversions, TakeNoFileThatNamesOthers)
         ASSERT_TRUE(sent.open(QIODevice::WriteOnly));
         sent.write(text);
         sent.close();
-        const QStringList look = probe_arguments(sent.fileName(), false);
+        const QStringList look = probe_arguments(sent.fileName());
         const QStringList careless = look.first(look.indexOf(u"-protocol_whitelist"_s)) << sent.fileName();
         EXPECT_TRUE(parse_probe(run(u"ffprobe"_s, careless).text)) << text.data();
         EXPECT_FALSE(parse_probe(run(u"ffprobe"_s, look).text)) << text.data();
@@ -339,7 +339,7 @@ TEST_F(Conversions, TakeNoFileThatNamesOthers)
 QString tags_of(const QString &path)
 {
     const std::optional<MediaReading> reading =
-        parse_probe(run(u"ffprobe"_s, probe_arguments(path, false)).text);
+        parse_probe(run(u"ffprobe"_s, probe_arguments(path)).text);
     const MediaTags tags = reading.value_or(MediaReading()).tags;
     return QStringList{tags.title, tags.artist, tags.album}.join(u' ');
 }
