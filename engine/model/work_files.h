@@ -37,7 +37,7 @@ public:
     bool is_cut() const { return media_ >= WorkMedia::cut; }
     bool has_sound_apart() const { return media_ == WorkMedia::cut_in_two; }
     bool broke_off() const { return broke_off_; } // the stream of the last recording went away without an end
-    double lost() const { return lost_; }         // seconds within the file, which the site never sends
+    double lost() const { return lost_; }         // seconds of the film, which the site never sends
     const QString &extension() const { return extension_; }  // of the file
     const MediaReading &reading() const { return reading_; } // of the file
     // Whether a conversion with these choices has ended well.
