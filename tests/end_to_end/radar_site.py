@@ -44,7 +44,8 @@ class Handler(http.server.SimpleHTTPRequestHandler):
         super().end_headers()
 
     def log_request(self, code="-", size="-"):
-        print(self.path, int(code), "member" if self.is_member() else "stranger", flush=True)
+        sender = "member" if self.is_member() else "stranger"
+        print(f"{self.path} {int(code)} {sender}\n", end="", flush=True)  # at once, as others write too
 
 
 server = http.server.ThreadingHTTPServer(("127.0.0.1", 0), Handler)
