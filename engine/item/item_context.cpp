@@ -64,7 +64,7 @@ QString ItemContext::playlist_title() const
 TCredential ItemContext::credential() const
 {
     const TFullRequest &request = record.progress.request;
-    return request.has_own_credential() ? request.credential : shared_credential();
+    return request.has_own_credential() ? request.credential_for(request.url) : shared_credential();
 }
 
 const TFullRequest &ItemContext::first_request() const
@@ -121,7 +121,8 @@ SiteSecrets ItemContext::secrets() const
         return find(address);
     };
     SiteSecrets secrets{progress.request, progress.tried.asks_for_basic, find, storage.decrypt};
-    secrets.request.credential = credential();
+    if (!progress.request.has_own_credential())
+        secrets.request.credential = shared_credential();
     if (const TFullRequest &first = first_request(); first.origin == request_origin_radar)
         secrets.may_ask = rule_for_page(QUrl(first.url)); // else the user has typed what leads there
     return secrets;
