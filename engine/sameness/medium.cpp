@@ -104,8 +104,10 @@ QString medium_id(const Tydl_meta_information &page)
 
 bool shows_another_film(const Tydl_meta_information &before, const Tydl_meta_information &now)
 {
-    if (before.is_live || now.is_live || before.is_playlist() || now.is_playlist())
+    if (before.is_live || before.is_playlist() || now.is_playlist())
         return false;
+    if (now.is_live)
+        return before.duration > 0;
     if (is_known_site(now.extractor_key) && now.extractor_key == before.extractor_key)
         return now.id != before.id;
     const bool has_same_file = std::ranges::any_of(now.streams, [&](const Tydl_stream_spec &stream) {

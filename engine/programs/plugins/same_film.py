@@ -11,20 +11,30 @@ process_info = YoutubeDL.process_info
 report_error = YoutubeDL.report_error
 
 
-def is_same(info_dict):
+def is_same(info_dict, is_alone):
     page = {name: info_dict.get(name) for name in ('id', 'title', 'duration', 'extractor_key', 'is_live')}
     page['formats'] = [{name: stream.get(name) for name in ('format_id', 'url', 'manifest_url')}
                        for stream in info_dict.get('requested_formats') or [info_dict]]
+    if not is_alone:  # then that may be the title of the page, so it proves nothing
+        page['title'] = f"{page['title']} (0)"
     with socket.socket(socket.AF_UNIX) as program:
         program.connect(os.environ['FETCHORA_FILM'])
         program.sendall(json.dumps(page).encode() + b'\n')
         return program.makefile('rb').read() == b'same'
 
 
+has_found = False
+
+
 def process_same(self, info_dict):
-    if info_dict.get('playlist') or is_same(info_dict):  # the only title of a list has names of its own
+    """Of a page that has several films by now, only the one that it had."""
+    global has_found
+    count = info_dict.get('playlist') and info_dict.get('n_entries') or 0
+    if not has_found and (count == 1 or is_same(info_dict, is_alone=not count)):  # the only title of a list has names of its own
+        has_found = True
         return process_info(self, info_dict)
-    report_error(self, 'The page shows something else now')
+    if not has_found and info_dict.get('playlist_index', count) == count:
+        report_error(self, 'The page shows something else now')
 
 
 if 'FETCHORA_FILM' in os.environ:

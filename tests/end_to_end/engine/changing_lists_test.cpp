@@ -53,7 +53,7 @@ protected:
 
     QByteArray newest_address(const QString &film) const
     {
-        return u"/%1?s=%2"_s.arg(film).arg(signature_).toUtf8();
+        return u"/%1?s=%2"_s.arg(film).arg(signature_, 20, 10, QChar(u'0')).toUtf8();
     }
 
 private:
@@ -74,6 +74,24 @@ TEST_F(ChangingLists, ATitleIsItsFilmWhereverThePageHasItNow)
     EXPECT_TRUE(is_same(target(u"Films/Films (1).mp4"_s), u"small.mp4"_s));
     EXPECT_EQ(count_frames(target(u"Films/Films (3).mp4"_s)), clip_frames);
     EXPECT_EQ(list.list_children()[1]->download_stop_reason(), ydsr_removed_content) << "it is gone";
+}
+
+TEST_F(ChangingLists, AFilmIsNoneOfThoseThatItsPageShowsBesideItByNow)
+{
+    for (const bool is_still_there : {true, false}) {
+        show(page, {u"small.mp4"_s});
+        Tvideo_downloader &film = add(page.name);
+        film.start_get_infos();
+        ASSERT_TRUE(reaches(film, yst_info_avail));
+        show(page, is_still_there ? QStringList{u"clip.webm"_s, u"small.mp4"_s, u"clip.mp4"_s}
+                                  : QStringList{u"clip.webm"_s, u"clip.mp4"_s});
+        film.set_autostart(true);
+        ASSERT_TRUE(eventually([&] { return film.state() == yst_done || film.is_playlist(); }))
+            << story(film);
+        EXPECT_EQ(film.state() == yst_done, is_still_there) << "else the user chooses";
+        EXPECT_TRUE(!is_still_there || is_same(film.final_path(), u"small.mp4"_s)) << story(film);
+        film.delete_item(true, true);
+    }
 }
 
 TEST_F(ChangingLists, AnEpisodeWhoseAddressHasRunOutIsFoundAgainInItsFeed)
