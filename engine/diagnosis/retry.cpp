@@ -129,8 +129,8 @@ Retry repeat_fetch(const FailedRun &run, const Tried &tried, eydl_download_stop_
         return tried.idle_runs == 0 ? Retry{RetryAction::run_again, 1s} : Retry();
     if (run.lacks_room)
         return {.reason = ydsr_disk_full};
-    if (has_said(run, tells_of_web_page)) // it wants a login
-        return {};
+    if (has_said(run, tells_of_web_page)) // the address has run out, or it wants a login
+        return run.had_document && tried.restarts == 0 ? Retry{RetryAction::refresh_information} : Retry();
     // What the download has is of a format, or of a film, that the page no longer offers.
     const bool has_changed = has_said(run, tells_of_other_film);
     if (has_changed || has_said(run, tells_of_missing_format))
