@@ -213,7 +213,9 @@ void NewDownloads::schedule_auto_delete(Tvideo_downloader &item)
 // Who adds it once more has seen something change, or wants it to.
 void NewDownloads::add_again(Tvideo_downloader &item)
 {
-    if (item.go_on_now() || (has_failed(item) && item.try_again()))
+    const bool has_other_film = item.download_stop_reason() == ydsr_other_film; // or had it, a while ago
+    if (item.go_on_now() ||
+        (has_failed(item) && (has_other_film ? item.start_get_infos(true) : item.try_again())))
         status_.show_message(translate(u"Trying again ..."_s));
     else if (may_have_news(item) && item.start_get_infos(true))
         status_.show_message(translate(u"Looking for new titles ..."_s));
