@@ -21,6 +21,7 @@ accepts_domain = http.cookiejar.DefaultCookiePolicy.return_ok_domain
 end_headers = http.client.HTTPConnection.endheaders
 get_response = http.client.HTTPConnection.getresponse
 connect_safely = http.client.HTTPSConnection.connect
+tunnel = http.client.HTTPConnection._tunnel
 wrap_socket = ssl.SSLContext.wrap_socket
 extract = InfoExtractor.extract
 get_param = InfoExtractor.get_param
@@ -101,6 +102,11 @@ def get_response_that_tells_of_basic(self, *args, **kwargs):
 connecting = threading.local()  # to which server, as TLS itself asks by the host alone
 
 
+def tunnel_by_name(self):  # also where a yt-dlp has the module "requests", which connects in another way
+    tunnel(self)
+    connecting.to = server('https', self._tunnel_host, self._tunnel_port)
+
+
 def connect_by_name(self):
     connecting.to = server('https', self._tunnel_host or self.host, self._tunnel_port or self.port)
     try:
@@ -110,13 +116,14 @@ def connect_by_name(self):
 
 
 def wrap_socket_with_certificate(self, sock, *args, server_hostname=None, **kwargs):
-    # A yt-dlp that has the module "requests" connects in another way.
-    asked = getattr(connecting, 'to', None) or server('https', server_hostname, *peer_of(sock)[1:])
+    port = peer_of(sock)[1:]
+    known = connecting.__dict__.pop('to', None) or (port and server('https', server_hostname, *port))
+    asked = known or server('https', server_hostname)
     secrets = secrets_for(asked)
     if secrets['is_guarded']:
         check_way(asked, sock)
     login = secrets['login']
-    if 'client_certificate' in login:  # a context shows it to every server that asks
+    if known and 'client_certificate' in login:  # a context shows it to every server that asks
         self = ssl.create_default_context()
         self.set_alpn_protocols(['http/1.1'])
         self.post_handshake_auth = True
@@ -193,6 +200,7 @@ def accepts_domain_as_browsers_do(self, cookie, request):
 http.cookiejar.DefaultCookiePolicy.return_ok_domain = accepts_domain_as_browsers_do
 http.client.HTTPConnection.endheaders = end_headers_with_secrets
 http.client.HTTPConnection.getresponse = get_response_that_tells_of_basic
+http.client.HTTPConnection._tunnel = tunnel_by_name
 http.client.HTTPSConnection.connect = connect_by_name
 ssl.SSLContext.wrap_socket = wrap_socket_with_certificate
 InfoExtractor.extract = extract_with_login
