@@ -252,7 +252,8 @@ TEST_F(Browsing, WhatAPlaylistNamesIsNoFilmWhateverThePlayerAdds)
         {"https://cdn.org/sound.m3u8?t=5&u=6", "https://a.org/", true},
         {"https://cdn.org/720.m3u8?film=2", "https://a.org/", false},
         {"https://cdn.org/sound.m3u8", "https://b.org/", false},
-        {"https://cdn.org/240.m3u8", "https://b.org/", true},
+        {"https://cdn.org/240.m3u8", "", true},
+        {"https://cdn.org/240.m3u8", "https://b.org/", false},
     };
     for (const auto &[address, referrer, is_part] : cases)
         EXPECT_EQ(pages_.is_part(QString::fromLatin1(address), QUrl(QString::fromLatin1(referrer))), is_part)
