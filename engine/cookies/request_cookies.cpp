@@ -89,11 +89,12 @@ void take_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl 
     }
 }
 
-QList<std::pair<QString, QString>> cookies_for_link(const QByteArray &cookies_of_site)
+void leave_out_strict_cookies(QList<std::pair<QString, QString>> &headers)
 {
-    QList<std::pair<QString, QString>> headers;
-    for (const QNetworkCookie &cookie : QNetworkCookie::parseCookies(cookies_of_site))
-        if (cookie.sameSitePolicy() != QNetworkCookie::SameSite::Strict)
-            headers.append({set_cookie, QString::fromUtf8(cookie.toRawForm())});
-    return headers;
+    headers.removeIf([](const auto &header) {
+        return header.first.compare("Cookie"_L1, Qt::CaseInsensitive) == 0 ||
+               (header.first == set_cookie &&
+                QNetworkCookie::parseCookies(header.second.toUtf8()).value(0).sameSitePolicy() ==
+                    QNetworkCookie::SameSite::Strict);
+    });
 }

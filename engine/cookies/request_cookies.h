@@ -17,6 +17,5 @@ QList<TcookieRec> cookies_of_headers(const TFullRequest &request);
 void take_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl &url,
                         const QByteArray &cookies_of_site, const QUrl &page);
 
-// The headers for a page that anybody may have opened. Whatever site has a link to it, the browser sends all
-// but the strict ones.
-QList<std::pair<QString, QString>> cookies_for_link(const QByteArray &cookies_of_site);
+// Then for a page that another site may have opened: the browser gives that site's links no strict ones.
+void leave_out_strict_cookies(QList<std::pair<QString, QString>> &headers);

@@ -121,15 +121,17 @@ TEST(RequestCookies, ADownloadHasThoseThatTheBrowserWouldSend)
     }
 }
 
-TEST(RequestCookies, ALinkTakesAllAlongButTheStrictOnes)
+TEST(RequestCookies, ALinkOfAnotherSiteTakesNoStrictOnesAlong)
 {
-    EXPECT_EQ(
-        cookies_file(u"https://kino.test/"_s,
-                     header_text(cookies_for_link("act=1; secure; SameSite=Strict; domain=kino.test; path=/\n"
-                                                  "sid=2; SameSite=Lax; domain=.kino.test; path=/\n"
-                                                  "any=3; domain=kino.test; path=/"))),
-        ".kino.test\tTRUE\t/\tFALSE\t0\tsid\t2\n"
-        "kino.test\tFALSE\t/\tFALSE\t0\tany\t3\n");
+    QList<std::pair<QString, QString>> headers{{u"Accept"_s, u"*/*"_s}, {u"Cookie"_s, u"act=1; sid=2"_s}};
+    take_cookies_along(headers, QUrl(u"https://kino.test/film"_s),
+                       "act=1; secure; SameSite=Strict; domain=kino.test; path=/\n"
+                       "sid=2; SameSite=Lax; domain=.kino.test; path=/\n"
+                       "held=3; SameSite=Lax; domain=kino.test; path=/",
+                       {});
+    leave_out_strict_cookies(headers);
+    EXPECT_EQ(header_text(headers),
+              u"Accept:*/*\r\nSet-Cookie:sid=2; SameSite=Lax; domain=.kino.test; path=/\r\n"_s);
 }
 
 } // namespace

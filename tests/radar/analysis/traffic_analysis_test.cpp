@@ -201,8 +201,7 @@ TEST(TrafficAnalysis, ThePageBehindAScriptsCallIsAskedForOnlyWhereYtDlpKnowsTheS
         const auto call = recorded("GET https://known.org/api", "Content-Type: application/json",
                                    "Cookie: a=b|Referer: " + referer);
         const auto found = analyse(call).candidates;
-        EXPECT_TRUE(found.isEmpty() || (found[0].is_open && found[0].headers.isEmpty()))
-            << "the browser has sent it to another page";
+        EXPECT_TRUE(found.isEmpty() || found[0].is_linked) << "another site may have opened it";
         return addresses(found);
     };
     EXPECT_EQ(page("https://known.org/clip"), u"https://known.org/clip"_s);
