@@ -11,11 +11,11 @@ process_info = YoutubeDL.process_info
 report_error = YoutubeDL.report_error
 
 
-def is_same(info_dict, is_alone):
+def is_same(info_dict, has_own_title):
     page = {name: info_dict.get(name) for name in ('id', 'title', 'duration', 'extractor_key', 'is_live')}
     page['formats'] = [{name: stream.get(name) for name in ('format_id', 'url', 'manifest_url')}
                        for stream in info_dict.get('requested_formats') or [info_dict]]
-    if not is_alone:  # then that may be the title of the page, so it proves nothing
+    if not has_own_title:  # so that it proves nothing
         page['title'] = f"{page['title']} (0)"
     with socket.socket(socket.AF_UNIX) as program:
         program.connect(os.environ['FETCHORA_FILM'])
@@ -27,13 +27,14 @@ has_found = False
 
 
 def process_same(self, info_dict):
-    """Of a page that has several films by now, only the one that it had."""
+    """The page may have several films by now, which all have its title and a number."""
     global has_found
-    count = info_dict.get('playlist') and info_dict.get('n_entries') or 0
-    if not has_found and (count == 1 or is_same(info_dict, is_alone=not count)):  # the only title of a list has names of its own
+    count = (info_dict.get('playlist') and info_dict.get('n_entries')) or 0
+    # The only title of a list has names of its own.
+    if not has_found and (count == 1 or is_same(info_dict, has_own_title=count == 0)):
         has_found = True
         return process_info(self, info_dict)
-    if not has_found and info_dict.get('playlist_index', count) == count:
+    if not has_found and (info_dict.get('playlist_index') or 0) >= count:
         report_error(self, 'The page shows something else now')
 
 
