@@ -2,6 +2,8 @@
 
 #include <QtEndian>
 
+#include <algorithm>
+
 namespace {
 
 bool is_matroska(const QByteArray &start)
@@ -72,10 +74,11 @@ double told_length(const QByteArray &start)
     }
     if (start.startsWith("RIFF") && start.mid(8, 4) == "WAVE") {
         const double rate = number(place_of("fmt ") + 16);
-        return rate > 0 && number(4) < least_of_open_end ? number(4) / rate : 0;
+        const double size = number(place_of("data") + 4); // of the sound alone
+        return rate > 0 && size < least_of_open_end ? size / rate : 0;
     }
     const qsizetype asf = place_of("\xA1\xDC\xAB\x8C\x47\xA9\xCF\x11\x8E\xE4"); // its properties
-    return (number(asf + 64) + number(asf + 68) * 0x1p32) / 1e7 - number(asf + 80) / 1e3;
+    return std::max(0., (number(asf + 64) + number(asf + 68) * 0x1p32) / 1e7 - number(asf + 80) / 1e3);
 }
 
 bool holds_media(const QByteArray &start)

@@ -90,9 +90,11 @@ void look_at_end(MediaReading &reading, const QJsonArray &packets, double start,
         return;
     }
     double end = 0;
-    for (const auto &packet : packets)
-        end = std::max(end, packet["pts_time"_L1].toString().toDouble() +
-                                packet["duration_time"_L1].toString().toDouble());
+    for (const auto &packet : packets) { // some have the time of decoding alone
+        const double time = std::max(packet["pts_time"_L1].toString().toDouble(),
+                                     packet["dts_time"_L1].toString().toDouble());
+        end = std::max(end, time + packet["duration_time"_L1].toString().toDouble());
+    }
     const bool is_matroska = reading.container.startsWith("matroska,"_L1);
     const double length = is_matroska ? end : end - start; // its length counts from 0, whenever it begins
     reading.told_duration = is_length_guessed ? 0 : reading.duration;
@@ -200,7 +202,8 @@ QStringList probe_arguments(const QString &path, EndSearch search)
     if (search == EndSearch::by_reading)
         arguments += {u"-fflags"_s, u"ignidx"_s};
     if (search != EndSearch::none) // from the last place at which a player could begin
-        arguments += u"-read_intervals 9999999 -show_entries packet=pts_time,duration_time"_s.split(u' ');
+        arguments +=
+            u"-read_intervals 9999999 -show_entries packet=pts_time,dts_time,duration_time"_s.split(u' ');
     return arguments + sent_file_input(path);
 }
 

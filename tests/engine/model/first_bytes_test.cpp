@@ -48,8 +48,8 @@ TEST(FirstBytes, TellHowLongTheWholeFileIs)
         return QByteArray(reinterpret_cast<const char *>(&value), sizeof value);
     };
     const auto wav = [&](quint32 size) {
-        return "RIFF" + number(size) + "WAVEfmt " + number(16) + number(0x10001) + number(44100) +
-               number(88200) + number(0x100002);
+        return "RIFF" + number(0x7FFFFF00) + "WAVEfmt " + number(16) + number(0x10001) + number(44100) +
+               number(88200) + number(0x100002) + "data" + number(size);
     };
     const QByteArray avi = "RIFF" + number(9) + "AVI LIST" + number(9) + "hdrlavih" + number(56) +
                            number(40'000) + QByteArray(12, '\0') + number(250);
