@@ -9,7 +9,7 @@ struct FetchEnd {
 };
 
 // Where the addresses of the media are from: the page's document, or the site, which yt-dlp asks anew.
-enum class Origin : quint8 { document, site };
+enum class AddressSource : quint8 { document, site };
 
 // One way of fetching the media of a download: what it runs for that, and what the end of the run means.
 class MediaFetch {

@@ -68,8 +68,7 @@ void MediaWork::begin(std::chrono::seconds delay)
             remove_pieces(folder, id);
             return true;
         },
-        runner_.unless_stopped([this](bool) { choose_way(); }),
-        &context_.surroundings.document_worker);
+        runner_.unless_stopped([this](bool) { choose_way(); }), &context_.surroundings.document_worker);
 }
 
 void MediaWork::give_up_part()
@@ -85,7 +84,7 @@ void MediaWork::choose_way()
     const LiveCheck live =
         has_ffmpeg ? check_live(context_.record.information, progress_, context_.credential()) : LiveCheck();
     if (live.direct_ffmpeg)
-        fetch(std::make_unique<StreamRecording>(context_, runner_, Origin::document,
+        fetch(std::make_unique<StreamRecording>(context_, runner_, AddressSource::document,
                                                 live_sources(context_.record.information, progress_)));
     else if (live.by_ffmpeg)
         query_sources();
@@ -93,7 +92,8 @@ void MediaWork::choose_way()
         fetch(std::make_unique<PageRecording>(context_, runner_, Handover::forbidden));
     else
         fetch(std::make_unique<PageDownload>(context_, runner_, Handover::forbidden,
-                                             progress_.tried.page ? Origin::site : Origin::document));
+                                             progress_.tried.page ? AddressSource::site
+                                                                  : AddressSource::document));
 }
 
 QString MediaWork::host() const
@@ -273,8 +273,8 @@ void MediaWork::take_sources(EngineRunEnd end, const SourceQuery &query)
     const bool is_live = progress_.live_stream;
     const QList<StreamSource> sources = query.sources();
     if (!sources.isEmpty() && is_live)
-        return fetch(
-            std::make_unique<StreamRecording>(context_, runner_, Origin::site, sources, query.cookies()));
+        return fetch(std::make_unique<StreamRecording>(context_, runner_, AddressSource::site, sources,
+                                                       query.cookies()));
     if (!sources.isEmpty())
         return fetch(std::make_unique<StreamCopy>(context_, runner_, sources, query.cookies()));
 

@@ -87,7 +87,7 @@ FetchEnd StreamCopy::judge(EngineRunEnd end)
     return {result};
 }
 
-StreamRecording::StreamRecording(ItemContext &context, ItemRunner &runner, Origin origin,
+StreamRecording::StreamRecording(ItemContext &context, ItemRunner &runner, AddressSource origin,
                                  const QList<StreamSource> &sources, const QByteArray &cookies)
     : RelayedFetch(context, runner, RelayedStream::Kind::live, sources, cookies), origin_(origin)
 {
@@ -107,8 +107,8 @@ void StreamRecording::take_loss()
 FailedRun StreamRecording::failed_run() const
 {
     FailedRun run = RelayedFetch::failed_run();
-    run.lacks_sources =
-        origin_ == Origin::document && stream().was_refused() && !QFileInfo::exists(progress_.workfile_path);
+    run.lacks_sources = origin_ == AddressSource::document && stream().was_refused() &&
+                        !QFileInfo::exists(progress_.workfile_path);
     return run;
 }
 

@@ -10,7 +10,7 @@ EngineRun::Launch SourceQuery::launch()
         return {};
     cookies_ = make_cookie_jar(*request);
     const ItemRecord &record = context_.record;
-    const auto document = page_document(context_, Origin::site);
+    const auto document = page_document(context_, AddressSource::site);
     if (!cookies_)
         return {};
     return {.command =
