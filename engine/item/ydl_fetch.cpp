@@ -21,14 +21,15 @@
 
 using namespace Qt::StringLiterals;
 
-std::shared_ptr<PrivateFile> page_document(const ItemContext &context, Origin origin)
+std::shared_ptr<PrivateFile> page_document(const ItemContext &context, AddressSource origin)
 {
     const ItemRecord &record = context.record;
     QByteArray document;
     const QString path = context.storage.info_path(record.id);
     if (record.is_on_page_of_list()) // of which yt-dlp would take any medium
         document = QJsonDocument(record.entry->document).toJson(QJsonDocument::Compact);
-    else if (origin == Origin::site || record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch()))
+    else if (origin == AddressSource::site ||
+             record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch()))
         return nullptr;
     else if (has_secret_address(record.progress.request)) // so the file is enciphered
         document =
@@ -41,7 +42,7 @@ std::shared_ptr<PrivateFile> page_document(const ItemContext &context, Origin or
     return PrivateFile::make(document.replace(R"("webpage_url":)", R"("":)"));
 }
 
-YdlFetch::YdlFetch(ItemContext &context, ItemRunner &runner, Handover handover, Origin origin)
+YdlFetch::YdlFetch(ItemContext &context, ItemRunner &runner, Handover handover, AddressSource origin)
     : MediaFetch(context, runner), handover_(handover), origin_(origin)
 {
 }
@@ -82,6 +83,8 @@ bool YdlFetch::guard_files(PrivateRequest &request) const
                           asked = progress_.request](const QByteArray &told) {
         QJsonObject document = QJsonDocument::fromJson(told).object();
         choose_title(document, asked);
+        if (!document["has_own_title"_L1].toBool()) // but that of the page, which proves nothing
+            document["title"_L1] = document["title"_L1].toString() + " (0)"_L1;
         Tydl_meta_information page;
         page.json_read(document);
         return shows_another_film(seen, page) ? "another"_ba : "same"_ba;

@@ -5,6 +5,7 @@ import json
 import os
 import socket
 
+from yt_dlp.utils import DownloadCancelled
 from yt_dlp.YoutubeDL import YoutubeDL
 
 process_info = YoutubeDL.process_info
@@ -15,8 +16,7 @@ def is_same(info_dict, has_own_title):
     page = {name: info_dict.get(name) for name in ('id', 'title', 'duration', 'extractor_key', 'is_live')}
     page['formats'] = [{name: stream.get(name) for name in ('format_id', 'url', 'manifest_url')}
                        for stream in info_dict.get('requested_formats') or [info_dict]]
-    if not has_own_title:  # so that it proves nothing
-        page['title'] = f"{page['title']} (0)"
+    page['has_own_title'] = has_own_title
     with socket.socket(socket.AF_UNIX) as program:
         program.connect(os.environ['FETCHORA_FILM'])
         program.sendall(json.dumps(page).encode() + b'\n')
@@ -33,7 +33,11 @@ def process_same(self, info_dict):
     # The only title of a list has names of its own.
     if not has_found and (count == 1 or is_same(info_dict, has_own_title=count == 0)):
         has_found = True
-        return process_info(self, info_dict)
+        process_info(self, info_dict)
+        if count > 1:  # another one that can't be had would fail the run
+            self.params['break_per_url'] = True  # so that this is a success
+            raise DownloadCancelled('The other films of the page are not wanted')
+        return
     if not has_found and (info_dict.get('playlist_index') or 0) >= count:
         report_error(self, 'The page shows something else now')
 
