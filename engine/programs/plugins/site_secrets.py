@@ -9,6 +9,7 @@ import os
 import re
 import socket
 import ssl
+import sys
 import threading
 import urllib.parse
 import urllib.request
@@ -20,8 +21,6 @@ from yt_dlp.YoutubeDL import YoutubeDL
 accepts_domain = http.cookiejar.DefaultCookiePolicy.return_ok_domain
 end_headers = http.client.HTTPConnection.endheaders
 get_response = http.client.HTTPConnection.getresponse
-connect_safely = http.client.HTTPSConnection.connect
-tunnel = http.client.HTTPConnection._tunnel
 wrap_socket = ssl.SSLContext.wrap_socket
 extract = InfoExtractor.extract
 get_param = InfoExtractor.get_param
@@ -102,23 +101,23 @@ def get_response_that_tells_of_basic(self, *args, **kwargs):
 connecting = threading.local()  # to which server, as TLS itself asks by the host alone
 
 
-def tunnel_by_name(self):  # also where a yt-dlp has the module "requests", which connects in another way
-    tunnel(self)
-    connecting.to = server('https', self._tunnel_host, self._tunnel_port)
-
-
-def connect_by_name(self):
-    connecting.to = server('https', self._tunnel_host or self.host, self._tunnel_port or self.port)
-    try:
-        connect_safely(self)
-    finally:
-        connecting.to = None
+def by_name(connect):
+    def connect_by_name(self):
+        connecting.to = server('https', self._tunnel_host or self.host, self._tunnel_port or self.port)
+        try:
+            connect(self)
+        finally:
+            connecting.to = None
+    return connect_by_name
 
 
 def wrap_socket_with_certificate(self, sock, *args, server_hostname=None, **kwargs):
+    host = server_hostname or ''
     port = peer_of(sock)[1:]
-    known = connecting.__dict__.pop('to', None) or (port and server('https', server_hostname, *port))
-    asked = known or server('https', server_hostname)
+    known = getattr(connecting, 'to', None) or ''
+    if not known.startswith(server('https', host) + ':'):  # a proxy may speak TLS itself
+        known = port and server('https', host, *port)
+    asked = known or server('https', host)
     secrets = secrets_for(asked)
     if secrets['is_guarded']:
         check_way(asked, sock)
@@ -200,8 +199,9 @@ def accepts_domain_as_browsers_do(self, cookie, request):
 http.cookiejar.DefaultCookiePolicy.return_ok_domain = accepts_domain_as_browsers_do
 http.client.HTTPConnection.endheaders = end_headers_with_secrets
 http.client.HTTPConnection.getresponse = get_response_that_tells_of_basic
-http.client.HTTPConnection._tunnel = tunnel_by_name
-http.client.HTTPSConnection.connect = connect_by_name
+http.client.HTTPSConnection.connect = by_name(http.client.HTTPSConnection.connect)
+if urllib3 := sys.modules.get('urllib3.connection'):  # where yt-dlp has the module "requests"
+    urllib3.HTTPSConnection.connect = by_name(urllib3.HTTPSConnection.connect)
 ssl.SSLContext.wrap_socket = wrap_socket_with_certificate
 InfoExtractor.extract = extract_with_login
 InfoExtractor.get_param = get_param_of_site
