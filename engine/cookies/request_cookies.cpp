@@ -2,6 +2,8 @@
 
 #include "core/net/sent_cookies.h"
 
+#include <QSet>
+
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
@@ -89,12 +91,28 @@ void take_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl 
     }
 }
 
-void leave_out_strict_cookies(QList<std::pair<QString, QString>> &headers)
+void take_link_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl &url,
+                             const QByteArray &cookies_of_site)
 {
-    headers.removeIf([](const auto &header) {
-        return header.first.compare("Cookie"_L1, Qt::CaseInsensitive) == 0 ||
-               (header.first == set_cookie &&
-                QNetworkCookie::parseCookies(header.second.toUtf8()).value(0).sameSitePolicy() ==
-                    QNetworkCookie::SameSite::Strict);
-    });
+    QSet<QByteArray> sent;
+    for (const auto &[name, value] : std::as_const(headers))
+        if (name.compare("Cookie"_L1, Qt::CaseInsensitive) == 0)
+            for (const QNetworkCookie &cookie : sent_cookies(value.toUtf8(), url))
+                sent += cookie.name();
+    headers.removeIf(
+        [](const auto &header) { return header.first.endsWith("Cookie"_L1, Qt::CaseInsensitive); });
+
+    QList<QNetworkCookie> cookies = QNetworkCookie::parseCookies(cookies_of_site);
+    cookies.removeIf(
+        [](const auto &cookie) { return cookie.sameSitePolicy() == QNetworkCookie::SameSite::Strict; });
+    const auto is_held_back = [&](const QNetworkCookie &cookie) {
+        return is_matching(record_of(cookie), url) && !sent.contains(cookie.name());
+    };
+    const bool is_in_frame = std::ranges::any_of(cookies, is_held_back);
+    for (const QNetworkCookie &cookie : std::as_const(cookies)) {
+        const bool may_go = sent.contains(cookie.name()) || !is_in_frame ||
+                            cookie.sameSitePolicy() == QNetworkCookie::SameSite::None;
+        if (may_go && !is_held_back(cookie))
+            headers.append({set_cookie, QString::fromUtf8(cookie.toRawForm())});
+    }
 }

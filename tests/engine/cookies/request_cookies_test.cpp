@@ -121,17 +121,22 @@ TEST(RequestCookies, ADownloadHasThoseThatTheBrowserWouldSend)
     }
 }
 
-TEST(RequestCookies, ALinkOfAnotherSiteTakesNoStrictOnesAlong)
+TEST(RequestCookies, APageThatAnotherSiteMayHaveOpenedGetsWhatTheBrowserGivesToLinks)
 {
-    QList<std::pair<QString, QString>> headers{{u"Accept"_s, u"*/*"_s}, {u"Cookie"_s, u"act=1; sid=2"_s}};
-    take_cookies_along(headers, QUrl(u"https://kino.test/film"_s),
-                       "act=1; secure; SameSite=Strict; domain=kino.test; path=/\n"
-                       "sid=2; SameSite=Lax; domain=.kino.test; path=/\n"
-                       "held=3; SameSite=Lax; domain=kino.test; path=/",
-                       {});
-    leave_out_strict_cookies(headers);
-    EXPECT_EQ(header_text(headers),
-              u"Accept:*/*\r\nSet-Cookie:sid=2; SameSite=Lax; domain=.kino.test; path=/\r\n"_s);
+    const auto names = [](const QString &sent) {
+        QList<std::pair<QString, QString>> headers{{u"Accept"_s, u"*/*"_s}, {u"Cookie"_s, sent}};
+        take_link_cookies_along(headers, QUrl(u"https://www.kino.test/film"_s),
+                                "act=1; secure; SameSite=Strict; domain=www.kino.test; path=/\n"
+                                "sid=2; SameSite=Lax; domain=.kino.test; path=/\n"
+                                "own=3; secure; domain=kino.test; path=/\n"
+                                "any=4; secure; SameSite=None; domain=.kino.test; path=/");
+        QStringList all;
+        for (const auto &[name, value] : headers)
+            all += value.section(u'=', 0, 0);
+        return all.join(u' ');
+    };
+    EXPECT_EQ(names(u"act=1; sid=2; any=4"_s), u"*/* sid own any"_s);
+    EXPECT_EQ(names(u"any=4"_s), u"*/* any"_s) << "in another site's frame";
 }
 
 } // namespace
