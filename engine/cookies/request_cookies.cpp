@@ -92,7 +92,7 @@ void take_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl 
 }
 
 void take_link_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl &url,
-                             const QByteArray &cookies_of_site)
+                             const QByteArray &cookies_of_site, bool is_framed)
 {
     QSet<QByteArray> sent;
     for (const auto &[name, value] : std::as_const(headers))
@@ -108,9 +108,9 @@ void take_link_cookies_along(QList<std::pair<QString, QString>> &headers, const 
     const auto is_held_back = [&](const QNetworkCookie &cookie) {
         return is_matching(record_of(cookie), url) && !sent.contains(cookie.name());
     };
-    const bool is_in_frame = std::ranges::any_of(cookies, is_held_back);
+    is_framed |= std::ranges::any_of(cookies, is_held_back);
     for (const QNetworkCookie &cookie : std::as_const(cookies)) {
-        const bool may_go = sent.contains(cookie.name()) || !is_in_frame ||
+        const bool may_go = sent.contains(cookie.name()) || !is_framed ||
                             cookie.sameSitePolicy() == QNetworkCookie::SameSite::None;
         if (may_go && !is_held_back(cookie))
             headers.append({set_cookie, QString::fromUtf8(cookie.toRawForm())});

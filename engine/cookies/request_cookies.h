@@ -17,7 +17,7 @@ QList<TcookieRec> cookies_of_headers(const TFullRequest &request);
 void take_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl &url,
                         const QByteArray &cookies_of_site, const QUrl &page);
 
-// The same for a page that another site may have opened, perhaps in a frame. The headers are those of a
-// request of its own, which shows what the browser holds back there; and nobody's link gets the strict ones.
+// The same for a page that another site may have opened. The headers are those of a request of its own, which
+// lacks what the browser holds back where another site has framed the page. Nobody's link gets strict ones.
 void take_link_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl &url,
-                             const QByteArray &cookies_of_site);
+                             const QByteArray &cookies_of_site, bool is_framed);

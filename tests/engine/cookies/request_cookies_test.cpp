@@ -123,13 +123,14 @@ TEST(RequestCookies, ADownloadHasThoseThatTheBrowserWouldSend)
 
 TEST(RequestCookies, APageThatAnotherSiteMayHaveOpenedGetsWhatTheBrowserGivesToLinks)
 {
-    const auto names = [](const QString &sent) {
+    const auto names = [](const QString &sent, bool is_framed = false) {
         QList<std::pair<QString, QString>> headers{{u"Accept"_s, u"*/*"_s}, {u"Cookie"_s, sent}};
         take_link_cookies_along(headers, QUrl(u"https://www.kino.test/film"_s),
                                 "act=1; secure; SameSite=Strict; domain=www.kino.test; path=/\n"
                                 "sid=2; SameSite=Lax; domain=.kino.test; path=/\n"
                                 "own=3; secure; domain=kino.test; path=/\n"
-                                "any=4; secure; SameSite=None; domain=.kino.test; path=/");
+                                "any=4; secure; SameSite=None; domain=.kino.test; path=/",
+                                is_framed);
         QStringList all;
         for (const auto &[name, value] : headers)
             all += value.section(u'=', 0, 0);
@@ -137,6 +138,7 @@ TEST(RequestCookies, APageThatAnotherSiteMayHaveOpenedGetsWhatTheBrowserGivesToL
     };
     EXPECT_EQ(names(u"act=1; sid=2; any=4"_s), u"*/* sid own any"_s);
     EXPECT_EQ(names(u"any=4"_s), u"*/* any"_s) << "in another site's frame";
+    EXPECT_EQ(names(u"sid=2; any=4"_s, true), u"*/* sid any"_s);
 }
 
 } // namespace
