@@ -102,10 +102,12 @@ QStringList extract_urls(const QString &text)
             urls += trimmed;
         else
             urls += addresses_within(part);
+    // A telephone begins every text with a capital, and some sites write their names with more.
+    static const QRegularExpression server(uR"(^\w+(://[^/?#@]+(?=[/?#]|$))?)"_s);
     for (QString &url : urls) {
         url = address_alone(url);
-        const qsizetype end = url.indexOf(u':'); // a telephone begins every text with a capital
-        url.replace(0, end, url.first(end).toLower());
+        const QString written = server.match(url).captured();
+        url.replace(0, written.size(), written.toLower());
     }
     urls.removeDuplicates(); // a link and what it is called
     return urls;

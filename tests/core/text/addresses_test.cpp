@@ -25,8 +25,8 @@ TEST(ExtractUrls, FindsWholeAddressesInRunningText)
         {u"看https://x.com/a。再看https://x.com/b吧, {https://x.com/हिन्दी}"_s,
          {u"https://x.com/a"_s, u"https://x.com/b"_s, u"https://x.com/हिन्दी"_s}},
         {u"ftp://x.com --exec https:// file:///etc/passwd"_s, {}},
-        {u"Https://x.com/A,HTTP://x.com/b;https://x.com/c,d"_s,
-         {u"https://x.com/A"_s, u"http://x.com/b"_s, u"https://x.com/c,d"_s}},
+        {u"Https://x.com/A,HTTP://X.com/b;https://x.com/c,d HTTPS://Jo:Pw@x.com"_s,
+         {u"https://x.com/A"_s, u"http://x.com/b"_s, u"https://x.com/c,d"_s, u"https://Jo:Pw@x.com"_s}},
     };
     for (const auto &[text, urls] : cases) {
         EXPECT_EQ(extract_urls(text), urls) << text.toStdString();
@@ -103,7 +103,7 @@ TEST(TypedUrls, NeedNoScheme)
                      u"http://localhost:8080/c"_s, u"http://x.com"_s, u"ytsearch:cats"_s}));
     EXPECT_EQ(
         typed_urls(u"192.168.0.2/a NAS.local/a nas.home.arpa x.com:8080/a local.x.com x.local.com/a.local"_s),
-        (QStringList{u"http://192.168.0.2/a"_s, u"http://NAS.local/a"_s, u"http://nas.home.arpa"_s,
+        (QStringList{u"http://192.168.0.2/a"_s, u"http://nas.local/a"_s, u"http://nas.home.arpa"_s,
                      u"http://x.com:8080/a"_s, u"https://local.x.com"_s, u"https://x.local.com/a.local"_s}))
         << "only what is public has https for certain";
 }
