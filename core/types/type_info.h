@@ -13,7 +13,9 @@
 #include <array>
 #include <cstring>
 #include <memory>
+#include <string_view>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 // What the program knows about its own types while it runs. One line at an enumeration or a record,
@@ -165,6 +167,26 @@ void describe_record(TypeInfo &info)
     });
 }
 
+// The compiler writes a value without a name as a number: "(Color)7".
+template <auto value>
+consteval bool has_name()
+{
+    constexpr std::string_view text = __PRETTY_FUNCTION__;
+    return text[text.rfind("value = ") + 8] != '(';
+}
+
+// A new enumerator is easily forgotten in BOOST_DESCRIBE_ENUM.
+template <class E>
+consteval bool is_described_whole()
+{
+    using Described = boost::describe::describe_enumerators<E>;
+    const auto count = []<std::size_t... values>(std::index_sequence<values...>)
+    {
+        return (has_name<E(values)>() + ...);
+    };
+    return std::size_t(count(std::make_index_sequence<64>())) <= boost::mp11::mp_size<Described>::value;
+}
+
 template <class T>
 TypeInfo describe()
 {
@@ -188,6 +210,7 @@ TypeInfo describe()
         info.kind = TTypeKind::tkEnumeration;
         info.enumerators = {{QLatin1StringView("False"), 0}, {QLatin1StringView("True"), 1}};
     } else if constexpr (std::is_enum_v<T>) {
+        static_assert(is_described_whole<T>(), "BOOST_DESCRIBE_ENUM lacks an enumerator");
         info.kind = TTypeKind::tkEnumeration;
         info.is_signed = std::is_signed_v<std::underlying_type_t<T>>;
         boost::mp11::mp_for_each<boost::describe::describe_enumerators<T>>([&](auto enumerator) {
