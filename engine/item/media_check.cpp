@@ -53,8 +53,8 @@ bool breaks_off(const std::optional<MediaReading> &reading, const QByteArray &st
     if (!reading)
         return is_mp4(start);
     // Whoever cuts a piece out of another file may leave the length of that in its head, as with music.
-    const bool has_own_length =
-        reading->is_in(u"mov") || reading->is_in(u"matroska") || reading->is_in(u"flac");
+    const bool has_own_length = reading->is_in(u"mov") || reading->is_in(u"matroska") ||
+                                reading->is_in(u"flac") || reading->is_in(u"tta");
     return has_own_length && reading->breaks_off;
 }
 

@@ -78,17 +78,23 @@ bool may_have_order_alone(const QString &container, const QJsonValue &packets)
             }));
 }
 
-// The packets are the last ones that can be read.
-void look_at_end(MediaReading &reading, const QJsonArray &packets, double start, bool is_length_guessed)
+// Such sound is as long as it is large.
+double uncompressed_length(const QJsonObject &document)
 {
-    // The first two have no length but the time of their end.
-    if (reading.is_in(u"mpegts") || reading.is_in(u"mpeg") || reading.is_image())
-        return;
-    if (packets.isEmpty()) {
-        const bool has_index = reading.container.startsWith("mov,"_L1) || reading.is_in(u"flv");
-        reading.breaks_off = has_index && !is_length_guessed;
-        return;
-    }
+    const QJsonValue sound = document["streams"_L1][0];
+    const double rate = sound["bit_rate"_L1].toString().toDouble();
+    const bool is_uncompressed = sound["codec_name"_L1].toString().startsWith("pcm_"_L1) && rate > 0;
+    return is_uncompressed ? document["format"_L1]["size"_L1].toString().toDouble() * 8 / rate : 0;
+}
+
+// The packets are the last ones that can be read. 0 where nothing tells.
+double length_read(const MediaReading &reading, const QJsonObject &document)
+{
+    if (reading.is_in(u"aiff") || reading.is_in(u"au")) // the only packet may be a cover
+        return uncompressed_length(document);
+    const QJsonArray packets = document["packets"_L1].toArray();
+    if (packets.isEmpty())
+        return 0;
     double end = 0;
     for (const auto &packet : packets) { // some have the time of decoding alone
         const double time = std::max(packet["pts_time"_L1].toString().toDouble(),
@@ -96,7 +102,22 @@ void look_at_end(MediaReading &reading, const QJsonArray &packets, double start,
         end = std::max(end, time + packet["duration_time"_L1].toString().toDouble());
     }
     const bool is_matroska = reading.container.startsWith("matroska,"_L1);
-    const double length = is_matroska ? end : end - start; // its length counts from 0, whenever it begins
+    const double start = document["format"_L1]["start_time"_L1].toString().toDouble();
+    return is_matroska ? end : end - start; // its length counts from 0, whenever it begins
+}
+
+void look_at_end(MediaReading &reading, const QJsonObject &document, bool is_length_guessed)
+{
+    // The first two have no length but the time of their end.
+    if (reading.is_in(u"mpegts") || reading.is_in(u"mpeg") || reading.is_image())
+        return;
+    const double length = length_read(reading, document);
+    if (length == 0) {
+        const bool has_index =
+            reading.container.startsWith("mov,"_L1) || reading.is_in(u"flv") || reading.is_in(u"tta");
+        reading.breaks_off = has_index && !is_length_guessed;
+        return;
+    }
     reading.told_duration = is_length_guessed ? 0 : reading.duration;
     reading.breaks_off = falls_short(length, reading.told_duration);
     if (reading.breaks_off || reading.told_duration <= 0)
@@ -218,8 +239,7 @@ std::optional<MediaReading> parse_probe(const QByteArray &output, const QByteArr
     // Where the file tells no length, it is worked out from its size and the rate of its beginning.
     const bool is_length_guessed = notes.contains("Estimating duration from bitrate");
     if (document.contains("packets"_L1))
-        look_at_end(reading, document["packets"_L1].toArray(), format["start_time"_L1].toString().toDouble(),
-                    is_length_guessed);
+        look_at_end(reading, document, is_length_guessed);
     const bool has_order_alone = may_have_order_alone(reading.container, document["packets"_L1]);
     for (const auto &stream : document["streams"_L1].toArray())
         reading.streams += read_stream(

@@ -61,6 +61,7 @@ TEST(MediaReading, FindsOutThatAFileBreaksOff)
              {"matroska,webm", 60, true},
              {"matroska,webm", 0, false}, // it has no index to search in
              {"mp3", 60, true},
+             {"tta", 0, true},
              {"wav", 0, false},
              {"mpegts", 60, false}, // which has no length
          })
@@ -72,6 +73,12 @@ TEST(MediaReading, FindsOutThatAFileBreaksOff)
     EXPECT_FALSE(parse_probe(output("mp3", 60), notes)->breaks_off);
     EXPECT_EQ(parse_probe(output("mp3", 60), notes)->duration, 60) << "it may begin with silence";
     EXPECT_EQ(parse_probe(output("wav", 0), notes)->duration, 100);
+    const auto uncompressed =
+        parse_probe(R"({"packets": [{}], "streams": [{"codec_type": "audio", "channels": 1,
+        "codec_name": "pcm_s16be", "bit_rate": "800"}], "format": {"format_name": "aiff", "duration": "100",
+        "size": "4000"}})");
+    EXPECT_TRUE(uncompressed->breaks_off);
+    EXPECT_EQ(uncompressed->duration, 40);
     const QByteArray late =
         output("matroska,webm", 100).replace(R"("start_time": "0")", R"("start_time": "90")");
     EXPECT_FALSE(parse_probe(late)->breaks_off) << "its length is the time of its end";
