@@ -5,10 +5,17 @@ import json
 import os
 import sys
 
+from yt_dlp.extractor import gen_extractor_classes
 from yt_dlp.options import create_parser
 from yt_dlp.version import __version__
 
-from .known_sites import known_sites
+
+def known_sites():
+    """The patterns of addresses that yt-dlp has extractors for."""
+    for extractor in gen_extractor_classes():
+        if extractor.ie_key() != 'Generic':  # which takes any address
+            own = getattr(extractor, '_VALID_URL', None) or []
+            yield from [own] if isinstance(own, str) else own
 
 
 def answer():
@@ -18,5 +25,5 @@ def answer():
             'options': list(create_parser()._long_opt),
             'files': [module.__file__ for name, module in sys.modules.items()
                       if name.split('.')[0] == 'yt_dlp' and getattr(module, '__file__', None)],
-            'sites': known_sites(),
+            'sites': list(known_sites()),
         }, file)
