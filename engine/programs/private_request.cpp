@@ -54,11 +54,14 @@ QByteArray answer(const SiteSecrets &secrets, const QByteArray &question)
     for (const QString &line : secrets.headers_for(address))
         headers[line.section(u':', 0, 0)] = line.section(u':', 1).trimmed();
     const QJsonObject login = login_parameters(secrets.credential_for(address));
-    const QJsonObject told{{u"is_guarded"_s, bool(secrets.may_ask)},
-                           {u"may_ask"_s, !secrets.may_ask || secrets.may_ask(QUrl(address), servers)},
-                           {u"headers"_s, headers},
-                           {u"login"_s, login},
-                           {u"hides_pages"_s, has_secret_address(secrets.request)}};
+    const QJsonObject told{
+        {u"is_guarded"_s, bool(secrets.may_ask)},
+        {u"may_ask"_s, !secrets.may_ask || secrets.may_ask(QUrl(address), servers)},
+        {u"headers"_s, headers},
+        {u"login"_s, login},
+        {u"hides_pages"_s, has_secret_address(secrets.request)},
+        {u"page"_s, secrets.request.url},
+        {u"held_back"_s, QJsonArray::fromStringList(cookies_held_back(secrets.request, QUrl(address)))}};
     return QJsonDocument(told).toJson(QJsonDocument::Compact);
 }
 

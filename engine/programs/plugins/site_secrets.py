@@ -64,6 +64,27 @@ def server_of(connection):
     return server(scheme, connection.host, connection.port)
 
 
+def words_of(address):
+    """Its path and query, however the browser, yt-dlp and the site may write them."""
+    return re.sub(r'\W', '', urllib.parse.unquote(re.sub('^https?://[^/?#]*|#.*', '', address)))
+
+
+# Where another site's link may have led: the page's address, and what that redirects to. There a browser holds
+# some cookies back.
+linked = set()
+redirected = threading.local()  # by one of these, so that the thread asks for the next one now
+
+
+def without_cookies(lines, held_back):
+    for line in lines:
+        name, _, value = line.partition(b':')
+        if name.lower() == b'cookie':
+            kept = [pair for pair in value.split(b';') if pair.strip().decode('latin-1') not in held_back]
+            line = kept and b'Cookie:' + b';'.join(kept)
+        if line:
+            yield line
+
+
 def without_page(line, asked):
     """Of a page elsewhere a browser tells no more than the host."""
     page = re.match(rb'(?i)referer:\s*(https?)://(?:[^/?#]*@)?([^/?#]+)', line)
@@ -83,6 +104,11 @@ def end_headers_with_secrets(self, *args, **kwargs):
         check_way(asked, self.sock)
     if secrets['hides_pages']:
         self._buffer = [without_page(line, asked) for line in self._buffer]
+    self.words = words_of(self._buffer[0].split()[1].decode())
+    if self.words == words_of(secrets['page']) or getattr(redirected, 'now', False):
+        linked.add(self.words)
+    if self.words in linked:
+        self._buffer = list(without_cookies(self._buffer, secrets['held_back']))
     given = {line.split(b':')[0].lower() for line in self._buffer}
     for name, value in secrets['headers'].items():
         if name.lower().encode() not in given:  # else the site's own extractor knows better
@@ -93,6 +119,7 @@ def end_headers_with_secrets(self, *args, **kwargs):
 def get_response_that_tells_of_basic(self, *args, **kwargs):
     """Only where a server asks for it does a login go as HTTP itself has it; yt-dlp repeats the reason to us."""
     response = get_response(self, *args, **kwargs)
+    redirected.now = self.words in linked and bool(response.getheader('Location'))
     if response.status == 401 and 'basic' in response.getheader('WWW-Authenticate', '').lower():
         response.reason = 'Basic authentication'
     return response
