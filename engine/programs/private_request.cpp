@@ -167,8 +167,10 @@ std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &
         cookies.isEmpty() ? TFile::ReadRawByteStringFile(users_own).value_or(QByteArray()) : cookies;
     if (text.isEmpty() && !users_own.isEmpty())
         log_event(LK_WARNING, u"There are no cookies in \"%s\"."_s, users_own);
-    for (const TcookieRec &cookie : cookies_of_headers(result.ydl.request))
-        text += (text.isEmpty() ? "# Netscape HTTP Cookie File\n" : "\n") + netscape_line(cookie);
+    for (const TcookieRec &cookie : cookies_of_headers(result.ydl.request)) {
+        const QString letters = QString::fromLatin1(netscape_line(cookie)); // yt-dlp sends each as a byte
+        text += (text.isEmpty() ? "# Netscape HTTP Cookie File\n" : "\n") + letters.toUtf8();
+    }
     credential.cookies_file = text.isEmpty() ? QString() : add_file(result.files, text);
     if (!text.isEmpty() && credential.cookies_file.isEmpty())
         return std::nullopt;

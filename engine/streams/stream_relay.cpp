@@ -40,7 +40,7 @@ void add_cookies_of_file(QNetworkCookieJar &jar, const QByteArray &text)
         const std::optional<TcookieRec> read = decode_netscape_line(line);
         if (!read || is_expired(*read))
             continue;
-        QNetworkCookie cookie(read->name.toUtf8(), read->value.toUtf8());
+        QNetworkCookie cookie(read->name.toLatin1(), read->value.toLatin1());
         cookie.setDomain(read->domain);
         cookie.setPath(read->path);
         cookie.setSecure(read->secure);
