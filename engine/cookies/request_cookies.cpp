@@ -14,6 +14,7 @@ using SameSite = QNetworkCookie::SameSite;
 
 const auto set_cookie = u"Set-Cookie"_s;
 const std::pair from_other_site{u"Sec-Fetch-Site"_s, u"cross-site"_s};
+const std::pair for_window{u"Sec-Fetch-Dest"_s, u"document"_s};
 const auto held_back = u"Strict"_s;
 
 TcookieRec record_of(const QNetworkCookie &cookie)
@@ -117,12 +118,14 @@ void take_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl 
 void take_link_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl &url,
                              const QByteArray &cookies_of_site, bool is_framed)
 {
-    const bool was_asked_for = headers.contains(from_other_site);
+    const bool was_asked_for = headers.contains(for_window);
     QSet<QByteArray> sent;
     for (const QNetworkCookie &cookie : exchanged_cookies(headers, url))
         sent += cookie.name();
-    headers.removeIf(
-        [](const auto &header) { return header.first.endsWith("Cookie"_L1, Qt::CaseInsensitive); });
+    headers.removeIf([&](const auto &header) {
+        return header.first == set_cookie ||
+               (!was_asked_for && header.first.compare("Cookie"_L1, Qt::CaseInsensitive) == 0);
+    });
     const QList<QNetworkCookie> cookies = QNetworkCookie::parseCookies(cookies_of_site);
     is_framed |= !was_asked_for && std::ranges::any_of(cookies, [&](const QNetworkCookie &cookie) {
         return cookie.sameSitePolicy() != SameSite::Strict && !sent.contains(cookie.name()) &&

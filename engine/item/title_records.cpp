@@ -54,8 +54,6 @@ ItemRecordPtr make_title(const QString &id, const Tydl_playlist_entry &entry, co
         if (entry._type.isEmpty())
             title.information._type = u"playlist_item"_s;
     }
-    if (progress.request.url != playlist.progress.request.url) // the list leads there, and no other site
-        progress.request.headers.remove("; SameSite=Strict"_L1);
     if (entry.has_own_title || !is_address(entry)) { // else its page will tell one
         progress.final_name = title_name(title);
         if (const int count = ++names[progress.final_name]; count > 1)

@@ -66,7 +66,8 @@ QString TFullRequest::headers_for(const QString &address) const
 {
     const std::optional<Origin> server = origin_of(address);
     if (is_same_server(server, origin_of(url)))
-        return headers;
+        return address == url ? headers
+                              : QString(headers).remove("; SameSite=Strict"_L1); // the page leads there
     QString lines = headers_for_others(headers, *this);
     for (const QString &line : secret_headers(headers)) {
         const QString name = line.section(u':', 0, 0) + u' ';

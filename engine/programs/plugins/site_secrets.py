@@ -69,8 +69,17 @@ def words_of(address):
     return re.sub(r'\W', '', urllib.parse.unquote(re.sub('^https?://[^/?#]*|#.*', '', address)))
 
 
-# Where another site's link may have led: the page's address, and what that redirects to. There a browser holds
-# some cookies back.
+dots = re.compile(r'(?i)/(\.|%2e){1,2}([/;?#]|$)')  # an address with these ends elsewhere than it seems to
+
+
+def is_named_by(page, target):
+    """Whether an address leads to the target by itself, also where an extractor changes the query or reads on in it."""
+    paths = {words_of(address.partition('?')[0]) for address in (page, target)}
+    return len(paths) == 1 or words_of(target) in words_of(page) or bool(dots.search(page))
+
+
+# Where another site's link may have led: what its address names, and what that redirects to. There a browser
+# holds some cookies back.
 linked = set()
 redirected = threading.local()  # by one of these, so that the thread asks for the next one now
 
@@ -79,7 +88,7 @@ def without_cookies(lines, held_back):
     for line in lines:
         name, _, value = line.partition(b':')
         if name.lower() == b'cookie':
-            kept = [pair for pair in value.split(b';') if pair.strip().decode('latin-1') not in held_back]
+            kept = [pair for pair in value.split(b';') if pair.strip().decode(errors='replace') not in held_back]
             line = kept and b'Cookie:' + b';'.join(kept)
         if line:
             yield line
@@ -104,8 +113,9 @@ def end_headers_with_secrets(self, *args, **kwargs):
         check_way(asked, self.sock)
     if secrets['hides_pages']:
         self._buffer = [without_page(line, asked) for line in self._buffer]
-    self.words = words_of(self._buffer[0].split()[1].decode())
-    if self.words == words_of(secrets['page']) or getattr(redirected, 'now', False):
+    target = self._buffer[0].split()[1].decode()
+    self.words = words_of(target)
+    if is_named_by(secrets['page'], target) or getattr(redirected, 'now', False):
         linked.add(self.words)
     if self.words in linked:
         self._buffer = list(without_cookies(self._buffer, secrets['held_back']))
@@ -119,7 +129,7 @@ def end_headers_with_secrets(self, *args, **kwargs):
 def get_response_that_tells_of_basic(self, *args, **kwargs):
     """Only where a server asks for it does a login go as HTTP itself has it; yt-dlp repeats the reason to us."""
     response = get_response(self, *args, **kwargs)
-    redirected.now = self.words in linked and bool(response.getheader('Location'))
+    redirected.now = self.words in linked and 300 <= response.status < 400
     if response.status == 401 and 'basic' in response.getheader('WWW-Authenticate', '').lower():
         response.reason = 'Basic authentication'
     return response
@@ -177,7 +187,7 @@ def clear_address(page):
 def is_site_of(extractor, page):
     """Whether it was chosen for the host: it knows that by name, or reads it in the address."""
     url = page.string
-    if re.search(r'(?i)/(\.|%2e){1,2}([/?#]|$)', url):  # this ends at another page than it seems to
+    if dots.search(url):
         return False
     kind = type(extractor)
     if not match_address(kind, f'{url[:page.start(2)]}site.invalid{url[page.end():]}'):

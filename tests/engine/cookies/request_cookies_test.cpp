@@ -125,24 +125,24 @@ TEST(RequestCookies, APageToWhichAnotherSiteMayHaveLedIsAskedForWithoutStrictOne
 {
     const struct {
         const char *what;
-        QString site;
+        QString use;
         QString sent;
         bool is_framed;
         QString all, held_back;
     } cases[] = {
-        {"a link", u"cross-site"_s, u"sid=2; any=4"_s, false, u"act sid sid any"_s, u"act=1"_s},
+        {"a link", u"document"_s, u"sid=2; any=4"_s, false, u"act sid sid any"_s, u"act=1"_s},
         {"a page that a script has opened",
          {},
          u"act=1; sid=2; old=5; any=4"_s,
          false,
          u"act sid sid old any"_s,
          u"act=1"_s},
-        {"a frame of another site", u"cross-site"_s, u"any=4"_s, true, u"any"_s, {}},
+        {"a frame of another site", u"iframe"_s, u"any=4"_s, true, u"any"_s, {}},
         {"one that a script has changed", {}, u"any=4"_s, false, u"any"_s, {}},
     };
-    for (const auto &[what, site, sent, is_framed, all, held_back] : cases) {
+    for (const auto &[what, use, sent, is_framed, all, held_back] : cases) {
         SCOPED_TRACE(what);
-        QList<std::pair<QString, QString>> headers{{u"Sec-Fetch-Site"_s, site}, {u"Cookie"_s, sent}};
+        QList<std::pair<QString, QString>> headers{{u"Sec-Fetch-Dest"_s, use}, {u"Cookie"_s, sent}};
         const QString url = u"https://www.kino.test/film"_s;
         take_link_cookies_along(headers, QUrl(url),
                                 "act=1; secure; SameSite=Strict; domain=www.kino.test; path=/\n"

@@ -121,13 +121,14 @@ class SecretsTest(unittest.TestCase):
 
     def test_a_link_gets_no_strict_cookies_where_it_redirects_neither(self):
         def answer(target):
-            return mock.Mock(status=302, getheader=lambda name, default=None: {'Location': target}.get(name, default))
+            return mock.Mock(status=302 if target else 200, getheader=lambda name, default=None: {'Location': target}.get(name, default))
 
         for target, cookies, redirection in (
             ('/film?id=%C3%A4', ' sid=1', 'https://www.site.com//there?do=1'),
             ('//there?do=1', ' sid=1', '../act'),
             ('/act', ' sid=1', None),
             ('/film/api', ' act=2; sid=1', None),
+            ('/film?id=%C3%A4&ajax=true', ' sid=1', None),
         ):
             connection = http.client.HTTPSConnection('site.com')
             connection.sock = Connection()
