@@ -79,16 +79,6 @@ const CredentialType *find_type(ECredentialType type)
     return std::size_t(type) < std::size(types) ? &types[std::size_t(type)] : nullptr;
 }
 
-CredentialCheck missing(const QString &problem)
-{
-    return {EGPCheckResult::missing_parameter, problem};
-}
-
-CredentialCheck invalid(const QString &problem)
-{
-    return {EGPCheckResult::invalid_parameter, problem};
-}
-
 } // namespace
 
 QString credential_type_text(ECredentialType type)
@@ -165,61 +155,70 @@ TCredential read_credential(const QJsonObject &json)
     return credential;
 }
 
-CredentialCheck verify(const TCredential &credential, ECredentialType type,
-                       const CredentialSurroundings &surroundings)
+CredentialCheck verify(const TCredential &credential, const CredentialSurroundings &surroundings)
 {
-    switch (type) {
-    case ECredentialType::ct_noauth:
-        return {};
-    case ECredentialType::ct_cookies_from_browser:
-        if (credential.cookies_browser.isEmpty())
-            return missing(translate(u"Select an available browser in the list."_s));
-        if (!surroundings.is_browser_available(credential.cookies_browser))
-            return invalid(translate(u"This browser is not available."_s));
-        return {};
-    case ECredentialType::ct_cookies_from_file:
-        if (credential.cookies_file.isEmpty())
-            return missing(translate(u"Path to cookies file required."_s));
-        if (!surroundings.exists(credential.cookies_file))
-            return invalid(translate(u"Cookies file not found."_s));
-        if (!surroundings.is_netscape_cookies_file(credential.cookies_file))
-            return invalid(translate(u"File doesn't contains cookies or in not in Netscape format."_s));
-        return {};
-    case ECredentialType::ct_videopass:
-        if (credential.videopass.isEmpty())
-            return missing(translate(u"Password for video is required."_s));
-        return {};
-    case ECredentialType::ct_username_password:
-        if (credential.username.isEmpty() || credential.password.isEmpty())
-            return missing(translate(u"Username and password are required."_s));
-        return {};
-    case ECredentialType::ct_client_certificate:
-        if (credential.client_cert_pem.isEmpty())
-            return missing(translate(u"Path to client certificate is required."_s));
-        if (!surroundings.exists(credential.client_cert_pem))
-            return invalid(translate(u"Certificate file not found."_s));
-        if (!credential.client_cert_pk.isEmpty() && !surroundings.exists(credential.client_cert_pk))
-            return invalid(translate(u"Private key file not found."_s));
-        return {};
-    case ECredentialType::ct_twofactor:
-        if (credential.twofactor.isEmpty())
-            return missing(translate(u"2FA / OTP token required."_s));
-        return {};
-    case ECredentialType::ct_ap_mso:
-        if (credential.ap_mso.isEmpty())
-            return missing(translate(u"Service provider name is required"_s));
-        if (credential.ap_username.isEmpty() || credential.ap_password.isEmpty())
-            return missing(translate(u"Username and password are required."_s));
-        return {};
-    case ECredentialType::ct_netrc:
+    using enum ECredentialType;
+    using enum EGPCheckResult;
+    CredentialCheck check;
+    const auto refuse = [&](EGPCheckResult result, QString TCredential::*field, const QString &problem) {
+        if (check.result == ok)
+            check = {result, problem};
+        check.fields.push_back(field);
+    };
+    const auto need = [&](QString TCredential::*field, const QString &problem) {
+        if ((credential.*field).isEmpty())
+            refuse(missing_parameter, field, problem);
+    };
+    const auto find_if_given = [&](QString TCredential::*field, const QString &problem) {
+        if (!(credential.*field).isEmpty() && !surroundings.exists(credential.*field))
+            refuse(invalid_parameter, field, problem);
+    };
+    switch (credential.credential_type) {
+    case ct_noauth:
+        return check;
+    case ct_cookies_from_browser:
+        need(&TCredential::cookies_browser, translate(u"Select an available browser in the list."_s));
+        if (check.result == ok && !surroundings.is_browser_available(credential.cookies_browser))
+            refuse(invalid_parameter, &TCredential::cookies_browser,
+                   translate(u"This browser is not available."_s));
+        return check;
+    case ct_cookies_from_file:
+        need(&TCredential::cookies_file, translate(u"Path to cookies file required."_s));
+        find_if_given(&TCredential::cookies_file, translate(u"Cookies file not found."_s));
+        if (check.result == ok && !surroundings.is_netscape_cookies_file(credential.cookies_file))
+            refuse(invalid_parameter, &TCredential::cookies_file,
+                   translate(u"File doesn't contains cookies or in not in Netscape format."_s));
+        return check;
+    case ct_videopass:
+        need(&TCredential::videopass, translate(u"Password for video is required."_s));
+        return check;
+    case ct_username_password:
+        for (const auto field : {&TCredential::username, &TCredential::password})
+            need(field, translate(u"Username and password are required."_s));
+        return check;
+    case ct_client_certificate:
+        need(&TCredential::client_cert_pem, translate(u"Path to client certificate is required."_s));
+        find_if_given(&TCredential::client_cert_pem, translate(u"Certificate file not found."_s));
+        find_if_given(&TCredential::client_cert_pk, translate(u"Private key file not found."_s));
+        return check;
+    case ct_twofactor:
+        need(&TCredential::twofactor, translate(u"2FA / OTP token required."_s));
+        return check;
+    case ct_ap_mso:
+        need(&TCredential::ap_mso, translate(u"Service provider name is required"_s));
+        for (const auto field : {&TCredential::ap_username, &TCredential::ap_password})
+            need(field, translate(u"Username and password are required."_s));
+        return check;
+    case ct_netrc:
         if (credential.netrc_location.isEmpty() && !credential.netrc_command.isEmpty())
-            return {}; // the command stands in for the file
+            return check; // the command stands in for the file
         if (!surroundings.exists(credential.netrc_location.isEmpty() ? QDir::homePath() + "/.netrc"_L1
                                                                      : credential.netrc_location))
-            return missing(translate(u"Path to NetRC location not found."_s));
-        return {};
+            refuse(missing_parameter, &TCredential::netrc_location,
+                   translate(u"Path to NetRC location not found."_s));
+        return check;
     }
-    return invalid(translate(u"Unknown authentication protocol."_s));
+    return {invalid_parameter, translate(u"Unknown authentication protocol."_s)};
 }
 
 QString credential_summary(const TCredential &credential)

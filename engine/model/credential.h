@@ -6,6 +6,7 @@
 #include <QStringList>
 
 #include <functional>
+#include <vector>
 
 // What the engine does with a site's credential. Its secrets stay enciphered here.
 
@@ -42,7 +43,8 @@ TCredential read_credential(const QJsonObject &json);
 enum class EGPCheckResult : quint8 { missing_parameter, invalid_parameter, ok };
 struct CredentialCheck {
     EGPCheckResult result = EGPCheckResult::ok;
-    QString problem = {}; // for the user
+    QString problem = {};                            // the first one, for the user
+    std::vector<QString TCredential::*> fields = {}; // all to look at
 };
 // What a check needs from around it.
 struct CredentialSurroundings {
@@ -50,8 +52,7 @@ struct CredentialSurroundings {
     std::function<bool(const QString &path)> is_netscape_cookies_file;
     std::function<bool(const QString &browser)> is_browser_available;
 };
-CredentialCheck verify(const TCredential &credential, ECredentialType type,
-                       const CredentialSurroundings &surroundings);
+CredentialCheck verify(const TCredential &credential, const CredentialSurroundings &surroundings);
 
 // For people, in their language and without secrets.
 QString credential_summary(const TCredential &credential);

@@ -10,49 +10,6 @@ using enum ECredentialType;
 
 namespace {
 
-enum class Need : quint8 {
-    text,
-    file,
-    file_if_given,
-    always // what it takes alone decides, so it is the one to look at
-};
-
-struct Field {
-    ECredentialType type;
-    QString TCredential::*value;
-    Need need;
-};
-
-constexpr Field fields[] = {
-    {ct_cookies_from_browser, &TCredential::cookies_browser, Need::always},
-    {ct_cookies_from_file, &TCredential::cookies_file, Need::always},
-    {ct_videopass, &TCredential::videopass, Need::text},
-    {ct_username_password, &TCredential::username, Need::text},
-    {ct_username_password, &TCredential::password, Need::text},
-    {ct_client_certificate, &TCredential::client_cert_pem, Need::file},
-    {ct_client_certificate, &TCredential::client_cert_pk, Need::file_if_given},
-    {ct_twofactor, &TCredential::twofactor, Need::text},
-    {ct_ap_mso, &TCredential::ap_mso, Need::text},
-    {ct_ap_mso, &TCredential::ap_username, Need::text},
-    {ct_ap_mso, &TCredential::ap_password, Need::text},
-    {ct_netrc, &TCredential::netrc_location, Need::always},
-};
-
-bool is_faulty(const QString &value, Need need, const CredentialSurroundings &surroundings)
-{
-    switch (need) {
-    case Need::text:
-        return value.isEmpty();
-    case Need::file:
-        return !surroundings.exists(value);
-    case Need::file_if_given:
-        return !value.isEmpty() && !surroundings.exists(value);
-    case Need::always:
-        break;
-    }
-    return true;
-}
-
 // What is still missing is no mistake.
 Severity severity_of(EGPCheckResult result)
 {
@@ -108,18 +65,16 @@ bool mends_setting(const CredentialEdit &edit)
 
 CredentialVerdict check_credential(const CredentialEdit &edit, const CredentialSurroundings &surroundings)
 {
-    const ECredentialType type = edit.edited.credential_type;
     CredentialVerdict verdict;
     verdict.is_changed = edit.mode == new_global_credential || !same_as(edit.edited, edit.original, false);
 
-    const CredentialCheck check = verify(edit.edited, type, surroundings);
+    const CredentialCheck check = verify(edit.edited, surroundings);
     if (check.result != ok) {
         verdict.result = check.result;
         verdict.severity = severity_of(check.result);
         verdict.comment = check.problem;
-        for (const Field &field : fields)
-            if (field.type == type && is_faulty(edit.edited.*field.value, field.need, surroundings))
-                verdict.marks.push_back({field.value, verdict.severity});
+        for (const auto field : check.fields)
+            verdict.marks.push_back({field, verdict.severity});
         return verdict;
     }
     if (edit.mode != item_credential)

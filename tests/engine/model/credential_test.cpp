@@ -65,10 +65,8 @@ TEST(Credential, IsCheckedByItsType)
         .is_netscape_cookies_file = [](const QString &path) { return path == "/cookies"_L1; },
         .is_browser_available = [](const QString &browser) { return browser == "firefox"_L1; }};
     for (int type = 0; type <= int(ct_netrc); ++type)
-        EXPECT_EQ(verify(full(ECredentialType(type)), ECredentialType(type), surroundings).result, ok)
-            << type;
-    EXPECT_EQ(verify(full(ct_noauth), ECredentialType(99), surroundings).problem,
-              u"Unknown authentication protocol."_s);
+        EXPECT_EQ(verify(full(ECredentialType(type)), surroundings).result, ok) << type;
+    EXPECT_EQ(verify(full(ECredentialType(99)), surroundings).problem, u"Unknown authentication protocol."_s);
 
     const struct {
         ECredentialType type;
@@ -106,7 +104,7 @@ TEST(Credential, IsCheckedByItsType)
     for (const auto &[type, field, value, result, problem] : cases) {
         TCredential credential = full(type);
         credential.*field = value.toString();
-        const CredentialCheck check = verify(credential, type, surroundings);
+        const CredentialCheck check = verify(credential, surroundings);
         EXPECT_EQ(check.result, result);
         EXPECT_EQ(check.problem, problem.toString());
     }

@@ -40,6 +40,8 @@ TEST(CheckCredential, MarksTheFieldsToLookAt)
         {{.credential_type = ct_client_certificate, .client_cert_pem = u"/pem"_s}, {}},
         {{.credential_type = ct_client_certificate, .client_cert_pem = u"/pem"_s, .client_cert_pk = u"pk"_s},
          {&TCredential::client_cert_pk}},
+        {{.credential_type = ct_client_certificate, .client_cert_pk = u"pk"_s},
+         {&TCredential::client_cert_pem, &TCredential::client_cert_pk}},
         {{.credential_type = ct_ap_mso, .ap_mso = u"DTV"_s, .ap_username = u"anna"_s},
          {&TCredential::ap_password}},
         {{.credential_type = ct_netrc, .netrc_location = u"missing"_s}, {&TCredential::netrc_location}},
