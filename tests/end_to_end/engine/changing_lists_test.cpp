@@ -25,10 +25,7 @@ protected:
         for (const QString &film : films) {
             signed_ += newest_address(film);
             text += list.film.arg(film, server.url(QString::fromUtf8(signed_.last())).toString());
-            server.special[signed_.last()] = [this, film](HttpRequest request) {
-                request.path = '/' + film.toUtf8();
-                return server.file(request);
-            };
+            server.special[signed_.last()] = server.file_at('/' + film.toUtf8());
         }
         server.special['/' + list.name.toUtf8()] =
             [answer = http_ok(list.text.arg(text).toUtf8())](const HttpRequest &) { return answer; };

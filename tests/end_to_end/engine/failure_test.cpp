@@ -59,9 +59,7 @@ TEST_F(EngineTest, EveryFailureOfAPageHasItsReason)
     // Each look at the page also asks whether its medium has an end.
     EXPECT_EQ(std::ranges::count(server.requests, stale_clip, &HttpRequest::path), 10);
 
-    server.special[stale_clip] = [this](const HttpRequest &request) {
-        return server.file({request.method, "/clip.mp4", request.headers});
-    };
+    server.special[stale_clip] = server.file_at("/clip.mp4");
     EXPECT_TRUE(stale.reset_error_state(true));
     EXPECT_TRUE(reaches(stale, yst_done));
 }

@@ -26,6 +26,15 @@ public:
     // For addresses with a behaviour of their own.
     QMap<QByteArray, Answer> special;
 
+    // Whatever address is asked for.
+    Answer file_at(const QByteArray &path) const
+    {
+        return [this, path](HttpRequest request) {
+            request.path = path;
+            return file(request);
+        };
+    }
+
     HttpAnswer file(const HttpRequest &request) const
     {
         QFile content(QDir(folder_).filePath(QString::fromUtf8(request.path.mid(1))));

@@ -76,10 +76,7 @@ TEST_F(OneLook, AWebPageIsNoFilmAndLeavesWhatWasFetchedBefore)
     QJsonObject format = formats({u"clip.mp4"_s}).first().toObject();
     format["url"_L1] = address(u"clip.mp4?session=2"_s);
     serve(u"Clip"_s, {{u"formats"_s, QJsonArray{format}}});
-    server.special["/clip.mp4?session=2"] = [this](HttpRequest request) {
-        request.path = "/clip.mp4";
-        return server.file(request);
-    };
+    server.special["/clip.mp4?session=2"] = server.file_at("/clip.mp4");
     server.requests.clear();
     item.reset_error_state(true);
     ASSERT_TRUE(reaches(item, yst_done));
@@ -127,10 +124,7 @@ TEST_F(OneLook, AFileThatHasChangedIsFetchedFromItsBeginning)
 {
     run_ffmpeg(media(), u"-stream_loop 2 -i clip.mp4 -vf negate -b:v 3M changed.mp4"_s);
     Tvideo_downloader &item = half_of_clip();
-    server.special["/clip.mp4"] = [this](HttpRequest request) {
-        request.path = "/changed.mp4";
-        return server.file(request);
-    };
+    server.special["/clip.mp4"] = server.file_at("/changed.mp4");
     item.start_download();
     ASSERT_TRUE(reaches(item, yst_done));
     EXPECT_TRUE(is_same(item.final_path(), u"changed.mp4"_s));
@@ -145,12 +139,6 @@ TEST_F(OneLook, WhatTheSiteSendsAfterABrokenConnectionIsNotJoinedUnseen)
     other += box.replace(4, 4, "free");
     ASSERT_TRUE(TFile::WriteBytes(media() + "/other.mp4"_L1, other));
 
-    const auto send = [this](const QByteArray &path) {
-        return [this, path](HttpRequest request) {
-            request.path = path;
-            return server.file(request);
-        };
-    };
     const auto break_then = [this](const MediaServer::Answer &answer) {
         return [this, answer, has_broken = false](const HttpRequest &request) mutable {
             if (std::exchange(has_broken, true))
@@ -165,7 +153,7 @@ TEST_F(OneLook, WhatTheSiteSendsAfterABrokenConnectionIsNotJoinedUnseen)
         return eventually([&] { return item.in_download_queue(); });
     };
     for (const QString &file : {u"clip.mp4"_s, u"other.mp4"_s}) {
-        server.special["/clip.mp4"] = break_then(send('/' + file.toLatin1()));
+        server.special["/clip.mp4"] = break_then(server.file_at('/' + file.toLatin1()));
         server.requests.clear();
         ASSERT_TRUE(starts());
         ASSERT_TRUE(reaches(item, yst_done)) << story(item);
@@ -178,7 +166,7 @@ TEST_F(OneLook, WhatTheSiteSendsAfterABrokenConnectionIsNotJoinedUnseen)
     ASSERT_TRUE(starts());
     ASSERT_TRUE(fails(item));
     EXPECT_EQ(item.download_stop_reason(), ydsr_auth_error);
-    server.special["/clip.mp4"] = send("/clip.mp4");
+    server.special["/clip.mp4"] = server.file_at("/clip.mp4");
     item.reset_error_state(true);
     ASSERT_TRUE(reaches(item, yst_done));
     EXPECT_TRUE(is_same(item.final_path(), u"clip.mp4"_s));
@@ -277,10 +265,7 @@ TEST_F(OneLook, AFileWithoutALengthThatBreaksOffGoesOnFromThere)
 
 TEST_F(OneLook, TheFileIsNamedAfterItsContentAndOnlyThatNameIsAskedFor)
 {
-    server.special["/clip.mp4"] = [this](HttpRequest request) {
-        request.path = "/clip.webm";
-        return server.file(request);
-    };
+    server.special["/clip.mp4"] = server.file_at("/clip.webm");
     ASSERT_TRUE(TFile::WriteBytes(target(u"Clip.mp4"_s), QByteArray(5000, 'x')));
     Tvideo_downloader &item = analysed(u"Clip"_s);
     item.start_download();
@@ -297,11 +282,8 @@ TEST_F(OneLook, LessThanWasChosenIsNotComplete)
         const QByteArray whole = content(media() + "/long.mp4"_L1);
         return http_ok(whole.first(whole.size() * 2 / 3));
     };
-    const auto silent = [this](HttpRequest request) {
-        request.path = "/video.mp4";
-        return server.file(request);
-    };
-    for (const MediaServer::Answer &answer : {MediaServer::Answer(cut), MediaServer::Answer(silent)}) {
+    const auto silent = server.file_at("/video.mp4");
+    for (const MediaServer::Answer &answer : {MediaServer::Answer(cut), silent}) {
         server.special["/clip.mp4"] = answer;
         Tvideo_downloader &item = analysed(u"Clip"_s);
         item.start_download();

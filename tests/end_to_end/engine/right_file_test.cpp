@@ -109,10 +109,7 @@ TEST_F(RightFile, ThePictureOfOneFilmGetsNoSoundOfAnother)
     ASSERT_TRUE(reaches(item, yst_download_stopped));
 
     server.special.remove("/sound.m4a");
-    server.special["/video.mp4"] = [this](HttpRequest request) {
-        request.path = "/longer.mp4";
-        return server.file(request);
-    };
+    server.special["/video.mp4"] = server.file_at("/longer.mp4");
     item.start_download();
     ASSERT_TRUE(reaches(item, yst_done));
     EXPECT_EQ(count_frames(item.final_path()), 2 * clip_frames);
@@ -147,10 +144,7 @@ TEST_F(RightFile, AnImageIsTheDownloadOnlyWhereOneWasChosen)
 {
     run_ffmpeg(media(), u"-i clip.mp4 -frames:v 5 video.webp"_s);
     serve(u"Image"_s, {{u"formats"_s, formats({u"video.webp"_s})}});
-    server.special["/clip.mp4"] = [this](HttpRequest request) {
-        request.path = "/cover.jpg";
-        return server.file(request);
-    };
+    server.special["/clip.mp4"] = server.file_at("/cover.jpg");
     serve(u"Film"_s, {{u"formats"_s, formats({u"clip.mp4"_s})}});
     Tvideo_downloader &film = open(u"Film"_s);
     Tvideo_downloader &image = open(u"Image"_s);
@@ -252,14 +246,8 @@ TEST_F(RightFile, SomebodyElsesFileMakesNothingDone)
 
 TEST_F(RightFile, AnOddAddressGetsASafeAndFittingExtension)
 {
-    const auto answer_with = [this](const QString &file) {
-        return [this, file](HttpRequest request) {
-            request.path = '/' + file.toUtf8();
-            return server.file(request);
-        };
-    };
-    server.special["/get.php?id=5"] = answer_with(u"clip.mp4"_s);
-    server.special["/book.m4b"] = answer_with(u"sound.m4a"_s);
+    server.special["/get.php?id=5"] = server.file_at("/clip.mp4");
+    server.special["/book.m4b"] = server.file_at("/sound.m4a");
     Tvideo_downloader &script = add(u"get.php?id=5"_s);
     Tvideo_downloader &book = add(u"book.m4b"_s);
     for (Tvideo_downloader *item : {&script, &book})

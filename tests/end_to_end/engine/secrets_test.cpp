@@ -96,10 +96,7 @@ TEST_F(SecretsTest, MayStandUnderAnyNameInAnAddressThatTheRadarFound)
     const auto answer = [](const HttpAnswer &given) {
         return [given](const HttpRequest &) { return given; };
     };
-    const auto file = [this](HttpRequest request) {
-        request.path = "/clip.mp4";
-        return server.file(request);
-    };
+    const auto file = server.file_at("/clip.mp4");
     const auto status = [&](const QByteArray &text) {
         return answer(http_answer(text, "Content-Length: 0\r\n", {}));
     };
