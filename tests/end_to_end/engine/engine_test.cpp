@@ -77,6 +77,9 @@ EngineTest::EngineTest()
           engines(), [](const QString &text) { return text; }, [](const QString &text) { return text; })
 {
     use_folder(folder.path());
+    repo.surroundings().ask_target = [this](Tvideo_downloader &, const TargetProblem &asked) {
+        problem = asked;
+    };
 }
 
 void EngineTest::use_folder(const QString &path)

@@ -30,6 +30,7 @@ protected:
 
     QTemporaryDir folder;
     MediaServer server{media()};
+    std::optional<TargetProblem> problem; // the last that the user was asked about
     TDownloadRepo repo;
 };
 

@@ -10,13 +10,7 @@ namespace {
 // What a site has may be another thing than its page says, or than it had before.
 class OneLook : public SiteTest {
 protected:
-    OneLook()
-    {
-        serve(u"Clip"_s, {{u"formats"_s, formats({u"clip.mp4"_s})}});
-        repo.surroundings().ask_target = [this](Tvideo_downloader &, const TargetProblem &asked) {
-            problem = asked;
-        };
-    }
+    OneLook() { serve(u"Clip"_s, {{u"formats"_s, formats({u"clip.mp4"_s})}}); }
 
     // Stopped half-way.
     Tvideo_downloader &half_of_clip()
@@ -46,8 +40,6 @@ protected:
             return request.path == path && !request.headers.contains("range");
         });
     }
-
-    std::optional<TargetProblem> problem;
 };
 
 HttpAnswer login_page(const HttpRequest &)

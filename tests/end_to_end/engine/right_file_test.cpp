@@ -8,12 +8,7 @@ protected:
     RightFile()
     {
         serve(u"Clip"_s, {{u"formats"_s, formats({u"small.mp4"_s, u"clip.webm"_s, u"clip.mp4"_s})}});
-        repo.surroundings().ask_target = [this](Tvideo_downloader &, const TargetProblem &asked) {
-            problem = asked;
-        };
     }
-
-    std::optional<TargetProblem> problem;
 };
 
 TEST_F(RightFile, AnotherQualityDoesNotGoOnWithThePartOfTheFirst)

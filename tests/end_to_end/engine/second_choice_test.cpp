@@ -10,9 +10,6 @@ protected:
     {
         serve(u"Clip"_s,
               {{u"formats"_s, formats({u"sound.m4a"_s, u"video.mp4"_s, u"clip.webm"_s, u"small.mp4"_s})}});
-        repo.surroundings().ask_target = [this](Tvideo_downloader &, const TargetProblem &asked) {
-            problem = asked;
-        };
     }
 
     Tvideo_downloader &arrived(const QString &format)
@@ -32,7 +29,6 @@ protected:
     }
 
     static constexpr auto film = "video.mp4+sound.m4a"_L1;
-    std::optional<TargetProblem> problem;
 };
 
 TEST_F(SecondChoice, IsMadeOfTheFilmThatIsThere)

@@ -33,9 +33,6 @@ protected:
     Tvideo_downloader &download_until_asked(const std::function<void(eydl_state)> &on_state = [](eydl_state) {
     })
     {
-        repo.surroundings().ask_target = [this](Tvideo_downloader &, const TargetProblem &asked) {
-            problem = asked;
-        };
         Tvideo_downloader &item = add(u"clip.mp4"_s);
         QObject::connect(&item, &Tvideo_downloader::OnYdlOperation, &context, on_state);
         item.set_autostart(true);
@@ -46,7 +43,6 @@ protected:
     bool is_clip(const QString &path) const { return content(path) == content(media() + "/clip.mp4"_L1); }
 
     QObject context;
-    std::optional<TargetProblem> problem;
 };
 
 TEST_F(TargetTest, AFullDiskKeepsTheDownloadUntilThereIsRoom)
@@ -197,9 +193,6 @@ TEST_F(TargetTest, ARecordingOutlivesAnotherChoiceOfContainer)
     ASSERT_TRUE(repo.surroundings().storage.save_progress(*cut_off));
     ASSERT_TRUE(QFile::copy(media() + "/clip.mp4"_L1, cut_off->progress.workfile_path));
     Tvideo_downloader &item = *repo.create_downloader(request).item;
-    repo.surroundings().ask_target = [this](Tvideo_downloader &, const TargetProblem &asked) {
-        problem = asked;
-    };
     item.set_target_container(tgc_mov);
     item.set_autostart(true);
     ASSERT_TRUE(eventually([&] { return problem.has_value(); })) << story(item);
