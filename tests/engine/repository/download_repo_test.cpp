@@ -15,21 +15,28 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+const QByteArray clip = R"({"id": "a", "title": "Clip", "ext": "mp4"})"; // a page
 const TextCipher plain = [](const QString &text) { return text; };
 
 class Repo : public testing::Test {
 protected:
     Repo()
     {
-        repo.surroundings().storage.working_folder = folder.path();
-        repo.surroundings().storage.target_folder = folder.filePath(u"target"_s);
+        storage.working_folder = folder.path();
+        storage.target_folder = folder.filePath(u"target"_s);
     }
 
     TDownloadRepo::Added add(const QString &address) { return repo.create_downloader({.url = address}); }
+    Tvideo_downloader &analysed(const QString &address, const QByteArray &page = clip)
+    {
+        EXPECT_TRUE(storage.take_document(*storage.open({.url = address}), page));
+        return *add(address).item;
+    }
 
     QTemporaryDir folder;
     Engines engines; // not looked for, so nothing runs
     TDownloadRepo repo{engines, plain, plain};
+    ItemStorage &storage = repo.surroundings().storage;
 };
 
 TEST_F(Repo, AnAddressIsInTheListOnce)
@@ -47,13 +54,11 @@ TEST_F(Repo, AnAddressIsInTheListOnce)
     EXPECT_EQ(prepared->target_folder(), u"/videos/"_s);
     EXPECT_EQ(prepared->target_container(), tgc_mp4);
     EXPECT_EQ(repo.unreferenced_add(std::move(prepared)).item, first.item);
-    EXPECT_NE(repo.surroundings().storage.load(first.item->download_id())->progress.final_folder,
-              u"/videos/"_s);
+    EXPECT_NE(storage.load(first.item->download_id())->progress.final_folder, u"/videos/"_s);
 }
 
 TEST_F(Repo, AnAddressThatFindsNoRoomIsSavedOnceThereIsSome)
 {
-    ItemStorage &storage = repo.surroundings().storage;
     storage.working_folder = folder.filePath(u"work"_s);
     ASSERT_TRUE(TFile::WriteBytes(storage.working_folder, "in the way"));
     const Tvideo_downloader &item = *add(u"http://a/1"_s).item;
@@ -84,17 +89,15 @@ TEST_F(Repo, ADownloadThatIsRemovedAndAddedAgainAtOnceIsANewOne)
 
     ASSERT_TRUE(wait_for([&] { return !repo.surroundings().trash.holds(item->download_id()); }));
     EXPECT_FALSE(QFile::exists(file));
-    EXPECT_TRUE(repo.surroundings().storage.is_saved(item->download_id()));
+    EXPECT_TRUE(storage.is_saved(item->download_id()));
 }
 
 TEST_F(Repo, ARecordingIsLeftAloneWhenItsAddressIsPreparedAgain)
 {
-    const ItemStorage &storage = repo.surroundings().storage;
     const TFullRequest request{.url = u"http://a/live"_s};
-    ASSERT_TRUE(storage.take_document(
-        *storage.open(request),
-        R"({"id": "a", "ext": "mp4", "is_live": true, "formats": [{"format_id": "1", "ext": "mp4"}]})"));
-    Tvideo_downloader *item = repo.create_downloader(request).item;
+    Tvideo_downloader &item = analysed(
+        request.url,
+        R"({"id": "a", "ext": "mp4", "is_live": true, "formats": [{"format_id": "1", "ext": "mp4"}]})");
     const ItemRecordPtr running = storage.open(request);
     note_download_begun(running->progress);
     ASSERT_TRUE(running->progress.work_files.is_recording() && storage.save_progress(*running));
@@ -105,13 +108,12 @@ TEST_F(Repo, ARecordingIsLeftAloneWhenItsAddressIsPreparedAgain)
     auto edited = repo.create_unreferenced_downloader(u"http://a/other"_s);
     EXPECT_TRUE(edited->update_url(request.url));
     EXPECT_FALSE(edited->has_recording());
-    EXPECT_EQ(repo.unreferenced_add(std::move(again)).item, item);
+    EXPECT_EQ(repo.unreferenced_add(std::move(again)).item, &item);
     EXPECT_TRUE(QFile::exists(running->progress.workfile_path));
 }
 
 TEST_F(Repo, ATitleThatRecordsIsLeftAloneWhenItsPlaylistIsReadAgain)
 {
-    const ItemStorage &storage = repo.surroundings().storage;
     const QByteArray page = R"({"id": "a", "_type": "playlist", "entries": [
         {"id": "x", "ext": "mp4", "is_live": true, "formats": [{"format_id": "1", "ext": "mp4"}]}]})";
     const ItemRecordPtr playlist = storage.open({.url = u"http://a/list"_s});
@@ -129,12 +131,9 @@ TEST_F(Repo, ATitleThatRecordsIsLeftAloneWhenItsPlaylistIsReadAgain)
 
 TEST_F(Repo, TitlesLeaveTheirPlaylistOrGiveTheirPlaceToAnother)
 {
-    const ItemStorage &storage = repo.surroundings().storage;
-    const TFullRequest request{.url = u"http://a/list"_s};
-    ASSERT_TRUE(storage.take_document(*storage.open(request), R"({"id": "a", "_type": "playlist", "entries": [
+    auto &playlist = analysed(u"http://a/list"_s, R"({"id": "a", "_type": "playlist", "entries": [
         {"_type": "url", "id": "x", "url": "http://a/x"}, {"_type": "url", "id": "y", "url": "http://a/y"},
-        {"_type": "url", "id": "z", "url": "http://a/z"}]})"));
-    Tvideo_downloader &playlist = *repo.create_downloader(request).item;
+        {"_type": "url", "id": "z", "url": "http://a/z"}]})");
     const QList<Tvideo_downloader *> titles = playlist.list_children();
 
     const auto pulled = titles[1]->pull_me_from_owner(repo.create_unreferenced_downloader(u"http://b/y"_s));
@@ -166,7 +165,7 @@ TEST_F(Repo, ARestoredDownloadIsAnalysedAndLogsInAGroupOfItsOwn)
 {
     const QString id = add(u"http://me:s3cret@a/1"_s).item->download_id();
     TDownloadRepo next(engines, plain, plain);
-    next.surroundings().storage = repo.surroundings().storage;
+    next.surroundings().storage = storage;
     ASSERT_TRUE(next.load_cache());
     ASSERT_TRUE(wait_for([&] { return next.find_id(id); }));
     const Tvideo_downloader &item = *next.find_id(id);
@@ -181,11 +180,7 @@ TEST_F(Repo, ARestoredDownloadIsAnalysedAndLogsInAGroupOfItsOwn)
 
 TEST_F(Repo, ADownloadLeavesItsWorkingFolderOnlyWithoutMedia)
 {
-    const ItemStorage &storage = repo.surroundings().storage;
-    const TFullRequest request{.url = u"http://a/clip"_s};
-    ASSERT_TRUE(
-        storage.take_document(*storage.open(request), R"({"id": "a", "title": "Clip", "ext": "mp4"})"));
-    Tvideo_downloader &item = *repo.create_downloader(request).item;
+    Tvideo_downloader &item = analysed(u"http://a/clip"_s);
     ASSERT_TRUE(QFile(item.progress().workfile_path + ".part"_L1).open(QIODevice::WriteOnly));
     const QTemporaryDir other;
     EXPECT_FALSE(item.set_working_folder(other.path()));
@@ -200,19 +195,15 @@ TEST_F(Repo, ADownloadLeavesItsWorkingFolderOnlyWithoutMedia)
 
 TEST_F(Repo, ADownloadAnswersFromWhatItsPageSaid)
 {
-    const ItemStorage &storage = repo.surroundings().storage;
-    const auto analysed = [&](const QString &address) -> Tvideo_downloader & {
-        storage.take_document(*storage.open({.url = address}), R"({"id": "a", "extractor_key": "Site",
-            "formats": [{"format_id": "low", "ext": "mp4"}, {"format_id": "high", "ext": "mp4"}]})");
-        return *add(address).item;
-    };
+    const QByteArray page = R"({"id": "a", "extractor_key": "Site",
+        "formats": [{"format_id": "low", "ext": "mp4"}, {"format_id": "high", "ext": "mp4"}]})";
     EXPECT_EQ(add(u"http://a/new"_s).item->metainfo_path(), QString());
-    Tvideo_downloader &item = analysed(u"http://a/1"_s);
+    Tvideo_downloader &item = analysed(u"http://a/1"_s, page);
     EXPECT_TRUE(QFile::exists(item.metainfo_path()));
     EXPECT_EQ(item.formats().value(item.find_format(u"high"_s)).format_id, u"high"_s);
     EXPECT_EQ(item.find_format(u"other"_s), -1);
     EXPECT_FALSE(item.raw_log_entry(0) || item.raw_log_entry(-1) || repo.have_duplicate_id(item));
-    EXPECT_EQ(repo.have_duplicate_id(analysed(u"http://a/2"_s)), &item);
+    EXPECT_EQ(repo.have_duplicate_id(analysed(u"http://a/2"_s, page)), &item);
 
     item.set_audio_quality(1000);
     EXPECT_EQ(storage.load(item.download_id())->progress.conversion.audio_quality, 640);
@@ -220,10 +211,7 @@ TEST_F(Repo, ADownloadAnswersFromWhatItsPageSaid)
 
 TEST_F(Repo, AStrangersFileIsNoDownloadUnderWhateverName)
 {
-    const ItemStorage &storage = repo.surroundings().storage;
-    const TFullRequest request{.url = u"http://a/1"_s};
-    storage.take_document(*storage.open(request), R"({"id": "a", "title": "Clip", "ext": "mp4"})");
-    Tvideo_downloader &item = *repo.create_downloader(request).item;
+    Tvideo_downloader &item = analysed(u"http://a/1"_s);
     const QString taken = folder.filePath(u"target/Holiday.mp4"_s);
     ASSERT_TRUE(QDir(folder.path()).mkdir(u"target"_s) && TFile::WriteBytes(taken, "not ours"));
     item.set_final_name(u"Holiday"_s);
@@ -261,11 +249,8 @@ TEST_F(Repo, ARemovedItemTakesItsOwnFilesOnly)
 
 TEST_F(Repo, AnotherAddressTakesThePlaceOfAPlaylist)
 {
-    const ItemStorage &storage = repo.surroundings().storage;
-    const TFullRequest request{.url = u"http://a/list"_s};
-    ASSERT_TRUE(storage.take_document(*storage.open(request), R"({"id": "a", "_type": "playlist", "entries": [
-        {"_type": "url", "id": "x", "url": "http://a/x"}, {"_type": "url", "id": "y", "url": "http://a/y"}]})"));
-    Tvideo_downloader &item = *repo.create_downloader(request).item;
+    Tvideo_downloader &item = analysed(u"http://a/list"_s, R"({"id": "a", "_type": "playlist", "entries": [
+        {"_type": "url", "id": "x", "url": "http://a/x"}, {"_type": "url", "id": "y", "url": "http://a/y"}]})");
     ASSERT_EQ(item.list_children().size(), 2);
     item.list_children().last()->set_user_wanted(true);
     EXPECT_FALSE(item.start_get_infos(true));
@@ -277,11 +262,8 @@ TEST_F(Repo, AnotherAddressTakesThePlaceOfAPlaylist)
 
 TEST_F(Repo, ATitleWithOtherHeadersStaysInItsPlaylist)
 {
-    const ItemStorage &storage = repo.surroundings().storage;
-    const TFullRequest request{.url = u"http://a/list"_s};
-    ASSERT_TRUE(storage.take_document(*storage.open(request), R"({"id": "a", "_type": "playlist", "entries": [
-        {"_type": "url", "id": "x", "url": "http://a/x"}]})"));
-    Tvideo_downloader &playlist = *repo.create_downloader(request).item;
+    auto &playlist = analysed(u"http://a/list"_s, R"({"id": "a", "_type": "playlist", "entries": [
+        {"_type": "url", "id": "x", "url": "http://a/x"}]})");
     ASSERT_TRUE(playlist.list_children().first()->update_headers(u"Accept: */*"_s));
     EXPECT_EQ(storage.load(playlist.download_id())->titles.first()->progress.request.headers,
               u"Accept: */*"_s);
@@ -291,7 +273,6 @@ TEST_F(Repo, AListOfTitlesIsStoredAsItWasLast)
 {
     // The document of an address with a login is enciphered, which takes its time at first.
     std::atomic_int writes = 0;
-    ItemStorage &storage = repo.surroundings().storage;
     const TFullRequest request{.url = u"rtsp://me:secret@a/list"_s};
     const ItemRecordPtr playlist = storage.open(request);
     ASSERT_TRUE(storage.save_progress(*playlist));
@@ -323,7 +304,7 @@ TEST_F(Repo, ADownloadThatIsAddedAgainOutlivesItsRemoval)
     repo.create_downloader(request);
     is_added.release();
     worker.waitForDone();
-    EXPECT_TRUE(wait_for([&] { return repo.surroundings().storage.stored_ids().size() == 1; }));
+    EXPECT_TRUE(wait_for([&] { return storage.stored_ids().size() == 1; }));
 }
 
 TEST_F(Repo, WhoeverAsksForTheTvProvidersGetsAnAnswer)
@@ -336,11 +317,7 @@ TEST_F(Repo, WhoeverAsksForTheTvProvidersGetsAnAnswer)
 
 TEST_F(Repo, AnUnfinishedItemTakesNoFinalFileAlong)
 {
-    const ItemStorage &storage = repo.surroundings().storage;
-    const TFullRequest request{.url = u"http://a/clip"_s};
-    ASSERT_TRUE(
-        storage.take_document(*storage.open(request), R"({"id": "a", "title": "Clip", "ext": "mp4"})"));
-    Tvideo_downloader &item = *repo.create_downloader(request).item;
+    Tvideo_downloader &item = analysed(u"http://a/clip"_s);
     ASSERT_EQ(item.state(), yst_info_avail);
     const QString path = item.final_path();
     ASSERT_TRUE(QDir().mkpath(item.target_folder()));
@@ -360,7 +337,7 @@ TEST_F(Repo, TheListComesBackInItsOrder)
         stored.setFileTime(QDateTime::fromSecsSinceEpoch(1000 + index), QFile::FileModificationTime);
     }
     TDownloadRepo next(engines, plain, plain);
-    next.surroundings().storage = repo.surroundings().storage;
+    next.surroundings().storage = storage;
     int loaded = 0;
     QObject::connect(&next, &TDownloadRepo::OnCachedEnd, [&](int count) { loaded = count; });
     ASSERT_TRUE(next.load_cache());
@@ -399,10 +376,8 @@ TEST_F(Repo, TheListOutlivesAnotherWorkingFolder)
 
 TEST_F(Repo, AFileThatIsGoneAtTheNextStartCanBeDownloadedAgain)
 {
-    const ItemStorage &storage = repo.surroundings().storage;
     const TFullRequest request{.url = u"http://a/clip"_s};
-    ASSERT_TRUE(
-        storage.take_document(*storage.open(request), R"({"id": "a", "title": "Clip", "ext": "mp4"})"));
+    ASSERT_TRUE(storage.take_document(*storage.open(request), clip));
     const ItemRecordPtr done = storage.open(request);
     note_final_file(done->progress);
     ASSERT_TRUE(storage.save_progress(*done));
@@ -423,17 +398,15 @@ TEST_F(Repo, WhatWasAddedBeforeTheListComesBackIsLeftAlone)
     QObject::connect(&repo, &TDownloadRepo::OnCachedEnd, [&](int count) { loaded = count; });
     ASSERT_TRUE(repo.load_cache());
     ASSERT_TRUE(wait_for([&] { return loaded == 1; }));
-    EXPECT_TRUE(repo.surroundings().storage.is_saved(item.download_id()));
+    EXPECT_TRUE(storage.is_saved(item.download_id()));
 }
 
 TEST_F(Repo, ADownloadThatCanNotBeReadLeavesTheOthersInTheList)
 {
     const QString broken = add(u"rtsp://me:s3cret@a/broken"_s).item->download_id();
-    const ItemStorage &storage = repo.surroundings().storage;
     const TFullRequest request{.url = u"http://a/clip"_s};
     add(request.url).item->set_target_folder(u"~nobody_here"_s);
-    ASSERT_TRUE(
-        storage.take_document(*storage.open(request), R"({"id": "a", "title": "Clip", "ext": "mp4"})"));
+    ASSERT_TRUE(storage.take_document(*storage.open(request), clip));
 
     const TextCipher fails = [](const QString &text) {
         return text.contains(u"s3cret"_s) ? throw std::runtime_error("no key") : text;
