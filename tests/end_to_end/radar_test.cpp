@@ -186,8 +186,7 @@ protected:
         for (const RunningProcess &process : find_processes(QStringLiteral(PROGRAM_DIR "/tarnel"))) {
             if (process.args.contains("-restore"_L1))
                 continue;
-            QFile environment(u"/proc/%1/environ"_s.arg(process.pid));
-            if (environment.open(QIODevice::ReadOnly) && environment.readAll().contains(path(".").toUtf8()))
+            if (content(u"/proc/%1/environ"_s.arg(process.pid)).contains(path(".").toUtf8()))
                 return process.pid;
         }
         return 0;

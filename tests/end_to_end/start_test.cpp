@@ -1,3 +1,5 @@
+#include "tests/files.h"
+
 #include <QDeadlineTimer>
 #include <QDir>
 #include <QProcess>
@@ -124,11 +126,6 @@ protected:
         return kill(pid_t(process.processId()), signal) == 0 && process.waitForFinished() &&
                process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0;
     }
-    static QByteArray read(const QString &path)
-    {
-        QFile file(path);
-        return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-    }
 
     const QTemporaryDir home_;
     const QDir settings_folder_{home_.filePath(u".ZEM/Fetchora/6"_s)};
@@ -179,7 +176,7 @@ TEST_F(Desktop, TheInstalledProgramRuns)
     EXPECT_TRUE(prefix.exists(u"share/icons/hicolor/scalable/apps/fetchora.svg"_s));
     EXPECT_TRUE(QFileInfo(prefix.filePath(u"lib/fetchora/tarnel"_s)).isExecutable());
     const QString program = QFileInfo(prefix.filePath(u"bin/fetchora"_s)).symLinkTarget();
-    EXPECT_TRUE(read(prefix.filePath(u"share/applications/fetchora.desktop"_s))
+    EXPECT_TRUE(content(prefix.filePath(u"share/applications/fetchora.desktop"_s))
                     .contains("Exec=\"" + program.toUtf8() + '"'));
 
     QProcess fetchora;

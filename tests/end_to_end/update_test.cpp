@@ -137,8 +137,8 @@ TEST_F(Operated, ANewEngineIsOfferedAtTheStartAndDoesTheNextDownload)
     xdotool(u"key --delay 50 ctrl+v Return"_s.split(u' '));
     const QString delivered = home.filePath(u"Documents/Fetchora/clip.mp4"_s);
     ASSERT_TRUE(wait_for([&] { return QFile::exists(delivered); }));
-    EXPECT_TRUE(read_file(delivered) == read_file(clip));
-    EXPECT_TRUE(read_file(home.filePath(u"runs"_s)).contains("--progress-template"));
+    EXPECT_TRUE(content(delivered) == content(clip));
+    EXPECT_TRUE(content(home.filePath(u"runs"_s)).contains("--progress-template"));
     fetchora.terminate();
     EXPECT_TRUE(ends_in_order());
 }
@@ -154,12 +154,12 @@ TEST_F(Operated, AnAutomaticUpdateThatIsKilledLeavesTheOldEngineAndSucceedsAtThe
     const QFileInfo part(home.filePath(u".Fetchora6/engine/engine.tar.xz.part"_s));
     ASSERT_TRUE(wait_for([&] { return QFileInfo(part.filePath()).size() > 0; }));
     kill();
-    EXPECT_EQ(read_file(engine), old_engine);
+    EXPECT_EQ(content(engine), old_engine);
 
     service.set_fault({});
     start();
     ASSERT_TRUE(window_opens(u"Fetchora 6$"_s));
-    EXPECT_EQ(read_file(engine), new_engine);
+    EXPECT_EQ(content(engine), new_engine);
     EXPECT_EQ(part.dir().entryList(QDir::Files | QDir::Hidden), QStringList{u"yt-dlp"_s});
     EXPECT_EQ(service.searches().value(1)["ydlp_v"_L1].toString(), u"2098.01.01"_s);
     EXPECT_EQ(service.searches().value(1)["search"_L1].toString(), u"beta,rc,release"_s);
@@ -204,7 +204,7 @@ TEST_F(Operated, ALanguagePackIsAppliedAndKept)
                   "update_flavor=lang\nfile_version_0=12\nok_action_0=txapply\nok_action=sfx /bin/false");
     start();
     ASSERT_TRUE(window_opens(u"Nouveau"_s));
-    EXPECT_EQ(QJsonDocument::fromJson(read_file(files.arg(u"meta"))).object()["revn"_L1].toInt(), 12);
+    EXPECT_EQ(QJsonDocument::fromJson(content(files.arg(u"meta"))).object()["revn"_L1].toInt(), 12);
     xdotool({u"key"_s, u"Return"_s});
     EXPECT_TRUE(window_opens(u"Fetchora 6$"_s));
 }

@@ -2,6 +2,7 @@
 #include "core/settings/fetchora_settings.h"
 #include "tests/core/wait_for.h"
 #include "tests/end_to_end/engine/media_server.h"
+#include "tests/files.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
@@ -25,19 +26,6 @@ bool run(const QString &program, const QStringList &arguments)
     return process.waitForFinished(60000) && process.exitCode() == 0;
 }
 
-void write(const QString &path, const QByteArray &text)
-{
-    QFile file(path);
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-    file.write(text);
-}
-
-QByteArray read(const QString &path)
-{
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : "none";
-}
-
 QByteArray page(const QByteArray &title, const QByteArrayList &videos)
 {
     QByteArray html = "<title>" + title + "</title>";
@@ -56,8 +44,8 @@ protected:
                 run(u"ffmpeg"_s, u"-nostdin -v error -f lavfi -i testsrc2=size=320x240:rate=25 -f lavfi "
                                  "-i sine -t 2 -pix_fmt yuv420p"_s.split(u' ')
                                      << site().filePath(name)));
-        write(site().filePath(u"clip.html"_s), page("A clip", {"one.mp4"}));
-        write(site().filePath(u"clips.html"_s), page("Three clips", {"one.mp4", "two.mp4", "three.mp4"}));
+        put(site().filePath(u"clip.html"_s), page("A clip", {"one.mp4"}));
+        put(site().filePath(u"clips.html"_s), page("Three clips", {"one.mp4", "two.mp4", "three.mp4"}));
     }
 
     static const QTemporaryDir &site()
@@ -74,7 +62,7 @@ protected:
         for (const QString &name :
              {u"XDG_CONFIG_HOME"_s, u"XDG_DATA_HOME"_s, u"XDG_STATE_HOME"_s, u"XDG_CACHE_HOME"_s})
             environment.insert(name, home.filePath(name));
-        write(home.filePath(u"leaks"_s), "leak:libdbus-1\n"); // what D-Bus keeps until the end
+        put(home.filePath(u"leaks"_s), "leak:libdbus-1\n"); // what D-Bus keeps until the end
         environment.insert(u"LSAN_OPTIONS"_s, "suppressions="_L1 + home.filePath(u"leaks"_s));
         fetchora.setProcessEnvironment(environment);
         fetchora.setProcessChannelMode(QProcess::ForwardedChannels);
@@ -105,12 +93,9 @@ protected:
         press({u"ctrl+q"_s});
         EXPECT_TRUE(wait_for([&] { return fetchora.state() == QProcess::NotRunning; }));
         EXPECT_EQ(fetchora.exitCode(), 0);
-        for (const QString &process : QDir(u"/proc"_s).entryList({u"[1-9]*"_s}, QDir::Dirs)) {
-            QFile command(u"/proc/%1/cmdline"_s.arg(process));
-            if (command.open(QIODevice::ReadOnly)) {
-                EXPECT_FALSE(command.readAll().contains(home.path().toUtf8())) << qPrintable(process);
-            }
-        }
+        for (const QString &process : QDir(u"/proc"_s).entryList({u"[1-9]*"_s}, QDir::Dirs))
+            EXPECT_FALSE(content(u"/proc/%1/cmdline"_s.arg(process)).contains(home.path().toUtf8()))
+                << qPrintable(process);
     }
 
     void press(const QStringList &keys)
@@ -129,13 +114,10 @@ protected:
     bool logs(const QString &text)
     {
         return wait_for([&] {
-            QDir folder(home.filePath(u"XDG_STATE_HOME/ZEM"_s));
-            for (const QString &name : folder.entryList({u"*.log"_s}, QDir::Files)) {
-                QFile log(folder.filePath(name));
-                if (log.open(QIODevice::ReadOnly) && QString::fromUtf8(log.readAll()).contains(text))
-                    return true;
-            }
-            return false;
+            const QDir folder(home.filePath(u"XDG_STATE_HOME/ZEM"_s));
+            return std::ranges::any_of(folder.entryList({u"*.log"_s}, QDir::Files), [&](const QString &name) {
+                return content(folder.filePath(name)).contains(text.toUtf8());
+            });
         });
     }
 
@@ -193,7 +175,7 @@ TEST_F(WindowTest, ANameThatIsTypedOverwritesNoFileUnasked)
     ASSERT_TRUE(folder.mkpath(u"."_s));
     const QStringList others{u"A clip.mp4"_s, u"my.video.mp4"_s};
     for (const QString &name : others)
-        write(folder.filePath(name), name.toUtf8());
+        put(folder.filePath(name), name.toUtf8());
     copy(u"clip.html"_s);
     press({u"ctrl+v"_s, u"Return"_s});
 
@@ -213,9 +195,9 @@ TEST_F(WindowTest, ANameThatIsTypedOverwritesNoFileUnasked)
     ASSERT_TRUE(logs(u"my.video.mp4\" can't be written"_s));
     type_name(u"my.other"_s);
     ASSERT_TRUE(arrive({u"my.other.mp4"_s}));
-    EXPECT_TRUE(read(folder.filePath(u"my.other.mp4"_s)) == read(site().filePath(u"one.mp4"_s)));
+    EXPECT_TRUE(content(folder.filePath(u"my.other.mp4"_s)) == content(site().filePath(u"one.mp4"_s)));
     for (const QString &name : others)
-        EXPECT_TRUE(read(folder.filePath(name)) == name.toUtf8()) << qPrintable(name);
+        EXPECT_TRUE(content(folder.filePath(name)) == name.toUtf8()) << qPrintable(name);
     focus(main_window);
 }
 

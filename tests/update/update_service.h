@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/net/services.h"
+#include "tests/files.h"
 
 #include <QDir>
 #include <QJsonDocument>
@@ -8,22 +9,12 @@
 #include <QProcess>
 #include <QTemporaryDir>
 
-#include <gtest/gtest.h>
-
-inline QByteArray read_file(const QString &path)
-{
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : "(missing)";
-}
-
 // It can be run, too.
 inline void write_file(const QString &path, const QByteArray &content)
 {
     QDir().mkpath(QFileInfo(path).path());
-    QFile file(path);
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly)) << qPrintable(path);
-    file.write(content);
-    file.setPermissions(file.permissions() | QFile::ExeOwner);
+    put(path, content);
+    QFile::setPermissions(path, QFile::permissions(path) | QFile::ExeOwner);
 }
 
 // update_service.py, for as long as a test program runs: making keys takes a while.
@@ -42,7 +33,7 @@ public:
     {
         Services services;
         services.update = url_;
-        services.answer_key = read_file(path("public.pem"));
+        services.answer_key = content(path("public.pem"));
         return services;
     }
 
@@ -77,7 +68,7 @@ public:
     QList<QJsonObject> searches() const
     {
         QList<QJsonObject> all;
-        for (const QByteArray &line : read_file(path("searches")).split('\n'))
+        for (const QByteArray &line : content(path("searches")).split('\n'))
             if (line.startsWith('{'))
                 all += QJsonDocument::fromJson(line).object();
         return all;

@@ -1,4 +1,5 @@
 #include "core/crypto/cipher.h"
+#include "tests/files.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -83,15 +84,14 @@ TEST(CipherKey, ManyFirstStartsAtOnceAgreeOnOne)
 TEST(CipherKey, WithoutAUsableFileThereIsNoEngine)
 {
     const QTemporaryDir folder;
-    QFile file(folder.filePath(u"key"_s));
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("short"));
-    file.close();
-    for (const QString &path : {file.fileName(), file.fileName() + u"/below"_s, folder.path()}) {
+    const QString file = folder.filePath(u"key"_s);
+    put(file, "short");
+    for (const QString &path : {file, file + u"/below"_s, folder.path()}) {
         const EngineResult result = create_twofish_engine(path);
         EXPECT_FALSE(result.engine);
         EXPECT_TRUE(result.error.contains(path)) << result.error.toStdString();
     }
-    EXPECT_EQ(file.size(), 5);
+    EXPECT_EQ(content(file), "short");
 }
 
 TEST(Cipher, AnEmptyVectorIsNoZerosAndAnOverlongOneIsRefused)

@@ -1,32 +1,21 @@
 #pragma once
 
+#include "tests/files.h"
+
 #include <QDir>
-#include <QFile>
 #include <QProcessEnvironment>
 #include <QTemporaryDir>
 
-#include <gtest/gtest.h>
 #include <sys/resource.h>
 #include <unistd.h>
 
 #include <csignal>
 
-// A folder of its own for each test, written and read without the code under test.
+// A folder of its own for each test.
 class Files : public testing::Test {
 protected:
     QString path(const QString &name = {}) const { return folder_.filePath(name); }
 
-    static void put(const QString &path, const QByteArray &content)
-    {
-        QFile file(path);
-        ASSERT_TRUE(file.open(QIODevice::WriteOnly)) << path.toStdString();
-        ASSERT_EQ(file.write(content), content.size());
-    }
-    static QByteArray content(const QString &path)
-    {
-        QFile file(path);
-        return file.open(QIODevice::ReadOnly) ? file.readAll() : "(missing)";
-    }
     static QStringList names_in(const QString &folder)
     {
         return QDir(folder).entryList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot,

@@ -1,6 +1,7 @@
 #include "core/log/log.h"
 #include "core/log/log_file.h"
 #include "core/log/log_printer.h"
+#include "tests/files.h"
 
 #include <QFile>
 #include <QJsonArray>
@@ -40,15 +41,11 @@ protected:
     QByteArray saved(LogFormat format) const
     {
         EXPECT_TRUE(SaveToFile(*log_.log_group(), name_, format));
-        QFile file(name_);
-        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+        return content(name_);
     }
     LogGroupPtr loaded(const QByteArray &content) const
     {
-        QFile file(name_);
-        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
-        file.write(content);
-        file.close();
+        put(name_, content);
         return LoadFromFile(name_).root;
     }
 

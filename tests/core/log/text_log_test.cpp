@@ -5,6 +5,7 @@
 #include "core/log/startup_report.h"
 #include "core/log/text_log_file.h"
 #include "core/os/machine/program_path.h"
+#include "tests/files.h"
 
 #include <QCoreApplication>
 #include <QDeadlineTimer>
@@ -24,11 +25,7 @@ namespace {
 
 class TextLog : public testing::Test {
 protected:
-    QByteArray written() const
-    {
-        QFile file(name_);
-        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-    }
+    QByteArray written() const { return content(name_); }
 
     const QTemporaryDir folder_;
     const QString name_ = folder_.filePath(u"new/Test.20261215.013535.123.log"_s);
@@ -225,12 +222,10 @@ TEST_F(TextLog, ReadsTheOtherWaysToWriteOne)
                          "                             [x] of the text\r\n"
                          "                             ^^^Repeated 7 times in 2 second(s)\r\n"
                          "01:00:00.000  Strange         [ ] first\r\n"_s;
-    QFile file(folder_.filePath(u"x.log"_s));
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-    file.write(QStringEncoder(QStringConverter::Utf16LE, QStringConverter::Flag::WriteBom)(text));
-    file.close();
+    const QString file = folder_.filePath(u"x.log"_s);
+    put(file, QStringEncoder(QStringConverter::Utf16LE, QStringConverter::Flag::WriteBom)(text));
 
-    const LogGroupPtr log = LoadFromFile(file.fileName()).root;
+    const LogGroupPtr log = LoadFromFile(file).root;
     ASSERT_NE(log, nullptr);
     ASSERT_EQ(log->child_list().size(), 2);
     const LogEventPtr first = log->child_list().first();

@@ -5,6 +5,7 @@
 #include "core/os/machine/memory_status.h"
 #include "core/os/machine/registry_path.h"
 #include "core/os/machine/system_information.h"
+#include "tests/files.h"
 
 #include <QCoreApplication>
 #include <QCryptographicHash>
@@ -118,9 +119,7 @@ TEST(ExeVersion, TheVersionFileGivesBackEveryField)
     qputenv("VERSIONS", QFile::encodeName(folder.path()));
     ASSERT_TRUE(SaveExeVersionInfoToFile(program, u"%VERSIONS%/new/v.json"_s));
     EXPECT_EQ(LoadExeVersionInfoFromFile(u"%VERSIONS%/new/v.json"_s), program);
-    QFile file(folder.filePath(u"new/v.json"_s));
-    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
-    EXPECT_TRUE(file.readAll().toLower().contains("\\u00e9"));
+    EXPECT_TRUE(content(folder.filePath(u"new/v.json"_s)).toLower().contains("\\u00e9"));
 }
 
 TEST(ConsoleText, NamesBecomeColoursUpToTheFirstUnknownOne)

@@ -2,11 +2,9 @@
 
 #include "core/os/process/run_app.h"
 #include "tests/core/wait_for.h"
+#include "tests/files.h"
 
 #include <QDir>
-#include <QFile>
-
-#include <gtest/gtest.h>
 
 inline std::shared_ptr<TRunApp> new_shell(const QString &script)
 {
@@ -16,12 +14,6 @@ inline std::shared_ptr<TRunApp> new_shell(const QString &script)
 inline bool run_to_end(TRunApp &run)
 {
     return run.run() && wait_for([&run] { return run.is_finished(); });
-}
-
-inline QByteArray content(const QString &path)
-{
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
 // How many living processes have the text in their arguments.
@@ -35,8 +27,6 @@ inline int processes_with(const QByteArray &text)
 
 inline void write_program(const QString &path, const QByteArray &script)
 {
-    QFile file(path);
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-    file.write("#!/bin/sh\n" + script + '\n');
-    file.setPermissions(file.permissions() | QFile::ExeOwner);
+    put(path, "#!/bin/sh\n" + script + '\n');
+    QFile::setPermissions(path, QFile::permissions(path) | QFile::ExeOwner);
 }

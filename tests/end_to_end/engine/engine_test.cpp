@@ -14,13 +14,6 @@ QByteArray run(const QString &program, const QString &arguments, const QString &
     return process.readAllStandardOutput();
 }
 
-void write(const QString &path, const QByteArray &text)
-{
-    QFile file(path);
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-    file.write(text);
-}
-
 void make_media(const QString &folder)
 {
     const auto ffmpeg = [&](const QString &arguments) {
@@ -33,17 +26,16 @@ void make_media(const QString &folder)
     ffmpeg(u"-i clip.mp4 -frames:v 1 cover.jpg"_s);
     QFile::copy(folder + "/clip.mp4"_L1, folder + "/other.mp4"_L1);
 
-    write(folder + "/en.vtt"_L1, "WEBVTT\n\n00:00.000 --> 00:02.000\nHello\n");
-    write(folder + "/fr.vtt"_L1, "WEBVTT\n\n00:00.000 --> 00:02.000\nBonjour\n");
-    write(folder + "/subtitles.html"_L1,
-          "<title>Two languages</title><video src='clip.mp4' poster='cover.jpg'>"
-          "<track kind='subtitles' srclang='en' src='en.vtt'>"
-          "<track kind='subtitles' srclang='fr' src='fr.vtt'></video>");
-    write(folder + "/playlist.html"_L1,
-          "<title>Two clips</title><video src='clip.mp4'></video><video src='other.mp4'></video>");
-    write(folder + "/hostile.html"_L1, "<title>Trial and Error: 50% &lt;b&gt;off&lt;/b&gt; / ~root</title>"
-                                       "<video src='clip.mp4'></video>");
-    write(folder + "/text.html"_L1, "<title>Text</title><p>Nothing to see here.</p>");
+    put(folder + "/en.vtt"_L1, "WEBVTT\n\n00:00.000 --> 00:02.000\nHello\n");
+    put(folder + "/fr.vtt"_L1, "WEBVTT\n\n00:00.000 --> 00:02.000\nBonjour\n");
+    put(folder + "/subtitles.html"_L1, "<title>Two languages</title><video src='clip.mp4' poster='cover.jpg'>"
+                                       "<track kind='subtitles' srclang='en' src='en.vtt'>"
+                                       "<track kind='subtitles' srclang='fr' src='fr.vtt'></video>");
+    put(folder + "/playlist.html"_L1,
+        "<title>Two clips</title><video src='clip.mp4'></video><video src='other.mp4'></video>");
+    put(folder + "/hostile.html"_L1, "<title>Trial and Error: 50% &lt;b&gt;off&lt;/b&gt; / ~root</title>"
+                                     "<video src='clip.mp4'></video>");
+    put(folder + "/text.html"_L1, "<title>Text</title><p>Nothing to see here.</p>");
 }
 
 } // namespace
@@ -106,12 +98,6 @@ std::string story(const Tvideo_downloader &item)
     for (const TrawLogEntry &entry : item.raw_log())
         lines += rawlog_entry_text(entry);
     return lines.join(u'\n').toStdString();
-}
-
-QByteArray content(const QString &path)
-{
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
 QJsonObject probe(const QString &path)

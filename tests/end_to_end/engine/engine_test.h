@@ -3,6 +3,7 @@
 #include "engine/repository/download_repo.h"
 #include "tests/core/wait_for.h"
 #include "tests/end_to_end/engine/media_server.h"
+#include "tests/files.h"
 #include "tests/print.h"
 
 #include <QJsonDocument>
@@ -42,6 +43,5 @@ bool eventually(Condition condition)
 }
 
 std::string story(const Tvideo_downloader &item); // for a test that fails
-QByteArray content(const QString &path);
-QByteArray all_command_lines();         // of this machine, now
-QJsonObject probe(const QString &path); // what ffprobe says of it
+QByteArray all_command_lines();                   // of this machine, now
+QJsonObject probe(const QString &path);           // what ffprobe says of it

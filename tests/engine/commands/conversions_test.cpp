@@ -1,5 +1,6 @@
 #include "core/types/enum_names.h"
 #include "engine/commands/convert_command.h"
+#include "tests/files.h"
 #include "tests/print.h"
 
 #include <QFileInfo>
@@ -170,10 +171,7 @@ class Conversions : public testing::Test {
 protected:
     Conversions()
     {
-        QFile subtitle(folder_.filePath(u"fr.srt"_s));
-        EXPECT_TRUE(subtitle.open(QIODevice::WriteOnly));
-        subtitle.write("1\n00:00:00,100 --> 00:00:00,900\nBonjour\n");
-        subtitle.close();
+        put(folder_.filePath(u"fr.srt"_s), "1\n00:00:00,100 --> 00:00:00,900\nBonjour\n");
         run(u"ffmpeg"_s, u"-v error -f lavfi -i testsrc2=size=96x64 -frames:v 1"_s.split(u' ')
                              << folder_.filePath(u"cover.png"_s));
     }
@@ -324,12 +322,10 @@ TEST_F(Conversions, TakeNoFileThatNamesOthers)
             </Representation></AdaptationSet></Period></MPD>)",
     };
     for (const QByteArray &text : texts) {
-        QFile sent(folder_.filePath(u"sent.mp4"_s));
-        ASSERT_TRUE(sent.open(QIODevice::WriteOnly));
-        sent.write(text);
-        sent.close();
-        const QStringList look = probe_arguments(sent.fileName());
-        const QStringList careless = look.first(look.indexOf(u"-protocol_whitelist"_s)) << sent.fileName();
+        const QString sent = folder_.filePath(u"sent.mp4"_s);
+        put(sent, text);
+        const QStringList look = probe_arguments(sent);
+        const QStringList careless = look.first(look.indexOf(u"-protocol_whitelist"_s)) << sent;
         EXPECT_TRUE(parse_probe(run(u"ffprobe"_s, careless).text)) << text.data();
         EXPECT_FALSE(parse_probe(run(u"ffprobe"_s, look).text)) << text.data();
     }
@@ -338,8 +334,7 @@ TEST_F(Conversions, TakeNoFileThatNamesOthers)
 // "title artist album"
 QString tags_of(const QString &path)
 {
-    const std::optional<MediaReading> reading =
-        parse_probe(run(u"ffprobe"_s, probe_arguments(path)).text);
+    const std::optional<MediaReading> reading = parse_probe(run(u"ffprobe"_s, probe_arguments(path)).text);
     const MediaTags tags = reading.value_or(MediaReading()).tags;
     return QStringList{tags.title, tags.artist, tags.album}.join(u' ');
 }

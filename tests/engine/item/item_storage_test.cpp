@@ -33,18 +33,8 @@ protected:
         return page ? *page : PageDocument();
     }
 
-    void write(const QString &name, const QByteArray &text) const
-    {
-        QFile file(folder.filePath(name));
-        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-        file.write(text);
-    }
-
-    QByteArray read(const QString &name) const
-    {
-        QFile file(folder.filePath(name));
-        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-    }
+    void write(const QString &name, const QByteArray &text) const { put(folder.filePath(name), text); }
+    QByteArray read(const QString &name) const { return content(folder.filePath(name)); }
 
     QTemporaryDir folder;
     ItemStorage storage;
@@ -358,7 +348,7 @@ TEST_F(Storage, WhatWasConvertedStaysForAnotherConversionUnlessItIsARecording)
         write(record.id + ".mp4"_L1, "whole");
         ASSERT_TRUE(note_download(record.progress, record.progress.workfile_path, {}));
         note_delivery(record.progress, folder.filePath(u"target/song.mp3"_s));
-        EXPECT_EQ(read(record.id + ".mp4"_L1), is_live ? "" : "whole");
+        EXPECT_EQ(read(record.id + ".mp4"_L1), is_live ? "(missing)" : "whole");
     }
 }
 
@@ -540,9 +530,7 @@ TEST_F(Storage, ARecordingThatWasCutBeforeItsFirstPictureIsNone)
     record.progress.workfile_path = folder.filePath(record.id + ".mkv"_L1);
     const QByteArray head = "\x1A\x45\xDF\xA3" + QByteArray(5000, 'x'); // of long names and descriptions
     for (const auto &[content, is_kept] : {std::pair{head, false}, {head + "\x1F\x43\xB6\x75", true}}) {
-        QFile file(record.progress.workfile_path);
-        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(content) == content.size());
-        file.close();
+        put(record.progress.workfile_path, content);
         EXPECT_EQ(note_cut_recording(record.progress), is_kept);
         EXPECT_EQ(record.progress.work_files.is_recording(), is_kept);
     }

@@ -1,10 +1,10 @@
 #pragma once
 
+#include "tests/files.h"
+
 #include <QDir>
 #include <QProcess>
 #include <QTemporaryDir>
-
-#include <gtest/gtest.h>
 
 // A home folder and a GNOME session of its own for this process and all that it starts.
 class ScratchDesktop : public testing::Test {
@@ -24,18 +24,11 @@ protected:
 
     QString path(const char *name) const { return home_.filePath(QString::fromUtf8(name)); }
 
-    QByteArray read(const char *name) const
-    {
-        QFile file(path(name));
-        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-    }
-
+    QByteArray read(const char *name) const { return content(path(name)); }
     void write(const char *name, const QByteArray &content) const
     {
         QDir().mkpath(QFileInfo(path(name)).path());
-        QFile file(path(name));
-        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-        file.write(content);
+        put(path(name), content);
     }
 
     // What a shell command writes, in the home folder.

@@ -23,7 +23,7 @@ protected:
     }
     void expect_as_before()
     {
-        EXPECT_EQ(read_file(engine), "old");
+        EXPECT_EQ(content(engine), "old");
         EXPECT_EQ(engine_folder(), QStringList{u"tool"_s});
     }
 
@@ -43,7 +43,7 @@ TEST_F(Installation, ANewEngineTakesThePlaceOfOneThatRuns)
     EXPECT_EQ(update(), obs_updating_success) << log();
     EXPECT_EQ(statuses.mid(2),
               (QList{obs_preupdating, obs_downloading, obs_postupdating, obs_updating_success}));
-    EXPECT_EQ(read_file(engine), new_engine);
+    EXPECT_EQ(content(engine), new_engine);
     EXPECT_EQ(QProcess::execute(engine, {}), 0);
     EXPECT_EQ(engine_folder(), QStringList{u"tool"_s});
     EXPECT_EQ(host.searches_for_programs, 1);
@@ -59,7 +59,7 @@ TEST_F(Installation, TheSizeMayBeVagueOrUntold)
         service.set_fault(fault);
         service.offer("tool", "~/engine/tool", "file_size_0="_qba + size);
         EXPECT_EQ(update(), obs_updating_success) << log();
-        EXPECT_EQ(read_file(engine), new_engine);
+        EXPECT_EQ(content(engine), new_engine);
     }
 }
 
@@ -126,7 +126,7 @@ TEST_F(Installation, AFullDiskLeavesTheOldEngineWhileFetchingAndWhileUnpacking)
         expect_as_before();
     }
     EXPECT_EQ(update(), obs_updating_success) << log();
-    EXPECT_EQ(read_file(engine), "new");
+    EXPECT_EQ(content(engine), "new");
 }
 
 TEST_F(Installation, AnArchiveIsUnpackedIntoWhatIsThere)
@@ -137,9 +137,9 @@ TEST_F(Installation, AnArchiveIsUnpackedIntoWhatIsThere)
         service.add_archive(name, {{"tool", name}, {"lib/.new", "new"}});
         service.offer(name, "~/engine/" + name, "ok_action_0=untar - clean ~/engine/*.old, - note ran");
         EXPECT_EQ(update(), obs_updating_success) << log();
-        EXPECT_EQ(read_file(engine), name);
+        EXPECT_EQ(content(engine), name);
         EXPECT_TRUE(QFileInfo(engine).isExecutable());
-        EXPECT_EQ(read_file(home("engine/lib/kept")) + read_file(home("engine/lib/.new")), "oldnew");
+        EXPECT_EQ(content(home("engine/lib/kept")) + content(home("engine/lib/.new")), "oldnew");
         EXPECT_EQ(engine_folder(), (QStringList{u"lib"_s, u"tool"_s}));
     }
     EXPECT_EQ(host.notes.size(), 2);
@@ -153,8 +153,8 @@ TEST_F(Installation, FoldersAndFilesTakeEachOthersPlaceAndNoLinkIsFollowed)
     service.add_archive("pack.tar.xz", {{"was_file/a", "1"}, {"was_folder", "2"}, {"was_link/kept", "3"}});
     service.offer("pack.tar.xz", "~/pack.tar.xz", "ok_action_0=untar ~/engine");
     EXPECT_EQ(update(), obs_updating_success) << log();
-    EXPECT_EQ(read_file(home("engine/was_file/a")) + read_file(home("engine/was_folder")) +
-                  read_file(home("engine/was_link/kept")) + read_file(home("outside/kept")),
+    EXPECT_EQ(content(home("engine/was_file/a")) + content(home("engine/was_folder")) +
+                  content(home("engine/was_link/kept")) + content(home("outside/kept")),
               "123old");
     EXPECT_EQ(engine_folder(), (QStringList{u"tool"_s, u"was_file"_s, u"was_folder"_s, u"was_link"_s}));
 }
@@ -171,7 +171,7 @@ TEST_F(Installation, AnArchiveWithMoreThanFilesLeavesTheOldEngine)
             u"rm -rf pack pack.gz x; mkdir x; cd x; %1; tar -rf ../pack tool; gzip ../pack"_s;
         ASSERT_EQ(
             QProcess::execute(u"sh"_s, {u"-c"_s, u"cd '%1'; "_s.arg(host.home.path()) + pack.arg(make)}), 0);
-        service.add_file("pack.gz", read_file(home("pack.gz")));
+        service.add_file("pack.gz", content(home("pack.gz")));
         service.offer("pack.gz", "~/fetched.gz", "ok_action_0=untar ~/engine");
         EXPECT_EQ(update(), obs_updating_failed);
         EXPECT_THAT(log(), HasSubstr("\"tool\": " + reason));
@@ -184,7 +184,7 @@ TEST_F(Installation, NamesInAnyEncodingAreUnpacked)
     const QString pack = u"cd '%1'; mkdir x; cd x; echo new >tool; touch \"$(printf '\\351')\"; "
                          "tar -czf ../pack.gz *"_s;
     ASSERT_EQ(QProcess::execute(u"sh"_s, {u"-c"_s, pack.arg(host.home.path())}), 0);
-    service.add_file("pack.gz", read_file(home("pack.gz")));
+    service.add_file("pack.gz", content(home("pack.gz")));
     service.offer("pack.gz", "~/fetched.gz", "ok_action_0=untar ~/engine");
     EXPECT_EQ(update(), obs_updating_success) << log();
     EXPECT_TRUE(std::filesystem::exists(QFile(home("engine")).filesystemFileName() / "\xe9"));
@@ -222,7 +222,7 @@ TEST_F(Installation, AProgramGetsEachPathAsOneArgument)
     service.offer("setup", "~/set up",
                   R"(ok_action_0=sfx $(target_path) "two words" $(target_path) - note ran)");
     EXPECT_EQ(update(), obs_updating_success) << log();
-    EXPECT_EQ(read_file(home("arguments")), "<two words><" + home("set up").toUtf8() + '>');
+    EXPECT_EQ(content(home("arguments")), "<two words><" + home("set up").toUtf8() + '>');
     EXPECT_FALSE(QFile::exists(home("set up")));
     EXPECT_EQ(host.notes, QStringList{u"ran"_s});
 }
@@ -244,7 +244,7 @@ protected:
     }
 
     void set_pkexec(const QByteArray &script) { write_file(home("bin/pkexec"), "#!/bin/sh\n" + script); }
-    QByteArray requests() const { return read_file(home("installer_requests")); }
+    QByteArray requests() const { return content(home("installer_requests")); }
     // The next installer gets this fault.
     void end_installer(const QByteArray &fault)
     {
@@ -260,10 +260,10 @@ TEST_F(Elevated, TheInstallerDoesAllUpdatesUnderOnePasswordAndEndsWithUs)
 {
     EXPECT_EQ(update(), obs_updating_success) << log();
     EXPECT_EQ(statuses.mid(2), (QList{obs_preupdating, obs_downloading, obs_updating_success}));
-    EXPECT_EQ(read_file(engine), new_engine);
+    EXPECT_EQ(content(engine), new_engine);
     EXPECT_THAT(log(), HasSubstr("Elevated installer report: as root"));
     EXPECT_EQ(update(), obs_updating_success);
-    EXPECT_EQ(read_file(home("passwords")), "\n");
+    EXPECT_EQ(content(home("passwords")), "\n");
     bundle.reset();
     EXPECT_TRUE(wait_for([&] { return requests().endsWith("13\n"); }));
 }
@@ -338,7 +338,7 @@ TEST_F(Elevated, ASwappedFileDoesNotRunAsAdministrator)
     service.add_file("setup", "#!/bin/sh\necho \"$1\" > ran");
     service.offer("setup", "~/set up", R"(ok_action_0=note first install $(target_path) "a, b" - note ran)");
     EXPECT_EQ(update(), obs_updating_success) << log();
-    EXPECT_EQ(read_file(home("ran")), "a, b\n");
+    EXPECT_EQ(content(home("ran")), "a, b\n");
     EXPECT_FALSE(QFile::exists(home("set up")));
 
     QFile::remove(home("ran"));

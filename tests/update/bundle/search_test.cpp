@@ -108,7 +108,7 @@ TEST_F(Bundle, EachSearchTellsWhatIsInstalledNow)
     const QList<QJsonObject> searches = service.searches();
     ASSERT_EQ(searches.size(), 2);
     const QByteArray hash =
-        QCryptographicHash::hash(read_file(home("yt-dlp")), QCryptographicHash::Sha1).toHex();
+        QCryptographicHash::hash(content(home("yt-dlp")), QCryptographicHash::Sha1).toHex();
     for (const auto &[key, value] : QMap<QString, QString>{
              {u"t"_s, u"have_update"_s},
              {u"search"_s, u"beta,release"_s},
