@@ -5,13 +5,13 @@
 #include "core/settings/fetchora_settings.h"
 #include "engine/cookies/browsers.h"
 #include "engine/cookies/netscape_cookies.h"
+#include "gui/controls/layouts.h"
 #include "gui/controls/note.h"
 #include "gui/controls/path_edit.h"
 #include "gui/controls/wheel_guard.h"
 #include "gui/controls/window_parts.h"
 #include "gui/theme/theme.h"
 
-#include <QBoxLayout>
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QPointer>
@@ -124,24 +124,16 @@ bool store_global(TAppSettings &settings, const TCredential &credential)
 Tframe_credential_edit::Tframe_credential_edit(TDownloadRepo &repo, Place place)
     : repo_(repo), place_(place), comment_(new Note)
 {
-    auto *groups = new QWidget;
-    auto *groups_layout = new QVBoxLayout(groups);
-    groups_layout->setContentsMargins(0, 0, 0, 0);
-    groups_layout->setSpacing(12);
-    groups_layout->addWidget(make_match_area());
-    groups_layout->addWidget(make_type_list());
+    QBoxLayout *groups = in_column({make_match_area(), make_type_list()}, 12);
     for (const Type &type : types)
         if (type.caption)
-            groups_layout->addWidget(make_fields(type.type, translated(type.caption)));
-    groups_layout->addStretch();
+            groups->addWidget(make_fields(type.type, translated(type.caption)));
+    groups->addStretch();
 
+    QWidget *form = as_widget(groups);
     QWidget *buttons = make_buttons();
-    auto *layout = new QVBoxLayout(this);
-    layout->setContentsMargins(0, 0, 0, 0);
-    layout->setSpacing(10);
-    layout->addWidget(place == Place::part_of_form ? groups : make_scrolled(groups));
-    layout->addWidget(comment_);
-    layout->addWidget(buttons);
+    lay_out(*this,
+            in_column({place == Place::part_of_form ? form : make_scrolled(form), comment_, buttons}, 10));
     buttons->setVisible(place != Place::part_of_form);
     as_setting_->setVisible(place == Place::tab);
 }
@@ -236,24 +228,13 @@ QWidget *Tframe_credential_edit::make_fields(ECredentialType type, const QString
 
 QWidget *Tframe_credential_edit::make_buttons()
 {
-    as_setting_ = make_button(translate(u"Edit as setting"_s));
-    revert_ = make_button(translate(u"Revert"_s));
+    as_setting_ =
+        make_button(translate(u"Edit as setting"_s), {}, [this] { emit edit_as_setting_clicked(); });
+    revert_ = make_button(translate(u"Revert"_s), {}, [this] { do_reset_credential(); });
     revert_->setToolTip(translate(u"Cancel the changes and restore the saved values."_s));
-    apply_ = make_button({}, u"primary"_s);
+    apply_ = make_button({}, u"primary"_s, [this] { emit apply_clicked(); });
     apply_->setToolTip(translate(u"Apply the changed values to this download item"_s));
-    connect(as_setting_, &QPushButton::clicked, this, &Tframe_credential_edit::edit_as_setting_clicked);
-    connect(revert_, &QPushButton::clicked, this, &Tframe_credential_edit::do_reset_credential);
-    connect(apply_, &QPushButton::clicked, this, &Tframe_credential_edit::apply_clicked);
-
-    auto *buttons = new QWidget;
-    auto *layout = new QHBoxLayout(buttons);
-    layout->setContentsMargins(0, 0, 0, 0);
-    layout->setSpacing(10);
-    layout->addWidget(as_setting_);
-    layout->addStretch();
-    layout->addWidget(revert_);
-    layout->addWidget(apply_);
-    return buttons;
+    return as_widget(in_row({as_setting_, free_room(), revert_, apply_}, 10));
 }
 
 void Tframe_credential_edit::add_text(QString TCredential::*field, QLineEdit *edit)
