@@ -5,6 +5,7 @@
 #include "gui/controls/html_label.h"
 #include "gui/controls/layouts.h"
 #include "gui/controls/switch.h"
+#include "gui/controls/window_parts.h"
 #include "gui/theme/frameless.h"
 
 #include <QPushButton>
@@ -23,10 +24,7 @@ constexpr int least_body_height = 72;
 QScrollArea *scrolled(QLabel *text, int width, int most_height)
 {
     auto *area = new QScrollArea;
-    area->setWidget(text);
-    area->setWidgetResizable(true);
-    area->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
-    area->setFocusPolicy(Qt::NoFocus);
+    scroll_down(*area, text);
     area->setMinimumHeight(qBound(least_body_height, text->heightForWidth(width), most_height));
     return area;
 }
