@@ -3,12 +3,12 @@
 #include "core/files/file_operations.h"
 #include "core/log/secrets.h"
 #include "core/net/origin.h"
+#include "core/tasks/worker.h"
 #include "core/text/addresses.h"
 
 #include <QCryptographicHash>
 #include <QNetworkAccessManager>
 #include <QRegularExpression>
-#include <QtConcurrent>
 
 #include <sys/stat.h>
 #include <unistd.h>
@@ -275,15 +275,13 @@ void TFileDownloader::check_content()
     if (!part_)
         return check_hash(with_hash ? QCryptographicHash::hash(data_, QCryptographicHash::Sha1)
                                     : QByteArray());
-    auto *checking = new QFutureWatcher<PartCheck>(this);
-    connect(checking, &QFutureWatcher<PartCheck>::finished, this, [this, checking] {
-        checking->deleteLater();
-        const PartCheck check = checking->result();
+    const auto take = [this](const PartCheck &check) {
         if (check.error != 0)
             return end(false, qt_error_string(check.error));
         check_hash(check.hash);
-    });
-    checking->setFuture(QtConcurrent::run(check_part, part_->fileName(), with_hash));
+    };
+    run_on_worker(
+        this, [path = part_->fileName(), with_hash] { return check_part(path, with_hash); }, take);
 }
 
 void TFileDownloader::check_hash(const QByteArray &hash)

@@ -7,7 +7,6 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr qint64 largest_file = qint64(4) << 30; // unless the service has told more
-constexpr int no_answer = 600;
 
 } // namespace
 
@@ -92,7 +91,7 @@ TLogEvent ComponentDownload::failure() const
             .AddLogText(u"Expected signature: %s"_s, component_.file_hash)
             .AddLogText(u"local signature: %s"_s, hash);
 
-    if (const int code = downloader_.StatusCode(); code != 200 && code != no_answer)
+    if (const int code = downloader_.StatusCode(); code != 200 && code != TFileDownloader::no_answer)
         return TLogEvent(LK_ERROR, u"Update server returned download error"_s)
             .AddLogText(u"URL: %s"_s, component_.download_link)
             .AddLogText(u"target: %s"_s, component_.target_path)
