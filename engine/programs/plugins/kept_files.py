@@ -92,7 +92,7 @@ def can_go_on(fd, info_dict, path, is_part):
         file.seek(place)
         if not sample or file.read(len(sample)) != sample:
             return False
-        if is_part and size == length:  # yt-dlp would ask for what is behind the end
+        if is_part and length in (None, size):  # yt-dlp would ask for what is behind the end
             file.truncate(start)
     return True
 
@@ -135,6 +135,7 @@ def fetch_whole(fd, filename, info_dict, *args, **kwargs):
         if size == earlier_size or not may_have_more(fd, info_dict, size):
             os.replace(part, filename)
             return result
+        os.truncate(part, max(size - telling_size, 0))  # as in can_go_on
         if isinstance(fd, HttpQuietDownloader):  # whose end counts as that of one more piece
             fd = type(fd)(fd.ydl, fd.params)
     report_error(fd.ydl, 'The site breaks off in the middle of the file')

@@ -234,9 +234,11 @@ TEST_F(OneLook, AFileWithoutALengthThatBreaksOffGoesOnFromThere)
         const QByteArray part = request.method == "HEAD" ? QByteArray() : rest.first(qMin(most, rest.size()));
         if (range.isEmpty())
             return http_answer("200 OK", "Content-Type: video/mp4\r\n", part);
+        if (rest.isEmpty())
+            return refusal("416 Range Not Satisfiable");
         const QByteArray place = QByteArray::number(whole.size() - rest.size()) + '-' +
                                  QByteArray::number(whole.size() - 1) + '/' +
-                                 QByteArray::number(whole.size());
+                                 (request.path == "/film.mkv" ? "*" : QByteArray::number(whole.size()));
         return http_answer("206 Partial Content", "Content-Range: bytes " + place + "\r\n", part);
     };
     for (const QString &file : {u"film.mp4"_s, u"film.mkv"_s}) {
