@@ -78,19 +78,21 @@ bool may_have_order_alone(const QString &container, const QJsonValue &packets)
             }));
 }
 
-// Such sound is as long as it is large.
+// Such sound is as long as it is large. The only packet may be a cover.
 double uncompressed_length(const QJsonObject &document)
 {
     const QJsonValue sound = document["streams"_L1][0];
     const double rate = sound["bit_rate"_L1].toString().toDouble();
     const bool is_uncompressed = sound["codec_name"_L1].toString().startsWith("pcm_"_L1) && rate > 0;
-    return is_uncompressed ? document["format"_L1]["size"_L1].toString().toDouble() * 8 / rate : 0;
+    const double size = document["format"_L1]["size"_L1].toString().toDouble() -
+                        document["packets"_L1][0]["size"_L1].toString().toDouble();
+    return is_uncompressed ? size * 8 / rate : 0;
 }
 
 // The packets are the last ones that can be read. 0 where nothing tells.
 double length_read(const MediaReading &reading, const QJsonObject &document)
 {
-    if (reading.is_in(u"aiff") || reading.is_in(u"au")) // the only packet may be a cover
+    if (reading.is_in(u"aiff") || reading.is_in(u"au"))
         return uncompressed_length(document);
     const QJsonArray packets = document["packets"_L1].toArray();
     if (packets.isEmpty())
@@ -224,7 +226,8 @@ QStringList probe_arguments(const QString &path, EndSearch search)
         arguments += {u"-fflags"_s, u"ignidx"_s};
     if (search != EndSearch::none) // from the last place at which a player could begin
         arguments +=
-            u"-read_intervals 9999999 -show_entries packet=pts_time,dts_time,duration_time"_s.split(u' ');
+            u"-read_intervals 9999999 -show_entries packet=pts_time,dts_time,duration_time,size"_s.split(
+                u' ');
     return arguments + sent_file_input(path);
 }
 

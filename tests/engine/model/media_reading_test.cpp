@@ -74,9 +74,9 @@ TEST(MediaReading, FindsOutThatAFileBreaksOff)
     EXPECT_EQ(parse_probe(output("mp3", 60), notes)->duration, 60) << "it may begin with silence";
     EXPECT_EQ(parse_probe(output("wav", 0), notes)->duration, 100);
     const auto uncompressed =
-        parse_probe(R"({"packets": [{}], "streams": [{"codec_type": "audio", "channels": 1,
+        parse_probe(R"({"packets": [{"size": "1000"}], "streams": [{"codec_type": "audio", "channels": 1,
         "codec_name": "pcm_s16be", "bit_rate": "800"}], "format": {"format_name": "aiff", "duration": "100",
-        "size": "4000"}})");
+        "size": "5000"}})");
     EXPECT_TRUE(uncompressed->breaks_off);
     EXPECT_EQ(uncompressed->duration, 40);
     const QByteArray late =
