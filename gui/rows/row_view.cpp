@@ -289,7 +289,7 @@ QString conversion_text(const RowFacts &facts)
 
 QString shown_address(const RowFacts &facts)
 {
-    return discreet(one_line(facts.progress.request.url));
+    return discreet(one_line(facts.progress.request.url.section(u"#__youtubedl_smuggle"_s, 0, 0)));
 }
 
 QString fault_text(const RowFacts &facts)
@@ -351,13 +351,17 @@ QString warning_text(const RowFacts &facts)
 
 QString awaited_text(const RowFacts &facts)
 {
+    const bool has_no_name = in_info(facts.state) && !facts.is_title; // but its address
     switch (facts.awaited) {
     case Awaited::nothing:
         break;
     case Awaited::rival:
+        if (has_no_name)
+            return translate_fmt(u"\"%s\" waits for others, as the site allows no more connections."_s,
+                                 {shown_address(facts)});
         return translate(u"The site allows no more connections. This one waits for the others."_s);
     case Awaited::network:
-        if (in_info(facts.state) && !facts.is_title) // there is no other name yet
+        if (has_no_name)
             return translate_fmt(u"\"%s\" can't be reached. This goes on by itself once it can."_s,
                                  {shown_address(facts)});
         return translate(u"The site can't be reached. This goes on by itself once it can."_s);
