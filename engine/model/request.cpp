@@ -68,7 +68,7 @@ QString TFullRequest::headers_for(const QString &address) const
     if (is_same_server(server, origin_of(url)))
         return address == url ? headers
                               : QString(headers).remove("; SameSite=Strict"_L1); // the page leads there
-    QString lines = headers_for_others(headers, *this);
+    QString lines = headers_for_others(headers);
     for (const QString &line : secret_headers(headers)) {
         const QString name = line.section(u':', 0, 0) + u' ';
         if (std::ranges::any_of(sent_elsewhere, [&](const QString &sent) {
@@ -89,10 +89,9 @@ bool has_secret_address(const TFullRequest &request)
     return request.has_login() || request.origin == request_origin_radar;
 }
 
-QString headers_for_others(const QString &headers, const TFullRequest &request)
+QString headers_for_others(const QString &headers)
 {
-    const QString harmless = harmless_headers(headers);
-    return has_secret_address(request) ? without_page(harmless) : harmless;
+    return without_page(harmless_headers(headers));
 }
 
 QString header_text(const QList<std::pair<QString, QString>> &headers)

@@ -47,9 +47,9 @@ BOOST_DESCRIBE_STRUCT(TFullRequest, (),
 // token anywhere.
 bool has_secret_address(const TFullRequest &request);
 
-// Of the headers for one server, those that any other may get. Like from a browser, it learns of a secret
-// address no more than the host.
-QString headers_for_others(const QString &headers, const TFullRequest &request);
+// Of the headers for one server, those that any other may get. Like from a browser, it learns of the page no
+// more than the host.
+QString headers_for_others(const QString &headers);
 
 QString header_text(const QList<std::pair<QString, QString>> &headers);
 QStringList header_lines(const QString &headers);

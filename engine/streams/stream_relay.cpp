@@ -176,7 +176,7 @@ QNetworkRequest StreamRelay::request_for(const QUrl &url) const
         return is_same_server(origin_of(url), origin_of(source.url));
     });
     const QString headers =
-        own != sources_.end() ? own->headers : headers_for_others(sources_.first().headers, secrets_.request);
+        own != sources_.end() ? own->headers : headers_for_others(sources_.first().headers);
     const QByteArrayList left_to_qt{"cookie", "accept-encoding", "connection", "host", "range"};
 
     QNetworkRequest request(url);
