@@ -92,13 +92,20 @@ void take_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl 
     headers.removeIf([](const auto &header) { return header.first == set_cookie; });
     // Then the page has shown what it does without the strict ones.
     const bool is_opened_by_other = headers.contains(from_other_site);
-
-    for (QNetworkCookie cookie : QNetworkCookie::parseCookies(cookies_of_site)) {
-        const bool is_for_url = is_matching(record_of(cookie), url);
-        const bool is_exchanged = std::ranges::any_of(exchanged, [&](const QNetworkCookie &other) {
-            return other.name() == cookie.name() && (is_for_url || other.value() == cookie.value());
+    const QList<QNetworkCookie> cookies = QNetworkCookie::parseCookies(cookies_of_site);
+    const auto is_for_url = [&](const QNetworkCookie &cookie) { return is_matching(record_of(cookie), url); };
+    const auto is_exchanged = [&](const QNetworkCookie &cookie) {
+        return std::ranges::any_of(exchanged, [&](const QNetworkCookie &other) {
+            return other.name() == cookie.name() && (is_for_url(cookie) || other.value() == cookie.value());
         });
-        if (is_for_url && !is_exchanged) {
+    };
+    const bool goes_without =
+        page.isEmpty() && std::ranges::any_of(cookies, [&](const QNetworkCookie &cookie) {
+            return cookie.sameSitePolicy() == SameSite::None && is_for_url(cookie) && !is_exchanged(cookie);
+        });
+    for (QNetworkCookie cookie : cookies) {
+        const bool was_exchanged = is_exchanged(cookie);
+        if (is_for_url(cookie) && !was_exchanged) {
             // Without being told to, a script sends cookies only to the host of its page.
             const QUrl own_host = page.resolved(QUrl(cookie.path()));
             if (page.host() == url.host() || !is_matching(record_of(cookie), own_host))
@@ -106,9 +113,9 @@ void take_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl 
             cookie.setDomain(page.host());
         }
         const SameSite policy = cookie.sameSitePolicy();
-        const bool may_go =
-            page.isEmpty() ? policy == SameSite::None : !is_opened_by_other || policy != SameSite::Strict;
-        if (!is_exchanged && !may_go)
+        const bool may_go = page.isEmpty() ? policy == SameSite::None && !goes_without
+                                           : !is_opened_by_other || policy != SameSite::Strict;
+        if (!was_exchanged && !may_go)
             continue;
         cookie.setSameSitePolicy(SameSite::Default);
         headers.append({set_cookie, QString::fromUtf8(cookie.toRawForm())});

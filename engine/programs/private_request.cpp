@@ -59,7 +59,6 @@ QByteArray answer(const SiteSecrets &secrets, const QByteArray &question)
         {u"may_ask"_s, !secrets.may_ask || secrets.may_ask(QUrl(address), servers)},
         {u"headers"_s, headers},
         {u"login"_s, login},
-        {u"hides_pages"_s, has_secret_address(secrets.request)},
         {u"page"_s, secrets.request.url},
         {u"held_back"_s, QJsonArray::fromStringList(cookies_held_back(secrets.request, QUrl(address)))}};
     return QJsonDocument(told).toJson(QJsonDocument::Compact);

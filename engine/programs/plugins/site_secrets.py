@@ -70,12 +70,13 @@ def words_of(address):
 
 
 dots = re.compile(r'(?i)/(\.|%2e){1,2}([/;?#]|$)')  # an address with these ends elsewhere than it seems to
+other_address = re.compile(r'(?i)%(25)*(2f|3f|5c)|\?.*/')  # or one that an extractor may take from it, in part
 
 
 def is_named_by(page, target):
-    """Whether an address leads to the target by itself, also where an extractor changes the query or reads on in it."""
+    """Whether another site can choose the target by a link to the page."""
     paths = {words_of(address.partition('?')[0]) for address in (page, target)}
-    return len(paths) == 1 or words_of(target) in words_of(page) or bool(dots.search(page))
+    return len(paths) == 1 or bool(dots.search(page) or other_address.search(page))
 
 
 # Where another site's link may have led: what its address names, and what that redirects to. There a browser
@@ -111,8 +112,7 @@ def end_headers_with_secrets(self, *args, **kwargs):
         if secrets['may_ask'] and not self.sock:
             self.connect()
         check_way(asked, self.sock)
-    if secrets['hides_pages']:
-        self._buffer = [without_page(line, asked) for line in self._buffer]
+    self._buffer = [without_page(line, asked) for line in self._buffer]
     target = self._buffer[0].split()[1].decode()
     self.words = words_of(target)
     if is_named_by(secrets['page'], target) or getattr(redirected, 'now', False):

@@ -93,7 +93,7 @@ class SecretsTest(unittest.TestCase):
 
     def setUp(self):
         def secrets_for(address):
-            return {'headers': {'For': address}, 'login': {'username': address}, 'hides_pages': True,
+            return {'headers': {'For': address}, 'login': {'username': address},
                     'is_guarded': False, 'page': 'https://site.com/film?id=%C3%A4', 'held_back': ['act=2']}
 
         patch = mock.patch.object(site_secrets, 'secrets_for', secrets_for)
@@ -201,7 +201,7 @@ class HomeNetworkTest(unittest.TestCase):
 
     def test_is_asked_for_no_page_of_the_internet(self):
         def secrets_for(address, *servers):
-            return {'headers': {}, 'login': {}, 'hides_pages': False, 'is_guarded': True, 'page': '', 'held_back': [],
+            return {'headers': {}, 'login': {}, 'is_guarded': True, 'page': '', 'held_back': [],
                     'may_ask': '//nas' not in address and '10.0.0.1' not in servers}
 
         def ask(kind, host, server, site=''):
