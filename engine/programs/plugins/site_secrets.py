@@ -64,22 +64,15 @@ def server_of(connection):
     return server(scheme, connection.host, connection.port)
 
 
-def words_of(address):
-    """Its path and query, however the browser, yt-dlp and the site may write them."""
-    return re.sub(r'\W', '', urllib.parse.unquote(re.sub('^https?://[^/?#]*|#.*', '', address)))
+def path_of(address):
+    """Its letters and digits, however the browser, yt-dlp and the site may write the rest."""
+    return re.sub(r'\W', '', urllib.parse.unquote(re.sub('^https?://[^/?#]*|[?#].*', '', address)))
 
 
 dots = re.compile(r'(?i)/(\.|%2e){1,2}([/;?#]|$)')  # an address with these ends elsewhere than it seems to
-other_address = re.compile(r'(?i)%(25)*(2f|3f|5c)|\?.*/')  # or one that an extractor may take from it, in part
+other_address = re.compile(r'(?i)%(25)*(2f|3f|5c)|\?.*/')  # and an extractor may ask for one that it finds there
 
-
-def is_named_by(page, target):
-    """Whether another site can choose the target by a link to the page."""
-    paths = {words_of(address.partition('?')[0]) for address in (page, target)}
-    return len(paths) == 1 or bool(dots.search(page) or other_address.search(page))
-
-
-# Where another site's link may have led: what its address names, and what that redirects to. There a browser
+# The paths to which another site's link may lead: that of its address, and where that redirects. There a browser
 # holds some cookies back.
 linked = set()
 redirected = threading.local()  # by one of these, so that the thread asks for the next one now
@@ -113,11 +106,12 @@ def end_headers_with_secrets(self, *args, **kwargs):
             self.connect()
         check_way(asked, self.sock)
     self._buffer = [without_page(line, asked) for line in self._buffer]
-    target = self._buffer[0].split()[1].decode()
-    self.words = words_of(target)
-    if is_named_by(secrets['page'], target) or getattr(redirected, 'now', False):
-        linked.add(self.words)
-    if self.words in linked:
+    page = secrets['page']
+    self.path = path_of(self._buffer[0].split()[1].decode())
+    is_unclear = dots.search(page) or other_address.search(page)
+    if self.path == path_of(page) or is_unclear or getattr(redirected, 'now', False):
+        linked.add(self.path)
+    if self.path in linked:
         self._buffer = list(without_cookies(self._buffer, secrets['held_back']))
     given = {line.split(b':')[0].lower() for line in self._buffer}
     for name, value in secrets['headers'].items():
@@ -129,7 +123,7 @@ def end_headers_with_secrets(self, *args, **kwargs):
 def get_response_that_tells_of_basic(self, *args, **kwargs):
     """Only where a server asks for it does a login go as HTTP itself has it; yt-dlp repeats the reason to us."""
     response = get_response(self, *args, **kwargs)
-    redirected.now = self.words in linked and 300 <= response.status < 400
+    redirected.now = self.path in linked and 300 <= response.status < 400
     if response.status == 401 and 'basic' in response.getheader('WWW-Authenticate', '').lower():
         response.reason = 'Basic authentication'
     return response
