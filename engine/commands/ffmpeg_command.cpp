@@ -42,9 +42,12 @@ QStringList record_arguments(const QList<StreamSource> &inputs, const TProgressB
     command.options = {u"-dn"_s, u"-c"_s, u"copy"_s, u"-f"_s, u"matroska"_s}; // which takes no data tracks
     command.options << u"-flush_packets"_s << u"1"_s; // what it holds back is lost in a kill
     command.options += language_of_sound(inputs);
-    // The gap of an outage stays: closed for each input by itself, it would bring them out of step.
-    if (std::ranges::any_of(inputs, &StreamSource::has_clock_of_first))
-        command.options << u"-dts_delta_threshold"_s << QString::number(longest_kept_gap.count());
+    // A longer gap is closed, in each input by itself: that would bring them out of step. Within one, picture
+    // and sound get out of step where a gap is just as long, and 10 seconds, as ffmpeg has it, is one lost
+    // piece.
+    const bool is_apart = std::ranges::any_of(inputs, &StreamSource::has_clock_of_first);
+    command.options << u"-dts_delta_threshold"_s
+                    << (is_apart ? QString::number(longest_kept_gap.count()) : u"10.3"_s);
     return command.arguments(progress.workfile_path);
 }
 
