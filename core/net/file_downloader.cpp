@@ -158,7 +158,10 @@ void TFileDownloader::request(const QUrl &link)
 
 void TFileDownloader::send_request(const QUrl &link)
 {
-    QNetworkRequest request(link);
+    // Qt would keep a login in the address for all later requests to that server, whoever wants them.
+    QNetworkRequest request(link.adjusted(QUrl::RemoveUserInfo));
+    if (const QString login = link.userName() + u':' + link.password(); login != ":"_L1)
+        request.setRawHeader("Authorization", "Basic " + login.toUtf8().toBase64());
     // A redirection may lead to another host, which must not get the secrets of the first.
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
     // Else cookies of earlier answers would take the place of those in the headers.

@@ -336,6 +336,24 @@ TEST_F(Download, SecretsStayWithTheirHost)
     EXPECT_EQ(other.requests[0].headers.value("referer"), "https://site.test/");
 }
 
+TEST_F(Download, ALoginInAnAddressIsForThisOneAlone)
+{
+    HttpServer server([](const HttpRequest &request) {
+        return request.headers.contains("authorization")
+                   ? http_answer("200 OK", "Content-Length: 1\r\n", "a")
+                   : http_answer("401 Unauthorized",
+                                 "WWW-Authenticate: Basic realm=a\r\nContent-Length: 0\r\n", {});
+    });
+    QUrl with_login = server.url();
+    with_login.setUserInfo(u"jo:p%20w"_s);
+    ASSERT_TRUE(downloader_.DownloadToStream(with_login, {}));
+    EXPECT_TRUE(finish());
+    EXPECT_EQ(server.requests.last().headers.value("authorization"),
+              "Basic " + QByteArray("jo:p w").toBase64());
+    ASSERT_TRUE(downloader_.DownloadToStream(server.url(), {}));
+    EXPECT_FALSE(finish());
+}
+
 TEST_F(Download, TheSizeCanBeAskedAlone)
 {
     HttpServer server([](const HttpRequest &request) {
