@@ -119,8 +119,9 @@ QStringList written_urls(const QString &text)
     for (const QString &line : text.split(u'\n')) {
         const QStringList found = extract_urls(line);
         const QString whole = QString(line).remove(invisible).trimmed();
-        const bool is_alone = found.size() == 1 && whole.startsWith(found.first()) && is_address(whole);
-        urls += is_alone ? QStringList{whole} : found;
+        const bool is_alone =
+            found.size() == 1 && whole.startsWith(found.first(), Qt::CaseInsensitive) && is_address(whole);
+        urls += is_alone ? QStringList{found.first() + whole.sliced(found.first().size())} : found;
     }
     urls.removeDuplicates();
     return urls;
@@ -149,6 +150,8 @@ QStringList typed_urls(const QString &text)
             bare += extract_urls(word.prepend(is_at_home ? "http://"_L1 : "https://"_L1));
         }
         const QStringList urls = extract_urls(word);
+        if (urls.value(0).compare(word, Qt::CaseInsensitive) == 0)
+            word = urls.first();
         is_sentence |= urls.isEmpty() ? !word.contains(other_source) : urls != QStringList{word};
     }
     if (!is_sentence)

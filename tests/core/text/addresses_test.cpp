@@ -102,8 +102,8 @@ TEST(TypedUrls, NeedNoScheme)
         (QStringList{u"https://x.com/a"_s, u"https://bücher.example"_s, u"http://127.0.0.1:80/b"_s,
                      u"http://localhost:8080/c"_s, u"http://x.com"_s, u"ytsearch:cats"_s}));
     EXPECT_EQ(
-        typed_urls(u"192.168.0.2/a NAS.local/a nas.home.arpa x.com:8080/a local.x.com x.local.com/a.local"_s),
-        (QStringList{u"http://192.168.0.2/a"_s, u"http://nas.local/a"_s, u"http://nas.home.arpa"_s,
+        typed_urls(u"192.168.0.2/a NAS.local/A nas.home.arpa x.com:8080/a local.x.com x.local.com/a.local"_s),
+        (QStringList{u"http://192.168.0.2/a"_s, u"http://nas.local/A"_s, u"http://nas.home.arpa"_s,
                      u"http://x.com:8080/a"_s, u"https://local.x.com"_s, u"https://x.local.com/a.local"_s}))
         << "only what is public has https for certain";
 }
