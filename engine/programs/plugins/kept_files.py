@@ -113,11 +113,14 @@ def may_have_more(fd, info_dict, size):
     start, end, _ = parse_http_range((info_dict.get('http_headers') or {}).get('Range'))
     if end:  # a piece may be a place in a file
         return size < end - start + 1
-    answer = ask_for_range(fd, info_dict, max(size - telling_size, 0))
+    start = max(size - telling_size + 1, 0)  # so the last byte asked for is the next one
+    answer = ask_for_range(fd, info_dict, start)
     if not answer:  # some files are given once
         return False
-    _, _, length = answer
-    return length > size if length else size < largest_to_repeat
+    place, sample, length = answer
+    if length or place == start > 0:
+        return (length or place + len(sample)) > size
+    return size < largest_to_repeat
 
 
 def fetch_whole(fd, filename, info_dict, *args, **kwargs):
@@ -135,7 +138,6 @@ def fetch_whole(fd, filename, info_dict, *args, **kwargs):
         if size == earlier_size or not may_have_more(fd, info_dict, size):
             os.replace(part, filename)
             return result
-        os.truncate(part, max(size - telling_size, 0))  # as in can_go_on
         if isinstance(fd, HttpQuietDownloader):  # whose end counts as that of one more piece
             fd = type(fd)(fd.ydl, fd.params)
     report_error(fd.ydl, 'The site breaks off in the middle of the file')
