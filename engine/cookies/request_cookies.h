@@ -7,10 +7,6 @@
 // "Set-Cookie" line tells for which hosts and paths its site has set one.
 QList<TcookieRec> cookies_of_headers(const TFullRequest &request);
 
-// Those that a server gets only with what the page asks for, each as "name=value". A browser holds them back
-// where another site's link leads, and where that redirects.
-QStringList cookies_held_back(const TFullRequest &request, const QUrl &server);
-
 // Radar asks as the browser asked. The headers are those of a request of the browser's, with the "Set-Cookie"
 // lines of its answer. These give way to the ones for a download, out of all that the browser has for the
 // site:
@@ -21,8 +17,7 @@ QStringList cookies_held_back(const TFullRequest &request, const QUrl &server);
 void take_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl &url,
                         const QByteArray &cookies_of_site, const QUrl &page);
 
-// The same for a page to which another site may have led. The headers are those that the browser sent for it,
-// or where it didn't ask, those of a request of the page's own. That lacks what the browser holds back where
-// another site has framed the page.
+// The same for a page that another site may have opened. The headers are those of a request of its own, which
+// lacks what the browser holds back where another site has framed the page. Nobody's link gets strict ones.
 void take_link_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl &url,
                              const QByteArray &cookies_of_site, bool is_framed);

@@ -66,9 +66,8 @@ QString TFullRequest::headers_for(const QString &address) const
 {
     const std::optional<Origin> server = origin_of(address);
     if (is_same_server(server, origin_of(url)))
-        return address == url ? headers
-                              : QString(headers).remove("; SameSite=Strict"_L1); // the page leads there
-    QString lines = headers_for_others(headers);
+        return headers;
+    QString lines = headers_for_others(headers, *this);
     for (const QString &line : secret_headers(headers)) {
         const QString name = line.section(u':', 0, 0) + u' ';
         if (std::ranges::any_of(sent_elsewhere, [&](const QString &sent) {
@@ -89,9 +88,15 @@ bool has_secret_address(const TFullRequest &request)
     return request.has_login() || request.origin == request_origin_radar;
 }
 
-QString headers_for_others(const QString &headers)
+bool hides_page(const TFullRequest &request)
 {
-    return without_page(harmless_headers(headers));
+    return has_secret_address(request) || !request.headers.contains("Referer:"_L1, Qt::CaseInsensitive);
+}
+
+QString headers_for_others(const QString &headers, const TFullRequest &request)
+{
+    const QString harmless = harmless_headers(headers);
+    return hides_page(request) ? without_page(harmless) : harmless;
 }
 
 QString header_text(const QList<std::pair<QString, QString>> &headers)

@@ -47,9 +47,12 @@ BOOST_DESCRIBE_STRUCT(TFullRequest, (),
 // token anywhere.
 bool has_secret_address(const TFullRequest &request);
 
-// Of the headers for one server, those that any other may get. Like from a browser, it learns of the page no
-// more than the host.
-QString headers_for_others(const QString &headers);
+// Whether other sites learn no more of the page than its host, as from a browser. A "Referer" that the user
+// has typed for one that is no secret stays whole.
+bool hides_page(const TFullRequest &request);
+
+// Of the headers for one server, those that any other may get.
+QString headers_for_others(const QString &headers, const TFullRequest &request);
 
 QString header_text(const QList<std::pair<QString, QString>> &headers);
 QStringList header_lines(const QString &headers);

@@ -54,13 +54,11 @@ QByteArray answer(const SiteSecrets &secrets, const QByteArray &question)
     for (const QString &line : secrets.headers_for(address))
         headers[line.section(u':', 0, 0)] = line.section(u':', 1).trimmed();
     const QJsonObject login = login_parameters(secrets.credential_for(address));
-    const QJsonObject told{
-        {u"is_guarded"_s, bool(secrets.may_ask)},
-        {u"may_ask"_s, !secrets.may_ask || secrets.may_ask(QUrl(address), servers)},
-        {u"headers"_s, headers},
-        {u"login"_s, login},
-        {u"page"_s, secrets.request.url},
-        {u"held_back"_s, QJsonArray::fromStringList(cookies_held_back(secrets.request, QUrl(address)))}};
+    const QJsonObject told{{u"is_guarded"_s, bool(secrets.may_ask)},
+                           {u"may_ask"_s, !secrets.may_ask || secrets.may_ask(QUrl(address), servers)},
+                           {u"headers"_s, headers},
+                           {u"login"_s, login},
+                           {u"hides_pages"_s, hides_page(secrets.request)}};
     return QJsonDocument(told).toJson(QJsonDocument::Compact);
 }
 
@@ -166,10 +164,8 @@ std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &
         cookies.isEmpty() ? TFile::ReadRawByteStringFile(users_own).value_or(QByteArray()) : cookies;
     if (text.isEmpty() && !users_own.isEmpty())
         log_event(LK_WARNING, u"There are no cookies in \"%s\"."_s, users_own);
-    for (const TcookieRec &cookie : cookies_of_headers(result.ydl.request)) {
-        const QString letters = QString::fromLatin1(netscape_line(cookie)); // yt-dlp sends each as a byte
-        text += (text.isEmpty() ? "# Netscape HTTP Cookie File\n" : "\n") + letters.toUtf8();
-    }
+    for (const TcookieRec &cookie : cookies_of_headers(result.ydl.request))
+        text += (text.isEmpty() ? "# Netscape HTTP Cookie File\n" : "\n") + netscape_line(cookie);
     credential.cookies_file = text.isEmpty() ? QString() : add_file(result.files, text);
     if (!text.isEmpty() && credential.cookies_file.isEmpty())
         return std::nullopt;

@@ -40,7 +40,7 @@ void add_cookies_of_file(QNetworkCookieJar &jar, const QByteArray &text)
         const std::optional<TcookieRec> read = decode_netscape_line(line);
         if (!read || is_expired(*read))
             continue;
-        QNetworkCookie cookie(read->name.toLatin1(), read->value.toLatin1());
+        QNetworkCookie cookie(read->name.toUtf8(), read->value.toUtf8());
         cookie.setDomain(read->domain);
         cookie.setPath(read->path);
         cookie.setSecure(read->secure);
@@ -176,7 +176,7 @@ QNetworkRequest StreamRelay::request_for(const QUrl &url) const
         return is_same_server(origin_of(url), origin_of(source.url));
     });
     const QString headers =
-        own != sources_.end() ? own->headers : headers_for_others(sources_.first().headers);
+        own != sources_.end() ? own->headers : headers_for_others(sources_.first().headers, secrets_.request);
     const QByteArrayList left_to_qt{"cookie", "accept-encoding", "connection", "host", "range"};
 
     QNetworkRequest request(url);

@@ -21,6 +21,7 @@ from yt_dlp.YoutubeDL import YoutubeDL
 accepts_domain = http.cookiejar.DefaultCookiePolicy.return_ok_domain
 end_headers = http.client.HTTPConnection.endheaders
 get_response = http.client.HTTPConnection.getresponse
+put_header = http.client.HTTPConnection.putheader
 wrap_socket = ssl.SSLContext.wrap_socket
 extract = InfoExtractor.extract
 get_param = InfoExtractor.get_param
@@ -64,30 +65,6 @@ def server_of(connection):
     return server(scheme, connection.host, connection.port)
 
 
-def path_of(address):
-    """Its letters and digits, however the browser, yt-dlp and the site may write the rest."""
-    return re.sub(r'\W', '', urllib.parse.unquote(re.sub('^https?://[^/?#]*|[?#].*', '', address)))
-
-
-dots = re.compile(r'(?i)/(\.|%2e){1,2}([/;?#]|$)')  # an address with these ends elsewhere than it seems to
-other_address = re.compile(r'(?i)%(25)*(2f|3f|5c)|\?.*/')  # and an extractor may ask for one that it finds there
-
-# The paths to which another site's link may lead: that of its address, and where that redirects. There a browser
-# holds some cookies back.
-linked = set()
-redirected = threading.local()  # by one of these, so that the thread asks for the next one now
-
-
-def without_cookies(lines, held_back):
-    for line in lines:
-        name, _, value = line.partition(b':')
-        if name.lower() == b'cookie':
-            kept = [pair for pair in value.split(b';') if pair.strip().decode(errors='replace') not in held_back]
-            line = kept and b'Cookie:' + b';'.join(kept)
-        if line:
-            yield line
-
-
 def without_page(line, asked):
     """Of a page elsewhere a browser tells no more than the host."""
     page = re.match(rb'(?i)referer:\s*(https?)://(?:[^/?#]*@)?([^/?#]+)', line)
@@ -98,6 +75,19 @@ def without_page(line, asked):
     return line if asked in (origin, f'{origin}:{port}') else f'Referer: {origin}/'.encode()
 
 
+def as_browsers_write(value):
+    """By itself Python sends no letters beyond Latin, and one wrong byte for others of a cookie."""
+    try:
+        value.encode('latin-1').decode()  # as it reads those that a site has just set
+    except UnicodeError:
+        return value.encode()
+    return value
+
+
+def put_any_header(self, name, *values):
+    put_header(self, name, *(as_browsers_write(value) if isinstance(value, str) else value for value in values))
+
+
 def end_headers_with_secrets(self, *args, **kwargs):
     asked = server_of(self)
     secrets = secrets_for(asked)
@@ -105,14 +95,8 @@ def end_headers_with_secrets(self, *args, **kwargs):
         if secrets['may_ask'] and not self.sock:
             self.connect()
         check_way(asked, self.sock)
-    self._buffer = [without_page(line, asked) for line in self._buffer]
-    page = secrets['page']
-    self.path = path_of(self._buffer[0].split()[1].decode())
-    is_unclear = dots.search(page) or other_address.search(page)
-    if self.path == path_of(page) or is_unclear or getattr(redirected, 'now', False):
-        linked.add(self.path)
-    if self.path in linked:
-        self._buffer = list(without_cookies(self._buffer, secrets['held_back']))
+    if secrets['hides_pages']:
+        self._buffer = [without_page(line, asked) for line in self._buffer]
     given = {line.split(b':')[0].lower() for line in self._buffer}
     for name, value in secrets['headers'].items():
         if name.lower().encode() not in given:  # else the site's own extractor knows better
@@ -123,7 +107,6 @@ def end_headers_with_secrets(self, *args, **kwargs):
 def get_response_that_tells_of_basic(self, *args, **kwargs):
     """Only where a server asks for it does a login go as HTTP itself has it; yt-dlp repeats the reason to us."""
     response = get_response(self, *args, **kwargs)
-    redirected.now = self.path in linked and 300 <= response.status < 400
     if response.status == 401 and 'basic' in response.getheader('WWW-Authenticate', '').lower():
         response.reason = 'Basic authentication'
     return response
@@ -181,7 +164,7 @@ def clear_address(page):
 def is_site_of(extractor, page):
     """Whether it was chosen for the host: it knows that by name, or reads it in the address."""
     url = page.string
-    if dots.search(url):
+    if re.search(r'(?i)/(\.|%2e){1,2}([/;?#]|$)', url):  # this ends at another page than it seems to
         return False
     kind = type(extractor)
     if not match_address(kind, f'{url[:page.start(2)]}site.invalid{url[page.end():]}'):
@@ -230,6 +213,7 @@ def accepts_domain_as_browsers_do(self, cookie, request):
 http.cookiejar.DefaultCookiePolicy.return_ok_domain = accepts_domain_as_browsers_do
 http.client.HTTPConnection.endheaders = end_headers_with_secrets
 http.client.HTTPConnection.getresponse = get_response_that_tells_of_basic
+http.client.HTTPConnection.putheader = put_any_header
 http.client.HTTPSConnection.connect = by_name(http.client.HTTPSConnection.connect)
 if urllib3 := sys.modules.get('urllib3.connection'):  # where yt-dlp has the module "requests"
     urllib3.HTTPSConnection.connect = by_name(urllib3.HTTPSConnection.connect)

@@ -84,14 +84,6 @@ TEST(RequestCookies, ADownloadHasThoseThatTheBrowserWouldSend)
          {},
          {},
          {}},
-        {"another site asks without any",
-         u"https://www.kino.test/pieces/there"_s,
-         {},
-         u"Accept:*/*"_s,
-         {},
-         {},
-         {},
-         {}},
         {"a player in a frame with a login",
          u"https://www.kino.test/a.m3u8"_s,
          {},
@@ -129,43 +121,24 @@ TEST(RequestCookies, ADownloadHasThoseThatTheBrowserWouldSend)
     }
 }
 
-TEST(RequestCookies, APageToWhichAnotherSiteMayHaveLedIsAskedForWithoutStrictOnes)
+TEST(RequestCookies, APageThatAnotherSiteMayHaveOpenedGetsWhatTheBrowserGivesToLinks)
 {
-    const struct {
-        const char *what;
-        QString use;
-        QString sent;
-        bool is_framed;
-        QString all, held_back;
-    } cases[] = {
-        {"a link", u"document"_s, u"sid=2; any=4"_s, false, u"act sid sid any"_s, u"act=1"_s},
-        {"a page that a script has opened",
-         {},
-         u"act=1; sid=2; old=5; any=4"_s,
-         false,
-         u"act sid sid old any"_s,
-         u"act=1"_s},
-        {"a frame of another site", u"iframe"_s, u"any=4"_s, true, u"any"_s, {}},
-        {"one that a script has changed", {}, u"any=4"_s, false, u"any"_s, {}},
-    };
-    for (const auto &[what, use, sent, is_framed, all, held_back] : cases) {
-        SCOPED_TRACE(what);
-        QList<std::pair<QString, QString>> headers{{u"Sec-Fetch-Dest"_s, use}, {u"Cookie"_s, sent}};
-        const QString url = u"https://www.kino.test/film"_s;
-        take_link_cookies_along(headers, QUrl(url),
+    const auto names = [](const QString &sent, bool is_framed = false) {
+        QList<std::pair<QString, QString>> headers{{u"Accept"_s, u"*/*"_s}, {u"Cookie"_s, sent}};
+        take_link_cookies_along(headers, QUrl(u"https://www.kino.test/film"_s),
                                 "act=1; secure; SameSite=Strict; domain=www.kino.test; path=/\n"
-                                "sid=2; secure; domain=www.kino.test; path=/\n"
-                                "sid=3; secure; domain=media.kino.test; path=/\n"
-                                "old=5; SameSite=Lax; domain=www.kino.test; path=/\n"
+                                "sid=2; SameSite=Lax; domain=.kino.test; path=/\n"
+                                "own=3; secure; domain=kino.test; path=/\n"
                                 "any=4; secure; SameSite=None; domain=.kino.test; path=/",
                                 is_framed);
-        const TFullRequest request{.url = url, .headers = header_text(headers)};
-        QStringList names;
-        for (const TcookieRec &cookie : cookies_of_headers(request))
-            names += cookie.name;
-        EXPECT_EQ(names.join(u' '), all);
-        EXPECT_EQ(cookies_held_back(request, QUrl(url)).join(u' '), held_back);
-    }
+        QStringList all;
+        for (const auto &[name, value] : headers)
+            all += value.section(u'=', 0, 0);
+        return all.join(u' ');
+    };
+    EXPECT_EQ(names(u"act=1; sid=2; any=4"_s), u"*/* sid own any"_s);
+    EXPECT_EQ(names(u"any=4"_s), u"*/* any"_s) << "in another site's frame";
+    EXPECT_EQ(names(u"sid=2; any=4"_s, true), u"*/* sid any"_s);
 }
 
 } // namespace

@@ -93,8 +93,8 @@ class SecretsTest(unittest.TestCase):
 
     def setUp(self):
         def secrets_for(address):
-            return {'headers': {'For': address}, 'login': {'username': address},
-                    'is_guarded': False, 'page': 'https://site.com/film?id=%C3%A4', 'held_back': ['act=2']}
+            return {'headers': {'For': address}, 'login': {'username': address}, 'hides_pages': True,
+                    'is_guarded': False}
 
         patch = mock.patch.object(site_secrets, 'secrets_for', secrets_for)
         patch.start()
@@ -119,24 +119,12 @@ class SecretsTest(unittest.TestCase):
             with self.subTest(page=page, server=server):
                 self.assertEqual(self.sent(http.client.HTTPSConnection(server), page=page)['Referer'], heard)
 
-    def test_a_link_gets_no_strict_cookies_where_it_redirects_neither(self):
-        def answer(target):
-            return mock.Mock(status=302 if target else 200, getheader=lambda name, default=None: {'Location': target}.get(name, default))
-
-        for target, cookies, redirection in (
-            ('/film?id=%C3%A4', ' sid=1', 'https://www.site.com//there?do=1'),
-            ('//there?do=1', ' sid=1', '../act'),
-            ('/act', ' sid=1', None),
-            ('/film/api', ' act=2; sid=1', None),
-            ('/film?id=%C3%A4&ajax=true', ' sid=1', None),
-        ):
+    def test_cookies_keep_all_letters(self):
+        for cookie in 'a=é', 'a=Ж', 'a=Ж'.encode().decode('latin-1'):  # from a file, and as a site has set it
             connection = http.client.HTTPSConnection('site.com')
             connection.sock = Connection()
-            with self.subTest(target=target), mock.patch.object(site_secrets, 'get_response',
-                                                                lambda _, answer=answer(redirection): answer):
-                connection.request('GET', target, headers={'Cookie': 'act=2; sid=1'})
-                self.assertIn(f'Cookie:{cookies}\r\n', connection.sock.sent.decode())
-                connection.getresponse()
+            connection.request('GET', '/', headers={'Cookie': cookie})
+            self.assertIn(f'Cookie: a={"é" if "é" in cookie else "Ж"}'.encode(), connection.sock.sent)
 
     def test_a_proxy_passes_on_what_is_for_the_site(self):
         tunnel = http.client.HTTPSConnection('proxy', 3128)
@@ -201,7 +189,7 @@ class HomeNetworkTest(unittest.TestCase):
 
     def test_is_asked_for_no_page_of_the_internet(self):
         def secrets_for(address, *servers):
-            return {'headers': {}, 'login': {}, 'is_guarded': True, 'page': '', 'held_back': [],
+            return {'headers': {}, 'login': {}, 'hides_pages': False, 'is_guarded': True,
                     'may_ask': '//nas' not in address and '10.0.0.1' not in servers}
 
         def ask(kind, host, server, site=''):

@@ -105,7 +105,8 @@ TEST_F(RadarClient, AStreamIsFoundOnceAndNoneOfItsParts)
         for (const QString &name : {u"/master.m3u8"_s, u"/low.m3u8"_s, u"/a.bin"_s})
             ask(site.url(name));
         ASSERT_TRUE(wait_for([&] { return !found_.isEmpty(); }));
-        EXPECT_EQ(find_header(last_.headers, u"Set-Cookie"), u"a=b; domain=127.0.0.1; path=/"_s);
+        EXPECT_EQ(find_header(last_.headers, u"Set-Cookie"),
+                  u"a=b; SameSite=Lax; domain=127.0.0.1; path=/"_s);
     }
     EXPECT_EQ(first_.origin.texts.value(0).text, "#EXTM3U\n/low.m3u8\n");
     EXPECT_EQ(found_, QStringList{u"/master.m3u8"_s});
