@@ -160,14 +160,15 @@ void TFileDownloader::send_request(const QUrl &link)
 {
     // Qt would keep a login in the address for all later requests to that server, whoever wants them.
     QNetworkRequest request(link.adjusted(QUrl::RemoveUserInfo));
-    if (const QString login = link.userName() + u':' + link.password(); login != ":"_L1)
+    const bool is_meant = is_same_server(origin_of(link), origin_of(link_));
+    const QUrl &known = is_meant && link.userInfo().isEmpty() ? link_ : link; // a redirection has none
+    if (const QString login = known.userName() + u':' + known.password(); login != ":"_L1)
         request.setRawHeader("Authorization", "Basic " + login.toUtf8().toBase64());
     // A redirection may lead to another host, which must not get the secrets of the first.
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
     // Else cookies of earlier answers would take the place of those in the headers.
     request.setAttribute(QNetworkRequest::CookieLoadControlAttribute, QNetworkRequest::Manual);
     request.setTransferTimeout(int(options_.silence.count()));
-    const bool is_meant = is_same_server(origin_of(link), origin_of(link_));
     for (const auto &[name, value] : std::as_const(options_.headers)) {
         const bool is_qts = name.compare("Accept-Encoding", Qt::CaseInsensitive) == 0;
         const QString line = QString::fromUtf8(name + ':' + value);

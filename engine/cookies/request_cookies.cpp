@@ -71,21 +71,21 @@ void take_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl 
     const bool is_opened_by_other = headers.contains({u"Sec-Fetch-Site"_s, u"cross-site"_s});
 
     for (QNetworkCookie cookie : QNetworkCookie::parseCookies(cookies_of_site)) {
+        const QNetworkCookie::SameSite policy = cookie.sameSitePolicy();
+        const bool is_held_back = is_opened_by_other && policy == QNetworkCookie::SameSite::Strict;
         const bool is_for_url = is_matching(record_of(cookie), url);
         const bool is_exchanged = std::ranges::any_of(exchanged, [&](const QNetworkCookie &other) {
-            return other.name() == cookie.name() && (is_for_url || other.value() == cookie.value());
+            return other.name() == cookie.name() &&
+                   (other.value() == cookie.value() || (is_for_url && !is_held_back));
         });
-        if (is_for_url && !is_exchanged) {
+        if (is_for_url && !is_exchanged && page != url) {
             // Without being told to, a script sends cookies only to the host of its page.
             const QUrl own_host = page.resolved(QUrl(cookie.path()));
             if (page.host() == url.host() || !is_matching(record_of(cookie), own_host))
                 continue;
             cookie.setDomain(page.host());
         }
-        const QNetworkCookie::SameSite policy = cookie.sameSitePolicy();
-        const bool may_go = page.isEmpty()
-                                ? policy == QNetworkCookie::SameSite::None
-                                : !is_opened_by_other || policy != QNetworkCookie::SameSite::Strict;
+        const bool may_go = page.isEmpty() ? policy == QNetworkCookie::SameSite::None : !is_held_back;
         if (is_exchanged || may_go)
             headers.append({set_cookie, QString::fromUtf8(cookie.toRawForm())});
     }

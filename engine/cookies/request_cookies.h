@@ -11,7 +11,8 @@ QList<TcookieRec> cookies_of_headers(const TFullRequest &request);
 // lines of its answer. These give way to the ones for a download, out of all that the browser has for the
 // site:
 // - Where the browser has asked go the same cookies as before. It may have held others back, since it was
-//   another site that wanted the request, and a request can act.
+//   another site that wanted the request, and a request can act. Those that have come up on a page since go
+//   there, too.
 // - Elsewhere on the site goes what belongs there, if the site's own `page` has asked, but no strict ones if
 //   another site has opened that. Where it is empty, it is only what the browser gives to other sites' pages.
 void take_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl &url,

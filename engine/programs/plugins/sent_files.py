@@ -15,7 +15,10 @@ def look_with_options(self, path, opts=()):
 def get_audio_codec(self, path):
     if self.probe_basename != 'ffprobe':
         return codec_by_ffmpeg(self, path)
-    streams = self.get_metadata_object(path).get('streams', [])
+    try:
+        streams = self.get_metadata_object(path).get('streams', [])
+    except (OSError, ValueError):
+        return None
     return next((stream.get('codec_name') for stream in streams if stream.get('codec_type') == 'audio'), None)
 
 

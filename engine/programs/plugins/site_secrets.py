@@ -77,11 +77,14 @@ def without_page(line, asked):
 
 def as_browsers_write(value):
     """By itself Python sends no letters beyond Latin, and one wrong byte for others of a cookie."""
-    try:
-        value.encode('latin-1').decode()  # as it reads those that a site has just set
-    except UnicodeError:
-        return value.encode()
-    return value
+    def write(cookie):
+        try:
+            cookie.encode('latin-1').decode()  # as it reads those that a site has just set
+            return cookie.encode('latin-1')
+        except UnicodeError:
+            return cookie.encode()
+
+    return b';'.join(map(write, value.split(';')))
 
 
 def put_any_header(self, name, *values):

@@ -339,6 +339,8 @@ TEST_F(Download, SecretsStayWithTheirHost)
 TEST_F(Download, ALoginInAnAddressIsForThisOneAlone)
 {
     HttpServer server([](const HttpRequest &request) {
+        if (request.path == "/")
+            return http_answer("302 Found", "Location: /there\r\n", {});
         return request.headers.contains("authorization")
                    ? http_answer("200 OK", "Content-Length: 1\r\n", "a")
                    : http_answer("401 Unauthorized",
