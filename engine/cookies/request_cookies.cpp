@@ -38,6 +38,19 @@ void add_sent(QList<TcookieRec> &cookies, const TcookieRec &sent, const QUrl &ur
         cookies += sent;
 }
 
+// What the headers tell of the browser's request and its answer.
+QList<QNetworkCookie> exchanged_cookies(const QList<std::pair<QString, QString>> &headers, const QUrl &url)
+{
+    QList<QNetworkCookie> exchanged;
+    for (const auto &[name, value] : headers) {
+        if (name.compare("Cookie"_L1, Qt::CaseInsensitive) == 0)
+            exchanged += sent_cookies(value.toUtf8(), url);
+        else if (name == set_cookie)
+            exchanged += QNetworkCookie::parseCookies(value.toUtf8());
+    }
+    return exchanged;
+}
+
 } // namespace
 
 QList<TcookieRec> cookies_of_headers(const TFullRequest &request)
@@ -59,13 +72,7 @@ QList<TcookieRec> cookies_of_headers(const TFullRequest &request)
 void take_cookies_along(QList<std::pair<QString, QString>> &headers, const QUrl &url,
                         const QByteArray &cookies_of_site, const QUrl &page)
 {
-    QList<QNetworkCookie> exchanged;
-    for (const auto &[name, value] : std::as_const(headers)) {
-        if (name.compare("Cookie"_L1, Qt::CaseInsensitive) == 0)
-            exchanged += sent_cookies(value.toUtf8(), url);
-        else if (name == set_cookie)
-            exchanged += QNetworkCookie::parseCookies(value.toUtf8());
-    }
+    const QList<QNetworkCookie> exchanged = exchanged_cookies(headers, url);
     headers.removeIf([](const auto &header) { return header.first == set_cookie; });
     // Then the page has shown what it does without the strict ones.
     const bool is_opened_by_other = headers.contains({u"Sec-Fetch-Site"_s, u"cross-site"_s});
@@ -95,10 +102,8 @@ void take_link_cookies_along(QList<std::pair<QString, QString>> &headers, const 
                              const QByteArray &cookies_of_site, bool is_framed)
 {
     QSet<QByteArray> sent;
-    for (const auto &[name, value] : std::as_const(headers))
-        if (name.compare("Cookie"_L1, Qt::CaseInsensitive) == 0)
-            for (const QNetworkCookie &cookie : sent_cookies(value.toUtf8(), url))
-                sent += cookie.name();
+    for (const QNetworkCookie &cookie : exchanged_cookies(headers, url))
+        sent += cookie.name();
     headers.removeIf(
         [](const auto &header) { return header.first.endsWith("Cookie"_L1, Qt::CaseInsensitive); });
 

@@ -169,8 +169,10 @@ CredentialCheck verify(const TCredential &credential, const CredentialSurroundin
         if ((credential.*field).isEmpty())
             refuse(missing_parameter, field, problem);
     };
-    const auto find_if_given = [&](QString TCredential::*field, const QString &problem) {
-        if (!(credential.*field).isEmpty() && !surroundings.exists(credential.*field))
+    const auto expect = [&](const std::function<bool(const QString &)> &is_fine, QString TCredential::*field,
+                            const QString &problem) {
+        const bool is_refused = std::ranges::find(check.fields, field) != check.fields.end();
+        if (!(credential.*field).isEmpty() && !is_refused && !is_fine(credential.*field))
             refuse(invalid_parameter, field, problem);
     };
     switch (credential.credential_type) {
@@ -178,16 +180,14 @@ CredentialCheck verify(const TCredential &credential, const CredentialSurroundin
         return check;
     case ct_cookies_from_browser:
         need(&TCredential::cookies_browser, translate(u"Select an available browser in the list."_s));
-        if (check.result == ok && !surroundings.is_browser_available(credential.cookies_browser))
-            refuse(invalid_parameter, &TCredential::cookies_browser,
-                   translate(u"This browser is not available."_s));
+        expect(surroundings.is_browser_available, &TCredential::cookies_browser,
+               translate(u"This browser is not available."_s));
         return check;
     case ct_cookies_from_file:
         need(&TCredential::cookies_file, translate(u"Path to cookies file required."_s));
-        find_if_given(&TCredential::cookies_file, translate(u"Cookies file not found."_s));
-        if (check.result == ok && !surroundings.is_netscape_cookies_file(credential.cookies_file))
-            refuse(invalid_parameter, &TCredential::cookies_file,
-                   translate(u"File doesn't contains cookies or in not in Netscape format."_s));
+        expect(surroundings.exists, &TCredential::cookies_file, translate(u"Cookies file not found."_s));
+        expect(surroundings.is_netscape_cookies_file, &TCredential::cookies_file,
+               translate(u"File doesn't contains cookies or in not in Netscape format."_s));
         return check;
     case ct_videopass:
         need(&TCredential::videopass, translate(u"Password for video is required."_s));
@@ -198,8 +198,10 @@ CredentialCheck verify(const TCredential &credential, const CredentialSurroundin
         return check;
     case ct_client_certificate:
         need(&TCredential::client_cert_pem, translate(u"Path to client certificate is required."_s));
-        find_if_given(&TCredential::client_cert_pem, translate(u"Certificate file not found."_s));
-        find_if_given(&TCredential::client_cert_pk, translate(u"Private key file not found."_s));
+        expect(surroundings.exists, &TCredential::client_cert_pem,
+               translate(u"Certificate file not found."_s));
+        expect(surroundings.exists, &TCredential::client_cert_pk,
+               translate(u"Private key file not found."_s));
         return check;
     case ct_twofactor:
         need(&TCredential::twofactor, translate(u"2FA / OTP token required."_s));
