@@ -26,6 +26,12 @@ bool Origin::has_usual_port() const
     return port == usual_port(scheme);
 }
 
+QString Origin::address() const
+{
+    const QString server = scheme + "://"_L1 + host;
+    return has_usual_port() ? server : server + u':' + QString::number(port);
+}
+
 std::optional<Origin> origin_of(const QString &address)
 {
     static const QRegularExpression clear(
@@ -56,8 +62,8 @@ bool is_same_server(const std::optional<Origin> &asked, const std::optional<Orig
 
 QString without_page(QString headers)
 {
-    static const QRegularExpression page(uR"(^(Referer:\s*\w+://[^/?#\r\n]+/?)[^\r\n]*)"_s,
+    static const QRegularExpression page(uR"(^(Referer:\s*\w+://)(?:[^/?#\r\n]*@)?([^/?#\r\n]+/?)[^\r\n]*)"_s,
                                          QRegularExpression::CaseInsensitiveOption |
                                              QRegularExpression::MultilineOption);
-    return headers.replace(page, u"\\1"_s);
+    return headers.replace(page, u"\\1\\2"_s);
 }

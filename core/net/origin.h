@@ -14,6 +14,7 @@ struct Origin {
 
     bool is_safe() const; // nobody else reads along
     bool has_usual_port() const;
+    QString address() const; // "https://site.com", or "http://site.com:8080"
     friend bool operator==(const Origin &, const Origin &) = default;
 };
 

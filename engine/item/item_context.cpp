@@ -1,6 +1,7 @@
 #include "engine/item/item_context.h"
 
 #include "core/locale/translation.h"
+#include "core/net/origin.h"
 #include "core/text/format.h"
 #include "core/types/enum_set.h"
 #include "engine/model/credential.h"
@@ -63,8 +64,7 @@ QString ItemContext::playlist_title() const
 
 TCredential ItemContext::credential() const
 {
-    const TFullRequest &request = record.progress.request;
-    return request.has_own_credential() ? request.credential_for(request.url) : shared_credential();
+    return secrets().credential_for(record.progress.request.url);
 }
 
 const TFullRequest &ItemContext::first_request() const
@@ -73,58 +73,30 @@ const TFullRequest &ItemContext::first_request() const
     return (list ? *list : record).progress.request;
 }
 
-// What the settings have. Nothing for what radar has found: nobody has typed that, any page may have named
-// it, and the browser has shown what its site gets.
-std::function<TCredential(const QString &address)> ItemContext::credential_search() const
-{
-    const TFullRequest &typed = first_request();
-    if (typed.origin == request_origin_radar)
-        return [](const QString &) { return TCredential(); };
-    return std::bind(surroundings.find_credential, std::placeholders::_1, typed.url);
-}
-
-TCredential ItemContext::shared_credential() const
-{
-    const auto find = credential_search();
-    const QString &address = record.progress.request.url;
-    const ItemRecord *owner = playlist();
-    if (owner && owner->progress.request.has_own_credential())
-        return owner->progress.request.credential_for(address);
-    const TCredential found = find(address);
-    if (!owner || !found.friendly_name.isEmpty())
-        return found;
-    TFullRequest list = owner->progress.request; // whose cookies may be meant for its titles too
-    list.credential = find(list.url);
-    const TCredential shared = list.credential_for(address);
-    return have_auth(shared) ? shared : found;
-}
-
 bool ItemContext::has_login() const
 {
-    return std::ranges::any_of(*asked_elsewhere_ + QStringList{record.progress.request.url},
-                               [known = secrets()](const QString &site) {
-                                   return known.credential_for(site).credential_type ==
-                                          ECredentialType::ct_username_password;
-                               });
+    const QString &page = refusing_page_->isEmpty() ? record.progress.request.url : *refusing_page_;
+    return secrets().credential_for(page).credential_type == ECredentialType::ct_username_password;
 }
 
 SiteSecrets ItemContext::secrets() const
 {
     const TProgressBloc &progress = record.progress;
-    const auto find = [find = credential_search(), asked = asked_elsewhere_](const QString &address) {
-        constexpr qsizetype most = 100;
-        constexpr qsizetype longest = 2000;
-        const QString place =
-            QUrl(address).toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery | QUrl::RemoveFragment);
-        if (!place.isEmpty() && asked->size() < most && place.size() <= longest && !asked->contains(place))
-            *asked += place;
-        return find(address);
-    };
-    SiteSecrets secrets{progress.request, progress.tried.asks_for_basic, find, storage.decrypt};
-    if (!progress.request.has_own_credential())
-        secrets.request.credential = shared_credential();
-    if (const TFullRequest &first = first_request(); first.origin == request_origin_radar)
+    const TFullRequest &first = first_request();
+    SiteSecrets secrets{.request = progress.request,
+                        .list = &first == &progress.request ? TFullRequest() : first,
+                        .asks_for_basic = progress.tried.asks_for_basic,
+                        .decrypt = storage.decrypt,
+                        .note_refusal = [refusing = refusing_page_](const QString &page) {
+                            *refusing = QUrl(page).toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery |
+                                                            QUrl::RemoveFragment);
+                        }};
+    // Nothing of the settings for what radar has found: nobody has typed that, any page may have named it,
+    // and the browser has shown what its site gets.
+    if (first.origin == request_origin_radar)
         secrets.may_ask = rule_for_page(QUrl(first.url)); // else the user has typed what leads there
+    else
+        secrets.find_credential = std::bind(surroundings.find_credential, std::placeholders::_1, first.url);
     return secrets;
 }
 
@@ -137,9 +109,10 @@ ReceivedTexts ItemContext::received() const
            ReceivedTexts{{request.url, u"application/vnd.apple.mpegurl"_s, request.playlist.toUtf8()}};
 }
 
-QStringList ItemContext::take_asked_elsewhere()
+QString ItemContext::take_refusal()
 {
-    return std::exchange(*asked_elsewhere_, {});
+    const QString page = std::exchange(*refusing_page_, {});
+    return is_same_server(origin_of(page), origin_of(record.progress.request.url)) ? QString() : page;
 }
 
 void ItemContext::prepare()

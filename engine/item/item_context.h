@@ -58,13 +58,13 @@ public:
     bool is_removed = false;
 
     bool is_listed() const { return item_.parent(); }
-    QString playlist_title() const;        // empty where there is none
-    TCredential credential() const;        // with which its page is asked for
-    TCredential shared_credential() const; // unless it has one of its own
-    bool has_login() const;                // a name and a password, for its site or one that it has led to
-    SiteSecrets secrets() const;           // for whoever fetches something for it
-    ReceivedTexts received() const;        // what needs no fetching
-    QStringList take_asked_elsewhere(); // addresses of other sites for which secrets() was asked for a login
+    QString playlist_title() const; // empty where there is none
+    TCredential credential() const; // with which its page is asked for
+    bool has_login() const;         // a name and a password, for whoever has refused it last
+    SiteSecrets secrets() const;    // for whoever fetches something for it
+    ReceivedTexts received() const; // what needs no fetching
+    // The page that has refused the last run, if the one of the download has led to another server.
+    QString take_refusal();
     void prepare();
     void save();
     void save_soon();                               // at most twice a second
@@ -77,14 +77,13 @@ public:
 
 private:
     const TFullRequest &first_request() const; // that of its playlist, where it is a title
-    std::function<TCredential(const QString &address)> credential_search() const;
     void save_in(std::chrono::milliseconds interval);
 
     QObject &item_;
     mutable ObjectLog log_;
     bool is_save_due_ = false;
     bool is_unsaved_ = false;
-    const std::shared_ptr<QStringList> asked_elsewhere_ = std::make_shared<QStringList>();
+    const std::shared_ptr<QString> refusing_page_ = std::make_shared<QString>();
 };
 
 // A page decides how long its texts are.

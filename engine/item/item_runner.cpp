@@ -81,7 +81,9 @@ std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
 {
     const RunOptions &options = context_.options;
     const SiteSecrets secrets = context_.secrets();
-    const YdlRequest plain{.request = secrets.request,
+    TFullRequest request = secrets.request;
+    request.credential = secrets.credential_for(request.url);
+    const YdlRequest plain{.request = request,
                            .referer = options.referer,
                            .user_agent = options.user_agent,
                            .extra_params = context_.record.progress.tried.extra_params,
@@ -92,12 +94,12 @@ std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
     const Engines &engines = context_.surroundings.engines;
     if (!engines.are_known()) // see take_end()
         return std::nullopt;
-    auto request = private_request(plain, cookies, secrets, engines.abilities());
-    if (request && !add_received(*request, context_.received()))
-        request.reset();
-    if (!request)
+    auto made = private_request(plain, cookies, secrets, engines.abilities());
+    if (made && !add_received(*made, context_.received()))
+        made.reset();
+    if (!made)
         context_.log().AddLog(LK_ERROR, u"There is no place for a private file."_s);
-    return request;
+    return made;
 }
 
 void ItemRunner::take_report()

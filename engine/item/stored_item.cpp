@@ -158,13 +158,17 @@ bool StoredItem::set_user_agent(const QString &value)
     return true;
 }
 
+QString StoredItem::login_page() const
+{
+    const QString &refusing = record_.progress.refusing_page;
+    const QString &known = refusing.isEmpty() ? request().login_url : refusing;
+    return known.isEmpty() ? url() : known;
+}
+
 QList<TCredential> StoredItem::credentials() const
 {
     const SiteSecrets secrets = context_.secrets();
-    QList<TCredential> all;
-    for (const QString &page : QStringList{url()} + record_.progress.login_pages)
-        all += secrets.credential_for(page);
-    return all;
+    return {secrets.deciphered_credential_for(login_page()), secrets.deciphered_credential_for(url())};
 }
 
 bool StoredItem::update_credentials(const TCredential &value)
@@ -172,13 +176,18 @@ bool StoredItem::update_credentials(const TCredential &value)
     const bool has_waiting_titles = is_playlist() && in_stable_state(state());
     if (state() != yst_ready && state() != yst_done && !in_error_state(state()) && !has_waiting_titles)
         return false;
+    const QString page = login_page();
     TFullRequest &request = record_.progress.request;
-    const bool is_shared = same_as(value, context_.shared_credential(), true);
-    request.credential = is_shared ? TCredential() : value;
-    request.credential.friendly_name.clear();
-    request.credential.match_string.clear();
+    request.credential = {};
     request.login_url.clear();
-    request.is_anonymous = !is_shared && !have_auth(value);
+    request.is_anonymous = false;
+    if (!same_as(value, context_.secrets().credential_for(page), true)) { // else it is shared with others
+        request.credential = value;
+        request.credential.friendly_name.clear();
+        request.credential.match_string.clear();
+        request.is_anonymous = !have_auth(value);
+        request.login_url = page;
+    }
     context_.options.list_cookies.clear(); // of another session
     save();
     return true;

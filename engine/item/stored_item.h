@@ -12,8 +12,11 @@ public:
     const TFullRequest &request() const { return record_.progress.request; }
     const QString &url() const { return request().url; }
     const QString &headers() const { return request().headers; }
-    TCredential credential() const { return context_.credential(); } // its own, or what the settings have now
-    QList<TCredential> credentials() const; // and those for the players that have refused it
+    // The page that wants a login, or that one was typed for: its own may have led to another server.
+    virtual QString login_page() const;
+    bool may_log_in() const { return context_.secrets().may_log_in(login_page()); } // there
+    TCredential credential() const { return context_.secrets().credential_for(login_page()); }
+    QList<TCredential> credentials() const; // deciphered, and that for its own page
     const std::optional<Tydl_playlist_entry> &entry() const { return record_.entry; } // of a title
     void take_entry(const Tydl_playlist_entry &value) { record_.entry = value; }
 
@@ -82,7 +85,7 @@ public:
     // False where the present state doesn't allow it.
     bool set_referer(const QString &value);
     bool set_user_agent(const QString &value);
-    bool update_credentials(const TCredential &value);
+    bool update_credentials(const TCredential &value); // for the server of login_page()
     // Where the browser has sent the same lines as for this request.
     void take_sent_headers(const QHash<QString, QStringList> &servers_by_line);
     // The settings have another folder for what has none of its own. What has arrived stays.

@@ -127,6 +127,13 @@ std::optional<TrawLogEntry> Tvideo_downloader::raw_log_entry(qsizetype index) co
 
 // Its titles.
 
+QString Tvideo_downloader::login_page() const
+{
+    const QList<Tvideo_downloader *> titles = list_wanted(true);
+    const auto refused = std::ranges::find_if(titles, &Tvideo_downloader::lacks_login);
+    return lacks_login() || refused == titles.end() ? StoredItem::login_page() : (*refused)->login_page();
+}
+
 QList<Tvideo_downloader *> Tvideo_downloader::list_states(eydl_states states) const
 {
     QList<Tvideo_downloader *> titles = list_children();
@@ -280,8 +287,8 @@ void Tvideo_downloader::carry_out(ItemAction action)
 void Tvideo_downloader::take_result(const StepResult &result)
 {
     const bool is_refused = result.reason == ydsr_auth_error || result.reason == ydsr_private_content;
-    const QStringList login_pages = context_.take_asked_elsewhere();
-    record_.progress.login_pages = is_refused ? login_pages : QStringList();
+    const QString refusing_page = context_.take_refusal();
+    record_.progress.refusing_page = is_refused ? refusing_page : QString();
     const bool is_success = result.event == ItemEvent::run_succeeded;
     const bool was_analysis = in_info_queue();
     // New addresses may work no better than the old.

@@ -33,7 +33,8 @@ public:
     bool finished() const;        // the final file is there; of a playlist, those of all titles
     bool keeps_recording() const; // itself or in a title, so that removing it would lose one
     eydl_download_stop_reason download_stop_reason() const { return stop_reason_; }
-    bool lacks_login() const; // so the site has refused it
+    bool lacks_login() const;            // so the site has refused it
+    QString login_page() const override; // of a playlist, that of the first title that was refused
     QString error() const { return error_.translated(); }
     // What yt-dlp or ffmpeg said in the present run, or in the last one.
     const QList<TrawLogEntry> &raw_log() const { return runner_.raw_log(); }

@@ -31,8 +31,8 @@ struct TProgressBloc {
     bool live_stream = false;
     bool user_wanted = false;
     Wish wish = Wish::rest;
-    bool awaits_login = false;    // the site has refused the last one, or that there was none
-    QStringList login_pages = {}; // of other sites, to which the refused one has led
+    bool awaits_login = false;  // the site has refused the last one, or that there was none
+    QString refusing_page = {}; // that wants it, where the download's own has led to another server
     Tried tried = {};
     bool prefer_playlist = false; // where the address names a playlist and one video of it
     QString user_format = {};     // a format text
@@ -88,7 +88,7 @@ struct TProgressBloc {
 // What json_write takes as it stands.
 BOOST_DESCRIBE_STRUCT(TProgressBloc, (),
                       (final_name, final_folder, final_fqpath, thumbnail_fqpath, audio_type, video_type,
-                       live_stream, user_wanted, wish, awaits_login, login_pages, prefer_playlist,
+                       live_stream, user_wanted, wish, awaits_login, refusing_page, prefer_playlist,
                        user_format, live_iteration, workfile_path, deliveries, subtitles_wanted, creatorPID))
 
 // What the engine adds to yt-dlp's arguments when a site takes it for a robot.

@@ -4,7 +4,6 @@
 #include "core/log/secrets.h"
 #include "core/net/origin.h"
 #include "engine/model/credential.h"
-#include "engine/model/credential_handler.h"
 
 #include <QRegularExpression>
 #include <QUrl>
@@ -59,7 +58,7 @@ bool TFullRequest::is_own_site(const QString &address) const
     for (std::optional<Origin> *server : {&own, &asking})
         if (*server && (*server)->host.startsWith("www."_L1))
             (*server)->host.remove(0, 4);
-    return is_same_server(asking, own) || TCredentialHandler(credential).may_follow(address);
+    return is_same_server(asking, own);
 }
 
 QString TFullRequest::headers_for(const QString &address) const
@@ -76,11 +75,6 @@ QString TFullRequest::headers_for(const QString &address) const
             lines += line + "\r\n"_L1;
     }
     return lines;
-}
-
-TCredential TFullRequest::credential_for(const QString &address) const
-{
-    return !is_for_any_host(credential) || is_own_site(address) ? credential : TCredential();
 }
 
 bool has_secret_address(const TFullRequest &request)

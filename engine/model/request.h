@@ -18,7 +18,7 @@ struct TFullRequest {
     QString headers = {};            // "Name:value" lines, each ended by CR LF
     QStringList sent_elsewhere = {}; // "Authorization https://cdn.org": it got that header too
     TCredential credential = {};     // for this download alone; without one, the settings say what there is
-    QString login_url = {};          // for which that was typed, where the download has moved since
+    QString login_url = {};          // for whose server that was typed; empty for that of the download
     bool is_anonymous = false;       // nor shall it take one of those
     erequest_origin origin = request_origin_user;
     int playlist_index = 0; // above 0 for one of several media on its page; others may stand there by now
@@ -37,7 +37,6 @@ struct TFullRequest {
     // What goes along to an address that the page names: secrets only to the page's own server, and to those
     // that got them from the browser.
     QString headers_for(const QString &address) const;
-    TCredential credential_for(const QString &address) const; // a login only to its own sites
 };
 // What is stored as it stands.
 BOOST_DESCRIBE_STRUCT(TFullRequest, (),

@@ -9,14 +9,19 @@
 // secret goes where the browser sent it or the user meant it, and nowhere else. Cookies name their hosts
 // themselves.
 struct SiteSecrets {
-    TFullRequest request = {};   // with the credential that its page is asked with
+    TFullRequest request = {};
+    TFullRequest list = {};      // that the download is a title of, if any
     bool asks_for_basic = false; // sites want a login as HTTP itself has it
     std::function<TCredential(const QString &address)> find_credential = {}; // what the settings have
     TextCipher decrypt = {};
-    ServerRule may_ask = {}; // for everything that the page leads to
+    ServerRule may_ask = {};                                    // for everything that the page leads to
+    std::function<void(const QString &page)> note_refusal = {}; // hears who wants a login
 
+    // Where others can read along, a login goes only to a server whose address the user has typed.
+    bool may_log_in(const QString &address) const;
     // Lines for that server alone, beside the harmless ones that everybody gets.
     QStringList headers_for(const QString &address) const;
-    // With what to log in to a page there, deciphered. It may be that of a player which another site embeds.
+    // With what to log in to a page there, which may be that of a player which another site embeds.
     TCredential credential_for(const QString &address) const;
+    TCredential deciphered_credential_for(const QString &address) const;
 };

@@ -1,6 +1,7 @@
 #include "gui/credentials/credential_editor.h"
 
 #include "core/locale/translation.h"
+#include "core/net/origin.h"
 #include "core/paths/file_system.h"
 #include "core/settings/fetchora_settings.h"
 #include "engine/cookies/browsers.h"
@@ -122,9 +123,9 @@ bool store_global(TAppSettings &settings, const TCredential &credential)
 }
 
 Tframe_credential_edit::Tframe_credential_edit(TDownloadRepo &repo, Place place)
-    : repo_(repo), place_(place), comment_(new Note)
+    : repo_(repo), place_(place), comment_(new Note), meant_for_(new Note)
 {
-    QBoxLayout *groups = in_column({make_match_area(), make_type_list()}, 12);
+    QBoxLayout *groups = in_column({meant_for_, make_match_area(), make_type_list()}, 12);
     for (const Type &type : types)
         if (type.caption)
             groups->addWidget(make_fields(type.type, translated(type.caption)));
@@ -295,6 +296,20 @@ QComboBox *Tframe_credential_edit::add_choice(QString TCredential::*field, const
     return box;
 }
 
+void Tframe_credential_edit::start_item_editor(const Tvideo_downloader &item)
+{
+    start_item_editor(item.credential());
+    const std::optional<Origin> server = origin_of(item.login_page());
+    if (server && item.may_log_in())
+        meant_for_->tell(Severity::good, translate_fmt(u"The login is for %s"_s, {server->address()}));
+    else if (server)
+        meant_for_->tell(
+            Severity::warning,
+            translate_fmt(u"%s would get a password by http, where others can read it. Paste that address "
+                          u"itself to log in there."_s,
+                          {server->address()}));
+}
+
 void Tframe_credential_edit::start_item_editor(const TCredential &credential)
 {
     edit_ = {.original = credential};
@@ -310,7 +325,7 @@ bool Tframe_credential_edit::finish_item_editor(Tvideo_downloader &item, TAppSet
         comment_->tell_refusal();
         return false;
     }
-    start_item_editor(item.credential());
+    start_item_editor(item);
     return true;
 }
 

@@ -30,7 +30,8 @@ public:
     };
     Tframe_credential_edit(TDownloadRepo &repo, Place place);
 
-    // The credential of one download.
+    // The credential of one download, which the window says whom it is for, or of one that is still to come.
+    void start_item_editor(const Tvideo_downloader &item);
     void start_item_editor(const TCredential &credential);
     // Stores it, a mended password where it came from. False where that can't be now, which the user is told.
     bool finish_item_editor(Tvideo_downloader &item, TAppSettings &settings);
@@ -83,6 +84,7 @@ private:
 
     std::vector<Control> controls_;
     std::map<ECredentialType, QWidget *> groups_; // the fields of each type
+    Note *const meant_for_;
     QWidget *match_area_;
     QLineEdit *name_;
     QLineEdit *test_address_;

@@ -38,7 +38,7 @@ void edit_credentials(TDownloadRepo &repo, TAppSettings &settings, Tvideo_downlo
                       const std::function<void(bool is_changed)> &done, QWidget *parent)
 {
     auto *form = new TCredentialsForm(repo, parent);
-    form->editor.start_item_editor(item.credential());
+    form->editor.start_item_editor(item);
     QObject::connect(&form->editor, &Tframe_credential_edit::apply_clicked, &item, [form, &settings, &item] {
         if (form->editor.finish_item_editor(item, settings))
             form->accept();

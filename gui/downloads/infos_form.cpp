@@ -267,7 +267,7 @@ void TInfosForm::show_file(const QString &path)
 QWidget *TInfosForm::make_credential()
 {
     credential_ = new Tframe_credential_edit(repo_, Tframe_credential_edit::Place::tab);
-    credential_->start_item_editor(item_.credential());
+    credential_->start_item_editor(item_);
     connect(credential_, &Tframe_credential_edit::apply_clicked, this,
             [this] { credential_->finish_item_editor(item_, settings_); });
     connect(credential_, &Tframe_credential_edit::edit_as_setting_clicked, this,
@@ -278,7 +278,7 @@ QWidget *TInfosForm::make_credential()
 // Makes the credential one for all addresses of the site.
 void TInfosForm::edit_as_setting()
 {
-    const QString address = without_login(item_.url());
+    const QString address = without_login(item_.login_page());
     GlobalCredential edited{.list = settings_.value(setting::auth_credentials),
                             .test_address = discreet(address),
                             .draft = item_.credential()};
@@ -295,7 +295,7 @@ void TInfosForm::edit_as_setting()
         const bool has_it = same_as(item_.credential(), credential, true);
         if (!is_stored || (!has_it && !item_.update_credentials(credential)))
             message_->tell_refusal();
-        credential_->start_item_editor(item_.credential());
+        credential_->start_item_editor(item_);
     };
     edit_global(repo_, edited, apply, this);
 }

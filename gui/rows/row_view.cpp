@@ -177,10 +177,15 @@ ErrorText error_text(const RowFacts &facts)
         return {translatable(
                     u"The site didn't accept your browser's login. Log in there, wait a minute, then retry."),
                 {retry, {credentials}}};
+    if (wants_login && !facts.may_log_in)
+        return {
+            translatable(u"%s wants a login, but by http, where others can read it. Paste its own address "
+                         u"to log in there."),
+            {credentials, {retry}}};
     if (wants_login && have_auth(request.credential))
-        return {facts.progress.login_pages.isEmpty()
-                    ? translatable(u"The site didn't accept this login.")
-                    : translatable(u"The page leads to %s, which wants a login of its own."),
+        return {translatable(u"The site didn't accept this login."), {credentials, {retry}}};
+    if (wants_login && !facts.progress.refusing_page.isEmpty())
+        return {translatable(u"The page leads to %s, which wants a login of its own."),
                 {credentials, {retry}}};
     ErrorText error = reason_text(facts.stop_reason);
     // It may be one piece that the site has lost; the download goes on from what it has.
@@ -485,6 +490,7 @@ RowFacts row_facts(const Tvideo_downloader &item)
     if (in_error_state(facts.state)) {
         facts.error = item.error();
         facts.progress.request.credential = item.credential();
+        facts.may_log_in = item.may_log_in();
     }
     if (facts.is_playlist) {
         facts.title_count = item.entry_count();
@@ -521,8 +527,9 @@ RowView row_view(const RowFacts &facts)
     if (in_error_state(facts.state)) {
         const ErrorText error = error_text(facts);
         const QString when = announcement(facts);
-        const QStringList &sites = facts.progress.login_pages;
-        const QString refusing_site = QUrl(sites.value(sites.size() - 1)).host();
+        const QString &refusing_page = facts.progress.refusing_page;
+        const QString refusing_site =
+            QUrl(refusing_page.isEmpty() ? facts.progress.request.url : refusing_page).host();
         view.status = when.isEmpty() ? translate_fmt(error.text.toString(), {refusing_site}) : when;
         view.is_error = true;
         view.help = error.help;

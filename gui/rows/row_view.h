@@ -12,7 +12,8 @@ struct RowFacts {
     eydl_download_stop_reason stop_reason = ydsr_not_started;
     TProgressBloc progress = {};
     QString title = {};
-    QString error = {}; // in the words of the site
+    QString error = {};     // in the words of the site
+    bool may_log_in = true; // where it was refused
 
     QString extension = {};
     double duration = 0;     // seconds

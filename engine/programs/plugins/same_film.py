@@ -1,12 +1,12 @@
 # Where a run reads the page anew, that may show another film by then. So we are asked before anything is
 # fetched, and before what is there is spoilt.
 
-import json
 import os
-import socket
 
 from yt_dlp.utils import DownloadCancelled
 from yt_dlp.YoutubeDL import YoutubeDL
+
+from .site_secrets import ask_program
 
 process_info = YoutubeDL.process_info
 report_error = YoutubeDL.report_error
@@ -17,10 +17,7 @@ def is_same(info_dict, has_own_title):
     page['formats'] = [{name: stream.get(name) for name in ('format_id', 'url', 'manifest_url')}
                        for stream in info_dict.get('requested_formats') or [info_dict]]
     page['has_own_title'] = has_own_title
-    with socket.socket(socket.AF_UNIX) as program:
-        program.connect(os.environ['FETCHORA_FILM'])
-        program.sendall(json.dumps(page).encode() + b'\n')
-        return program.makefile('rb').read() == b'same'
+    return ask_program('FETCHORA_FILM', page) == b'same'
 
 
 has_found = False

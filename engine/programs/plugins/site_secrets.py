@@ -29,13 +29,24 @@ unready = InfoExtractor._ready
 match_address = InfoExtractor._match_valid_url.__func__
 calc_headers = YoutubeDL._calc_headers
 
+basic = 'Basic authentication'  # the reason that yt-dlp repeats to us
+
+
+def ask_program(name, question):
+    with socket.socket(socket.AF_UNIX) as program:
+        program.connect(os.environ[name])
+        program.sendall(json.dumps(question).encode() + b'\n')
+        return program.makefile('rb').read()
+
 
 @functools.lru_cache(maxsize=None)
-def secrets_for(address, *servers):  # to which its name has led, if that is known
-    with socket.socket(socket.AF_UNIX) as program:
-        program.connect(os.environ['FETCHORA_SECRETS'])
-        program.sendall(json.dumps([address, servers]).encode() + b'\n')
-        return json.loads(program.makefile('rb').read())
+def secrets_for(address, *servers, referer=''):  # the servers to which its name has led, if that is known
+    return json.loads(ask_program('FETCHORA_SECRETS', [address, servers, referer]))
+
+
+def tell_refusal(page):
+    """What the user types next is for the server that wants a login."""
+    ask_program('FETCHORA_REFUSAL', page)
 
 
 def peer_of(sock):
@@ -65,16 +76,6 @@ def server_of(connection):
     return server(scheme, connection.host, connection.port)
 
 
-def without_page(line, asked):
-    """Of a page elsewhere a browser tells no more than the host."""
-    page = re.match(rb'(?i)referer:\s*(https?)://(?:[^/?#]*@)?([^/?#]+)', line)
-    if not page:
-        return line
-    origin = f'{page[1].decode()}://{page[2].decode()}'
-    port = 443 if page[1] == b'https' else 80
-    return line if asked in (origin, f'{origin}:{port}') else f'Referer: {origin}/'.encode()
-
-
 def as_browsers_write(value):
     """By itself Python sends no letters beyond Latin, and one wrong byte for others of a cookie."""
     def write(cookie):
@@ -92,14 +93,14 @@ def put_any_header(self, name, *values):
 
 
 def end_headers_with_secrets(self, *args, **kwargs):
-    asked = server_of(self)
+    self.asked = asked = server_of(self)
     secrets = secrets_for(asked)
     if secrets['is_guarded']:
         if secrets['may_ask'] and not self.sock:
             self.connect()
         check_way(asked, self.sock)
-    if secrets['hides_pages']:
-        self._buffer = [without_page(line, asked) for line in self._buffer]
+    self._buffer = [secrets_for(asked, referer=line.decode('latin-1'))['referer'].encode('latin-1')
+                    if line.lower().startswith(b'referer:') else line for line in self._buffer]
     given = {line.split(b':')[0].lower() for line in self._buffer}
     for name, value in secrets['headers'].items():
         if name.lower().encode() not in given:  # else the site's own extractor knows better
@@ -108,10 +109,11 @@ def end_headers_with_secrets(self, *args, **kwargs):
 
 
 def get_response_that_tells_of_basic(self, *args, **kwargs):
-    """Only where a server asks for it does a login go as HTTP itself has it; yt-dlp repeats the reason to us."""
+    """Only where a server asks for it does a login go as HTTP itself has it."""
     response = get_response(self, *args, **kwargs)
     if response.status == 401 and 'basic' in response.getheader('WWW-Authenticate', '').lower():
-        response.reason = 'Basic authentication'
+        response.reason = basic
+        tell_refusal(self.asked)
     return response
 
 
@@ -148,32 +150,15 @@ def wrap_socket_with_certificate(self, sock, *args, server_hostname=None, **kwar
     return wrap_socket(self, sock, *args, server_hostname=server_hostname, **kwargs)
 
 
-# Its scheme, server and host, whatever may stand before them for an extractor.
-web_page = re.compile(r'(?i)(?:[^/?#]*:)?(https?://)(([^/?#]*?)(?::\d*)?)(?=[/?#]|\Z)')
-
-
-def clear_address(page):
-    """With the host that will be asked."""
-    try:
-        host = page[2].encode('idna').decode()
-    except UnicodeError:
-        host = ''
-    # What some readers skip or decode, and a login before the host, would have others see another host there.
-    if not re.fullmatch(r'(?ia)([\w.-]+|\[[\da-f:.]+\])(:\d*)?', host) or re.search(r'[\0-\x1f\x7f]', page.string):
-        raise ExtractorError('This address could be read in two ways, so nothing was asked for', expected=True)
-    return page[1] + host + page.string[page.end():]
-
-
-def is_site_of(extractor, page):
+def is_site_of(extractor, url, page):
     """Whether it was chosen for the host: it knows that by name, or reads it in the address."""
-    url = page.string
     if re.search(r'(?i)/(\.|%2e){1,2}([/;?#]|$)', url):  # this ends at another page than it seems to
         return False
     kind = type(extractor)
-    if not match_address(kind, f'{url[:page.start(2)]}site.invalid{url[page.end():]}'):
+    if not match_address(kind, page['elsewhere']):
         return True
     read = match_address(kind, url)
-    return bool(read and {page[2], page[3]} & {*read.groups()})
+    return bool(read and {page['server'], page['host']} & {*read.groups()})
 
 
 last_read = None, ''  # the extractors' module, and the page whose login it may use
@@ -181,16 +166,23 @@ last_read = None, ''  # the extractors' module, and the page whose login it may 
 
 def extract_with_login(self, url):
     global last_read
-    if page := web_page.match(url):
-        address = clear_address(page)
-        last_read = self.__module__, address if is_site_of(self, page) else ''
+    page = secrets_for(url)['page']
+    if page:
+        if not page['is_clear']:
+            raise ExtractorError('This address could be read in two ways, so nothing was asked for', expected=True)
+        last_read = self.__module__, page['address'] if is_site_of(self, url, page) else ''
     elif last_read[0] != self.__module__:  # an id, to which a page of another site has led
         last_read = self.__module__, ''
     login = secrets_for(last_read[1])['login']
     if login != getattr(self, 'site_login', login):
         self._ready = unready  # it has logged in to another site
     self.site_login = login
-    return extract(self, url)
+    try:
+        return extract(self, url)
+    except Exception as error:
+        if basic not in str(error):  # else the server has told it
+            tell_refusal(page.get('address') or last_read[1])
+        raise
 
 
 def get_param_of_site(self, name, *args, **kwargs):

@@ -144,7 +144,7 @@ TEST_F(Logins, OfASiteReachNoPlayerThatItEmbedsAndThePlayerHasItsOwn)
     item.start_get_infos();
     ASSERT_TRUE(eventually([&] { return item.state() == yst_info_failed; }));
     EXPECT_EQ(logins.mid(logins.size() - 2), (QByteArrayList{"jo:right", ""}));
-    EXPECT_EQ(QUrl(item.progress().login_pages.value(0)).host(), "localhost"_L1);
+    EXPECT_EQ(QUrl(item.login_page()).host(), "localhost"_L1);
 
     const qsizetype tries = logins.size();
     set_login(u"al"_s, u"own"_s, u"elsewhere.org"_s);

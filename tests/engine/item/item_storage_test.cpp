@@ -2,6 +2,7 @@
 #include "engine/item/item_storage.h"
 #include "engine/item/work_state.h"
 #include "engine/model/credential.h"
+#include "engine/model/site_secrets.h"
 #include "tests/core/files/fixture.h"
 #include "tests/print.h"
 
@@ -438,15 +439,16 @@ TEST_F(Storage, ALoginGoesToNoTitleOfAnotherSite)
 {
     TFullRequest request{.url = u"https://www.site.com/list"_s};
     request.credential.credential_type = ECredentialType::ct_username_password;
-    request.credential.match_string = u"site.com"_s;
     const PageDocument page = take(*storage.open(request), R"("_type": "playlist", "entries": [
         {"_type": "url", "id": "x", "url": "https://www.site.com/x"},
         {"_type": "url", "id": "y", "url": "https://media.site.com/y"},
         {"_type": "url", "id": "z", "url": "https://other.example/z"}])");
     QList<bool> have_login;
     for (const ItemRecordPtr &title : page.titles)
-        have_login += have_auth(request.credential_for(title->progress.request.url));
-    EXPECT_EQ(have_login, (QList{true, true, false}));
+        have_login +=
+            have_auth(SiteSecrets{.request = title->progress.request, .list = request}.credential_for(
+                title->progress.request.url));
+    EXPECT_EQ(have_login, (QList{true, false, false}));
 }
 
 TEST_F(Storage, OnlyTheUsersAddressesComeBackWithoutInformation)

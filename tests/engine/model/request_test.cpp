@@ -67,10 +67,6 @@ TEST(Request, ALoginThatWasTypedForItGoesToItsServer)
         request.move_to(u"https://other.co.uk/a"_s); // a list has led it there
         EXPECT_EQ(request.is_own_site(address), is_for) << address.toStdString();
     }
-    const TFullRequest listed{
-        .url = u"https://kino.co.uk/a"_s,
-        .credential = {.match_string = u"^https://kino.co.uk"_s, .credential_type = ct_username_password}};
-    EXPECT_FALSE(listed.is_own_site(u"http://kino.co.uk/a"_s)) << "the settings say for what it is";
 }
 
 TEST(Request, OneThatRadarHasFoundShowsOthersOnlyTheHostOfItsPage)
@@ -229,35 +225,65 @@ TEST(SiteSecrets, AHeaderIsAlsoForTheServersThatGotItFromTheBrowser)
 TEST(SiteSecrets, LoginsAreForTheSitesThatTheyAreMeantFor)
 {
     using enum ECredentialType;
-    const TCredential of_player{
-        .friendly_name = u"player"_s, .credential_type = ct_username_password, .username = u"player"_s};
-    const TCredential of_browser{.credential_type = ct_cookies_from_browser};
     const auto find = [&](const QString &address) {
-        return address.contains("player.org"_L1) ? of_player : of_browser;
+        return address.contains("player.org"_L1)
+                   ? TCredential{.friendly_name = u"player"_s, .username = u"player"_s}
+                   : TCredential{.credential_type = ct_cookies_from_browser, .username = u"browser"_s};
     };
     const struct {
+        const char *what;
         ECredentialType type;
-        QString meant_for; // also
-        bool is_anonymous;
-        QStringList names; // for the site itself, for another, for the player that it embeds
+        QString login_url;
+        bool is_of_list;
+        // for the page itself, one that it leads to, that one by http, and a player that the settings know
+        QStringList logins;
     } cases[] = {
-        {ct_username_password, {}, false, {u"site"_s, u""_s, u"player"_s}},
-        {ct_username_password, u"player.org"_s, false, {u"site"_s, u""_s, u"site"_s}},
-        {ct_twofactor, {}, false, {u"site"_s, u""_s, u"player"_s}},
-        {ct_client_certificate, {}, false, {u"site"_s, u""_s, u"player"_s}},
-        {ct_videopass, {}, false, {u"site"_s, u"site"_s, u"player"_s}},
-        {ct_noauth, {}, true, {u"site"_s, u"site"_s, u"site"_s}},
+        {"typed before anybody has refused",
+         ct_username_password,
+         {},
+         false,
+         {u"typed"_s, u"browser"_s, u"browser"_s, u"player"_s}},
+        {"typed when the other has refused",
+         ct_username_password,
+         u"https://other.org/film"_s,
+         false,
+         {u"browser"_s, u"typed"_s, u"browser"_s, u"player"_s}},
+        {"also where that speaks plain http",
+         ct_twofactor,
+         u"http://other.org/film"_s,
+         false,
+         {u"browser"_s, u"typed"_s, u"browser"_s, u"player"_s}},
+        {"typed for a list whose titles are elsewhere",
+         ct_username_password,
+         u"https://other.org/"_s,
+         true,
+         {u"browser"_s, u"typed"_s, u"browser"_s, u"player"_s}},
+        {"typed for a player that the settings know",
+         ct_client_certificate,
+         u"https://player.org/"_s,
+         false,
+         {u"browser"_s, u"browser"_s, u"browser"_s, u"typed"_s}},
+        {"for the film, wherever that is",
+         ct_videopass,
+         {},
+         false,
+         {u"typed"_s, u"typed"_s, u"typed"_s, u"player"_s}},
     };
-    for (const auto &[type, meant_for, is_anonymous, names] : cases) {
-        SiteSecrets secrets{.request = {.url = u"https://site.com/"_s, .is_anonymous = is_anonymous},
-                            .find_credential = find};
-        secrets.request.credential = {
-            .friendly_name = u"site"_s, .match_string = meant_for, .credential_type = type};
+    for (const auto &[what, type, login_url, is_of_list, logins] : cases) {
+        SiteSecrets secrets{.request = {.url = u"http://site.com/"_s}, .find_credential = find};
+        if (is_of_list)
+            secrets.list.url = u"http://site.com/list"_s;
+        TFullRequest &typed = is_of_list ? secrets.list : secrets.request;
+        typed.credential = {.credential_type = type, .username = u"typed"_s};
+        typed.login_url = login_url;
         QStringList found;
-        for (const auto &address :
-             {u"https://site.com/a"_s, u"https://other.org/"_s, u"https://player.org/"_s})
-            found += secrets.credential_for(address).friendly_name;
-        EXPECT_EQ(found, names) << int(type);
+        for (const auto &address : {u"http://site.com/a"_s, u"https://other.org/"_s, u"http://other.org/"_s,
+                                    u"https://player.org/"_s})
+            found += secrets.credential_for(address).username;
+        EXPECT_EQ(found, logins) << what;
+        typed.credential = {};
+        typed.is_anonymous = true;
+        EXPECT_EQ(secrets.credential_for(u"https://player.org/"_s).username, QString()) << "nor any other";
     }
 }
 

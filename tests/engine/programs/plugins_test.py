@@ -8,6 +8,7 @@ import multiprocessing
 import os
 import pathlib
 import pkgutil
+import re
 import shutil
 import ssl
 import sys
@@ -22,6 +23,7 @@ sys.dont_write_bytecode = True
 
 import site_secrets  # noqa: E402
 from yt_dlp.extractor.common import InfoExtractor  # noqa: E402
+from yt_dlp.utils import ExtractorError  # noqa: E402
 from yt_dlp.YoutubeDL import YoutubeDL  # noqa: E402
 
 # Where these are missing, a plugin does the same in another way.
@@ -92,32 +94,22 @@ class SecretsTest(unittest.TestCase):
     """Each server is to get the secrets that are for it."""
 
     def setUp(self):
-        def secrets_for(address):
-            return {'headers': {'For': address}, 'login': {'username': address}, 'hides_pages': True,
-                    'is_guarded': False}
+        def secrets_for(address, referer=''):
+            page = re.match(r'(.*?https?://)(([^/?#:]*)[^/?#]*)(.*)', address)
+            return {'headers': {'For': address}, 'login': {'username': address}, 'referer': 'Referer: seen',
+                    'is_guarded': False,
+                    'page': {} if not page else {'is_clear': True, 'address': address[address.index('http'):], 'host': page[3],
+                                      'server': page[2], 'elsewhere': f'{page[1]}site.invalid{page[4]}'}}
 
         patch = mock.patch.object(site_secrets, 'secrets_for', secrets_for)
         patch.start()
         self.addCleanup(patch.stop)
 
-    def sent(self, connection, target='/', page=''):
+    def sent(self, connection, target='/'):
         connection.sock = Connection()
-        connection.request('GET', target, headers={'Referer': page})
+        connection.request('GET', target, headers={'Referer': 'page'})
         lines = connection.sock.sent.decode().splitlines()
         return dict(line.split(': ') for line in lines if ': ' in line)
-
-    def test_only_its_own_server_hears_of_a_page(self):
-        for page, server, heard in (
-            ('https://site.com/me?key=1', 'site.com', 'https://site.com/me?key=1'),
-            ('https://site.com:443/me', 'site.com', 'https://site.com:443/me'),
-            ('https://site.com/me', 'site.com.evil', 'https://site.com/'),
-            ('https://site.com/me', 'sub.site.com', 'https://site.com/'),
-            ('https://site.com/me', 'site.com:8443', 'https://site.com/'),
-            ('http://site.com/me', 'site.com', 'http://site.com/'),
-            ('https://me:word@site.com/me', 'other.com', 'https://site.com/'),
-        ):
-            with self.subTest(page=page, server=server):
-                self.assertEqual(self.sent(http.client.HTTPSConnection(server), page=page)['Referer'], heard)
 
     def test_cookies_keep_all_letters(self):
         for cookie in 'a=é', 'a=Ж', 'a=Ж'.encode().decode('latin-1'):  # from a file, and as a site has set it
@@ -129,7 +121,8 @@ class SecretsTest(unittest.TestCase):
     def test_a_proxy_passes_on_what_is_for_the_site(self):
         tunnel = http.client.HTTPSConnection('proxy', 3128)
         tunnel.set_tunnel('site.com', 443)
-        self.assertEqual(self.sent(tunnel)['For'], 'https://site.com:443')
+        sent = self.sent(tunnel)
+        self.assertEqual((sent['For'], sent['Referer']), ('https://site.com:443', 'seen'))
         plain = http.client.HTTPConnection('proxy', 3128)
         self.assertEqual(self.sent(plain, 'http://site.com/film')['For'], 'http://site.com')
 
@@ -168,6 +161,21 @@ class SecretsTest(unittest.TestCase):
             with self.subTest(page=page):
                 self.assertEqual(login_for(pattern, page), login)
 
+    def test_it_tells_which_page_has_refused(self):
+        def refusing(page, error):
+            def refuse(self, url):
+                raise ExtractorError(error)
+
+            kind = type('SiteIE', (InfoExtractor,), {'_VALID_URL': '.*', '_real_extract': refuse})
+            with mock.patch.object(site_secrets, 'tell_refusal') as tell, \
+                    YoutubeDL({'quiet': True, 'no_warnings': True}) as ydl:
+                self.assertRaises(ExtractorError, kind(ydl).extract, page)
+                return [call.args[0] for call in tell.call_args_list]
+
+        self.assertEqual(refusing('https://site.com/film', 'Log in first'), ['https://site.com/film'])
+        self.assertEqual(refusing('https://site.com/film', 'HTTP Error 401: Basic authentication'), [],
+                         'its server has told it')
+
     def test_cookies_go_where_a_browser_sends_them(self):
         def cookie(domain):  # as those of a browser are read, however they were set
             return http.cookiejar.Cookie(0, 'id', '1', None, False, domain, True, domain[0] == '.', '/', True,
@@ -189,7 +197,7 @@ class HomeNetworkTest(unittest.TestCase):
 
     def test_is_asked_for_no_page_of_the_internet(self):
         def secrets_for(address, *servers):
-            return {'headers': {}, 'login': {}, 'hides_pages': False, 'is_guarded': True,
+            return {'headers': {}, 'login': {}, 'is_guarded': True,
                     'may_ask': '//nas' not in address and '10.0.0.1' not in servers}
 
         def ask(kind, host, server, site=''):

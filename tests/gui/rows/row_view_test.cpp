@@ -180,8 +180,11 @@ TEST(RowView, ALoginThatWasRefusedSaysSo)
     item.progress.request.credential.credential_type = ECredentialType::ct_username_password;
     EXPECT_EQ(row_view(item).status, "The site didn't accept this login."_L1);
     EXPECT_EQ(row_view(item).help.solution, credentials);
-    item.progress.login_pages = {u"https://player.org:443"_s};
+    item.progress.request.credential.credential_type = ECredentialType::ct_noauth;
+    item.progress.refusing_page = u"http://player.org/film"_s;
     EXPECT_EQ(row_view(item).status, "The page leads to player.org, which wants a login of its own."_L1);
+    item.may_log_in = false;
+    EXPECT_TRUE(row_view(item).status.startsWith("player.org wants a login, but by http"_L1));
 
     item.progress.request.credential.credential_type = ECredentialType::ct_cookies_from_browser;
     EXPECT_EQ(row_view(item).help, (WaysOut{retry, {credentials}})) << "it is mended in the browser";
