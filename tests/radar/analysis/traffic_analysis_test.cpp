@@ -200,9 +200,7 @@ TEST(TrafficAnalysis, ThePageBehindAScriptsCallIsAskedForOnlyWhereYtDlpKnowsTheS
     const auto page = [](const QByteArray &referer) {
         const auto call = recorded("GET https://known.org/api", "Content-Type: application/json",
                                    "Cookie: a=b|Referer: " + referer);
-        const auto found = analyse(call).candidates;
-        EXPECT_TRUE(found.isEmpty() || found[0].is_linked) << "another site may have opened it";
-        return addresses(found);
+        return addresses(analyse(call).candidates);
     };
     EXPECT_EQ(page("https://known.org/clip"), u"https://known.org/clip"_s);
     EXPECT_EQ(page("https://known.org/?v=1"), u"https://known.org/?v=1"_s);

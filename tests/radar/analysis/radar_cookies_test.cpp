@@ -1,0 +1,119 @@
+#include "engine/cookies/request_cookies.h"
+#include "radar/analysis/radar_cookies.h"
+#include "tests/print.h"
+
+#include <gtest/gtest.h>
+
+using namespace Qt::StringLiterals;
+
+namespace {
+
+// What the browser has for the site, and what each of its hosts then gets from a download.
+TEST(RadarCookies, ADownloadHasNoMoreThanTheBrowsersOwnRequest)
+{
+    const QByteArray all = "sid=1; secure; domain=.kino.test; path=/\n"
+                           "__Host-own=2; secure; SameSite=Strict; domain=www.kino.test; path=/\n"
+                           "key=3; secure; domain=keys.kino.test; path=/\n"
+                           "new=4; secure; domain=cdn.kino.test; path=/\n"
+                           "any=5; secure; SameSite=None; domain=.kino.test; path=/pieces";
+    const QString own = u"https://www.kino.test/film"_s;
+    const QString stream = u"https://cdn.kino.test/a.m3u8"_s;
+    const QString foreign = u"https://other.test/"_s;
+    const QString document = u"Sec-Fetch-Dest:document\n"_s;
+    const struct {
+        const char *what;
+        QString url;
+        QString page; // that plays it, or is around it
+        QString headers;
+        QString www, cdn, keys, pieces;
+    } cases[] = {
+        {"a member plays a film", u"https://www.kino.test/a.m3u8"_s, own, u"Cookie:sid=1; __Host-own=2"_s,
+         u"sid __Host-own"_s, u"sid new"_s, u"sid key"_s, u"sid new any"_s},
+        {"a signed stream", stream, own, u"Cookie:sid=1; new=4"_s, u"sid __Host-own"_s, u"sid new"_s,
+         u"sid key"_s, u"sid new any"_s},
+        {"a script asks another host without cookies",
+         stream,
+         own,
+         u"Accept:*/*"_s,
+         u"sid __Host-own"_s,
+         {},
+         u"key"_s,
+         u"any"_s},
+        {"or its own",
+         u"https://www.kino.test/a.m3u8"_s,
+         own,
+         u"Accept:*/*"_s,
+         {},
+         u"new"_s,
+         u"key"_s,
+         u"new any"_s},
+        {"a page on which a script has logged in", own, own, document + "Cookie:sid=0"_L1,
+         u"sid __Host-own"_s, u"sid new"_s, u"sid key"_s, u"sid new any"_s},
+        {"one that another site has opened", own, own,
+         document + "Sec-Fetch-Site:cross-site\nCookie:sid=1"_L1, u"sid"_s, u"sid"_s, u"sid"_s, u"sid any"_s},
+        {"a page that was only named", own, own, u"Cookie:sid=1"_s, u"sid"_s, u"sid"_s, u"sid"_s,
+         u"sid any"_s},
+        {"another site wants something done",
+         u"https://www.kino.test/act.php/x.m3u8?do=delete"_s,
+         foreign,
+         u"Accept:*/*"_s,
+         {},
+         {},
+         {},
+         u"any"_s},
+        {"a player in a frame with a login", u"https://www.kino.test/a.m3u8"_s, foreign, u"cookie:sid=1"_s,
+         u"sid"_s, u"sid"_s, u"sid"_s, u"sid any"_s},
+        {"another site's stream has set one",
+         stream,
+         foreign,
+         u"Set-Cookie:new=4"_s,
+         {},
+         u"new"_s,
+         {},
+         u"new any"_s},
+    };
+    for (const auto &[what, url, page, lines, www, cdn, keys, pieces] : cases) {
+        TDownloaditemToParse found{.url = url, .kind = url == page ? FindKind::page : FindKind::medium};
+        for (const QString &line : lines.split(u'\n'))
+            found.headers.append({line.section(u':', 0, 0), line.section(u':', 1)});
+        found.origin.visit = {QUrl(page), QUrl(page)};
+        take_cookies_along(found, all);
+        const QList<TcookieRec> cookies =
+            cookies_of_headers({.url = url, .headers = header_text(found.headers)});
+        const auto sent_to = [&](const QString &address) {
+            QStringList names;
+            for (const TcookieRec &cookie : cookies)
+                if (is_matching(cookie, QUrl(address)))
+                    names += cookie.name + (cookie.value == u"0"_s ? u"?"_s : QString());
+            names.sort();
+            return names.join(u' ');
+        };
+        const auto sorted = [](const QString &names) {
+            QStringList list = names.split(u' ');
+            list.sort();
+            return list.join(u' ');
+        };
+        SCOPED_TRACE(what);
+        EXPECT_EQ(sent_to(u"https://www.kino.test/key"_s), sorted(www));
+        EXPECT_EQ(sent_to(u"https://cdn.kino.test/b.m3u8"_s), sorted(cdn));
+        EXPECT_EQ(sent_to(u"https://keys.kino.test/1"_s), sorted(keys));
+        EXPECT_EQ(sent_to(u"https://cdn.kino.test/pieces/1"_s), sorted(pieces));
+        EXPECT_EQ(sent_to(foreign) + sent_to(u"http://www.kino.test/"_s), QString());
+    }
+}
+
+TEST(RadarCookies, OfTwoWithOneNameTheOneThatWasSentGoesAlong)
+{
+    TDownloaditemToParse found{.url = u"https://kino.test/film"_s,
+                               .kind = FindKind::page,
+                               .headers = {{u"Sec-Fetch-Dest"_s, u"document"_s},
+                                           {u"Sec-Fetch-Site"_s, u"cross-site"_s},
+                                           {u"Cookie"_s, u"sid=visitor"_s}}};
+    take_cookies_along(found, "sid=member; SameSite=Strict; domain=kino.test; path=/\n"
+                              "sid=visitor; domain=.kino.test; path=/");
+    const auto cookies = cookies_of_headers({.url = found.url, .headers = header_text(found.headers)});
+    ASSERT_EQ(cookies.size(), 1);
+    EXPECT_EQ(cookies.first().value, u"visitor"_s);
+}
+
+} // namespace
