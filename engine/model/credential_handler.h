@@ -4,21 +4,26 @@
 
 #include <QRegularExpression>
 
-// A credential with the compiled pattern of the addresses that it is for.
+// A credential and whom it is for. Its pattern has to fit the address, and the host by whole names:
+// "site.com" fits www.site.com, and "site" any site of that name, but ".*site.com.*" neither notsite.com nor
+// site.com.example.
 struct TCredentialHandler {
     int index = 0; // in the list of credentials
     bool is_new = false;
     TCredential credential = {};
-    QRegularExpression regex = {};
     QString error_text = {}; // what is wrong with the pattern
 
     explicit TCredentialHandler(const TCredential &from = {});
 
-    // The credential keeps its own pattern. False for a pattern that makes no sense.
-    bool update_regex(const QString &pattern);
     bool regex_is_valid() const { return error_text.isEmpty(); }
-    bool matches(const QString &address) const; // only where the pattern fits the host itself
+    bool matches(const QString &address) const;
     // Also where a page has led us there, and not the user. A login follows only over https and to the usual
     // port, unless the pattern names another scheme or port.
     bool may_follow(const QString &address) const;
+
+private:
+    bool names(const QString &host, const QString &port) const; // ":8080"
+
+    QRegularExpression address_;
+    QRegularExpression server_;
 };

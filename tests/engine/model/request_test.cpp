@@ -135,6 +135,23 @@ TEST(CredentialHandler, ALoginGoesToNoOtherSite)
         {u"\\.site\\.(com|org)"_s, {u"https://www.site.org/a"_s}, {u"https://www.site.com.example/"_s}},
         {u".*"_s, {u"https://site.com/a"_s, u"https://other.example/"_s}, {}},
         {u"^https?://"_s, {u"https://site.com/a"_s, u"http://other.example/"_s}, {}},
+        {u".*site.com.*"_s,
+         {u"https://site.com/a"_s, u"https://www.site.com:8443/"_s},
+         {u"https://notsite.com/"_s, u"https://site.com.evil.example/"_s, u"https://evil.example/site.com"_s,
+          u"https://evil.example/?u=site.com"_s}},
+        {u".*site.*/video/"_s,
+         {u"https://site.org/a/video/1"_s},
+         {u"https://mysite.org/video/1"_s, u"https://site.evil.example/video/1"_s}},
+        {u"(.*site.com|https?://other.org/(a|b)/.*)"_s,
+         {u"https://site.com/a"_s, u"https://other.org/b/1"_s},
+         {u"https://notsite.com/"_s, u"https://another.org/a/1"_s, u"https://other.org/c/1"_s}},
+        {u"^(http|https)://([^/]*\\.)?site\\.com(:\\d+)?(/.*)?$"_s,
+         {u"https://site.com/a"_s, u"http://m.www.site.com:81/"_s},
+         {u"https://notsite.com/"_s, u"https://site.com.evil.example/"_s}},
+        {u"http.*[\\w.-]*site.com(?:[/?#]|$)"_s, {u"https://site.com/a"_s}, {u"https://notsite.com/"_s}},
+        {u"192.168.1.5"_s, {u"http://192.168.1.5:80/a"_s}, {u"http://192.168.1.50/"_s}},
+        {u"nas:8080"_s, {u"http://nas:8080/a"_s}, {u"http://nas:80801/"_s, u"http://nas.example:8080/"_s}},
+        {u"/members/"_s, {}, {u"https://evil.example/members/"_s, u"http://nas/members/"_s}},
     };
     for (const auto &[pattern, meant, foreign] : cases) {
         const TCredentialHandler handler({.match_string = pattern});
@@ -147,13 +164,13 @@ TEST(CredentialHandler, ALoginGoesToNoOtherSite)
 
 TEST(CredentialHandler, SaysWhatIsWrongWithAPattern)
 {
-    TCredentialHandler handler({.match_string = u"a(b"_s});
-    EXPECT_FALSE(handler.regex_is_valid());
-    EXPECT_NE(handler.error_text, QString());
-    EXPECT_FALSE(handler.matches(u"a(b"_s));
-    EXPECT_TRUE(handler.update_regex(u"a\\(b"_s));
-    EXPECT_EQ(handler.error_text, QString());
-    EXPECT_TRUE(handler.matches(u"a(b"_s));
+    const TCredentialHandler wrong({.match_string = u"a(b"_s});
+    EXPECT_FALSE(wrong.regex_is_valid());
+    EXPECT_NE(wrong.error_text, QString());
+    EXPECT_FALSE(wrong.matches(u"a(b"_s));
+    const TCredentialHandler right({.match_string = u"a\\(b"_s});
+    EXPECT_EQ(right.error_text, QString());
+    EXPECT_TRUE(right.matches(u"a(b"_s));
 }
 
 TEST(CredentialHandler, ALoginFollowsAPageOnlyToSafetyOrWhereItsPatternNames)
@@ -174,7 +191,9 @@ TEST(CredentialHandler, ALoginFollowsAPageOnlyToSafetyOrWhereItsPatternNames)
         {u"http://site.com"_s, u"http://site.com:8080/"_s, false},
         {u"http://site.com:8080/"_s, u"http://site.com:8080"_s, true},
         {u"https?://site.com"_s, u"http://site.com/a"_s, true},
+        {u"https://site.com(:8443)?/"_s, u"https://site.com:9000/a"_s, false},
         {u".*"_s, u"http://site.com/a"_s, false},
+        {u".*"_s, u"https://site.com:8443/a"_s, false},
         {u"site.com"_s, u"https://site.com\n.evil.example/"_s, false},
     };
     for (const auto &[pattern, address, may_follow] : cases) {
