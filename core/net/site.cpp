@@ -21,12 +21,16 @@ QString site_of(const QUrl &url)
     if (!QHostAddress(host).isNull())
         return host;
     const CookieRules rules;
+    QUrl below = url; // since each host may have cookies of its own
+    below.setHost(u"x."_s + host);
     QNetworkCookie cookie("name");
-    for (qsizetype count = 2; count <= host.count(u'.'); ++count) {
+    QString site = host;
+    for (qsizetype count = host.count(u'.') + 1; count > 1; --count) {
         const QString domain = host.section(u'.', -count);
         cookie.setDomain(u'.' + domain);
-        if (rules.validateCookie(cookie, url))
-            return domain;
+        if (!rules.validateCookie(cookie, below))
+            break;
+        site = domain;
     }
-    return host;
+    return site;
 }
