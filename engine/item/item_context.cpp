@@ -92,11 +92,13 @@ SiteSecrets ItemContext::secrets() const
                                                             QUrl::RemoveFragment);
                         }};
     // Nothing of the settings for what radar has found: nobody has typed that, any page may have named it,
-    // and the browser has shown what its site gets.
+    // and the browser has shown what its site gets. What was copied may come from a page's script, so it is
+    // asked as if a page had led there.
+    const QString typed = first.origin == request_origin_user ? first.url : QString();
     if (first.origin == request_origin_radar)
-        secrets.may_ask = rule_for_page(QUrl(first.url)); // else the user has typed what leads there
+        secrets.may_ask = rule_for_page(QUrl(first.url)); // else the user has chosen what leads there
     else
-        secrets.find_credential = std::bind(surroundings.find_credential, std::placeholders::_1, first.url);
+        secrets.find_credential = std::bind(surroundings.find_credential, std::placeholders::_1, typed);
     return secrets;
 }
 

@@ -168,7 +168,7 @@ Retry ItemRunner::take_failure(FailedRun run, const QString &host)
     // For what the program found by itself nobody is asked to log in.
     run.has_browser = run.asks_page &&
                       context_.credential().credential_type == ECredentialType::ct_cookies_from_browser &&
-                      record.progress.request.origin == request_origin_user;
+                      record.progress.request.origin != request_origin_radar;
     run.is_on_page_of_list = record.is_on_page_of_list();
     run.is_listed = run.is_on_page_of_list || has_address_of_list(record);
     run.list_is_new = !tried.list_rest.hasExpired();

@@ -358,7 +358,7 @@ try {
         return nullptr;
     if (record->information.id.isEmpty()) {
         // The user's own addresses come back. Others were found by the program, which has better ones by now.
-        if (record->progress.request.origin != request_origin_user) {
+        if (record->progress.request.origin == request_origin_radar) {
             TFile::Delete(path(*this, id, progress_file), 0);
             return nullptr;
         }

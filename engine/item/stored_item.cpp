@@ -208,7 +208,10 @@ void StoredItem::take_fresh_request(const TFullRequest &value)
 
 void StoredItem::take_origin(erequest_origin value)
 {
-    record_.progress.request.origin = value;
+    erequest_origin &origin = record_.progress.request.origin;
+    if (value == origin || (value != request_origin_user && origin != request_origin_radar))
+        return; // it was typed or copied before
+    origin = value;
     context_.save_soon();
 }
 

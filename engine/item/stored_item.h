@@ -81,7 +81,7 @@ public:
     void set_received(const ReceivedTexts &value) { context_.received_page.take(value); }
     // The browser has asked for the same medium once more, perhaps at a fresh address.
     void take_fresh_request(const TFullRequest &value);
-    void take_origin(erequest_origin value); // the user has typed what radar had found
+    void take_origin(erequest_origin value); // the user has typed or copied what was found
     // False where the present state doesn't allow it.
     bool set_referer(const QString &value);
     bool set_user_agent(const QString &value);

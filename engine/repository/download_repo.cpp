@@ -152,8 +152,7 @@ TDownloadRepo::Added TDownloadRepo::create_downloader(const TFullRequest &reques
 {
     const ItemRecordPtr record = surroundings_.storage.open(request, surroundings_.is_in_use);
     if (Tvideo_downloader *known = find_id(record->id)) {
-        if (request.origin != request_origin_radar)
-            known->take_origin(request.origin);
+        known->take_origin(request.origin);
         return {known, false};
     }
     return unreferenced_add(std::make_unique<Tvideo_downloader>(surroundings_, record, nullptr));

@@ -39,7 +39,7 @@ Modes::Modes(TAppSettings &settings, TDownloadRepo &repo, NewDownloads &download
       clipboard_(written_urls,
                  [&downloads](const QStringList &addresses) {
                      for (const QString &address : addresses)
-                         downloads.analyse_url(address);
+                         downloads.analyse_url(address, request_origin_clipboard);
                  }),
       buttons_(new QButtonGroup(this))
 {

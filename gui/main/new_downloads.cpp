@@ -116,11 +116,11 @@ TDownloadRepo::Added NewDownloads::create(const TFullRequest &request)
     return added;
 }
 
-void NewDownloads::analyse_url(const QString &url)
+void NewDownloads::analyse_url(const QString &url, erequest_origin origin)
 {
     if (url.isEmpty())
         return;
-    const auto [item, is_new] = create({.url = url});
+    const auto [item, is_new] = create({.url = url, .origin = origin});
     if (!is_new)
         return add_again(*item);
     doubt_end_of_address(*item);
@@ -142,8 +142,9 @@ void NewDownloads::doubt_end_of_address(Tvideo_downloader &item)
             return;
         is_over = true;
         QTimer::singleShot(0, &item, [this, &item, shorter] { // others are still being told of its state
+            const erequest_origin origin = item.request().origin;
             item.delete_item(true, false);
-            analyse_url(shorter);
+            analyse_url(shorter, origin);
         });
     };
     connect(&item, &Tvideo_downloader::OnYdlOperation, this, replace);

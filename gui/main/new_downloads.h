@@ -13,7 +13,7 @@ public:
     NewDownloads(TAppSettings &settings, TDownloadRepo &repo, TnotificationService &questions,
                  DownloadList &list, StatusLine &status);
 
-    void analyse_url(const QString &url);
+    void analyse_url(const QString &url, erequest_origin origin = request_origin_user);
     RadarFinds &radar_finds() { return radar_finds_; }
     // One that the user has prepared in detail.
     void add_prepared(std::unique_ptr<Tvideo_downloader> item);

@@ -2,7 +2,9 @@
 #include "tests/core/files/fixture.h"
 #include "tests/gui/main/fixture.h"
 
+#include <QClipboard>
 #include <QLabel>
+#include <QToolButton>
 
 namespace {
 
@@ -32,6 +34,27 @@ TEST_F(MainWindowTest, AnAddressIsAddedOnceAndTriedAgainWhereItHasFailed)
     window_.downloads().analyse_url(u"https://x.org/1"_s);
     EXPECT_TRUE(says(u"Already added ..."_s));
     EXPECT_EQ(repo_.getlist().size(), 1);
+}
+
+TEST_F(MainWindowTest, ALoginOfTheSettingsGoesByHttpOnlyWhereTheAddressWasTyped)
+{
+    const QString film = u"http://x.org/1"_s;
+    CredentialList credentials;
+    credentials.add_credential({.friendly_name = u"x"_s,
+                                .match_string = u"x.org"_s,
+                                .credential_type = ECredentialType::ct_username_password},
+                               false);
+    repo_.set_credentials(credentials);
+    button<QToolButton>(window_, u"Clipboard"_s)->click();
+    const auto copy = [&] { QGuiApplication::clipboard()->setText(film); }; // as a page's script can do, too
+    copy();
+    ASSERT_EQ(repo_.getlist().size(), 1);
+    const Tvideo_downloader &item = *repo_.getlist().first();
+    EXPECT_EQ(item.credential().friendly_name, QString());
+    window_.downloads().analyse_url(film);
+    EXPECT_EQ(item.credential().friendly_name, u"x"_s);
+    copy();
+    EXPECT_EQ(item.credential().friendly_name, u"x"_s);
 }
 
 TEST_F(MainWindowTest, WhereAnAddressNamesBothTheUserChooses)
