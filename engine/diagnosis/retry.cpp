@@ -12,6 +12,9 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr int most_tries = 4;
+constexpr auto damaged = "invalid data found"_L1;
+// The addresses of pieces may run out half-way, and the next run gets new ones.
+constexpr auto lost_piece = "giving up after"_L1;
 
 bool has_said(const FailedRun &run, bool (*is_meant)(QStringView message))
 {
@@ -31,7 +34,7 @@ bool asks_for_basic(QStringView message)
     return message.contains("HTTP Error 401: Basic"_L1);
 }
 
-// So the site has refused nothing, and it will pass.
+// Whether nobody could be asked: then the site has refused nothing, and it will pass.
 bool lacks_network(const FailedRun &run)
 {
     const auto tells_of_absence = [&](const TrawLogEntry &entry) {
@@ -58,17 +61,42 @@ Retry wait(int runs, int most_runs, std::chrono::seconds delay)
     return runs < most_runs ? Retry{RetryAction::run_again, delay} : Retry();
 }
 
+// How often the same may help, though yt-dlp has tried again by itself.
+int most_repeats(const FailedRun &run, eydl_download_stop_reason reason)
+{
+    constexpr auto any = ydsr_generic_error;
+    struct Failure {
+        eydl_download_stop_reason reason;
+        QLatin1StringView words; // of an error
+        int most_repeats;
+    };
+    constexpr Failure failures[] = {
+        // The first that fits counts.
+        {ydsr_removed_content, lost_piece, 1},
+        {ydsr_removed_content, {}, 0},
+        {any, "unable to extract js player url"_L1, most_tries},
+        {any, "unable to extract video data"_L1, most_tries},
+        {any, "unable to download video data"_L1, most_tries},
+        {ydsr_auth_error, lost_piece, 1},
+        {any, damaged, 1},
+        {ydsr_net_error, {}, 1},
+        {ydsr_server_error, {}, 1},
+    };
+    const auto fits = [&](const Failure &failure) {
+        return (failure.reason == reason || failure.reason == any) &&
+               (failure.words.isEmpty() || has_error(run, failure.words));
+    };
+    const auto found = std::ranges::find_if(failures, fits);
+    return found == std::end(failures) ? 0 : found->most_repeats;
+}
+
 // The same again, or with new addresses.
 Retry repeat_alone(const FailedRun &run, const Tried &tried, eydl_download_stop_reason reason)
 {
-    constexpr auto delay = 3s;
     const bool is_outage = reason == ydsr_net_error || reason == ydsr_server_error;
     // Two minutes long, from when nothing more comes: a server may have to start anew.
     if (run.fetches_media && (reason == ydsr_net_error || (is_outage && !run.reconnects)))
         return wait(tried.idle_runs, 11, 1s * (1 << std::min(tried.idle_runs, 4)));
-    // The addresses of pieces may run out half-way, and the next run gets new ones.
-    const bool lacks_piece =
-        (reason == ydsr_removed_content || reason == ydsr_auth_error) && has_error(run, "giving up after"_L1);
     const bool is_overloaded = !run.fetches_media && has_error(run, "http error 503"_L1);
     if (reason == ydsr_too_busy || is_overloaded) { // many count the requests of some seconds, or of a minute
         const int refusals = run.fetches_media ? tried.idle_runs : tried.runs;
@@ -76,27 +104,20 @@ Retry repeat_alone(const FailedRun &run, const Tried &tried, eydl_download_stop_
     }
     if (reason == ydsr_disk_full || reason == ydsr_io_error) // a full disk stays full
         return {};
-    // A fetch may take as many runs as it likes, as long as each brings something.
-    const int runs_in_vain = run.fetches_media ? std::max(tried.idle_runs - 1, 0) : tried.runs;
-    // Merging them would fail again.
-    const bool are_damaged = has_error(run, "invalid data found"_L1);
+
     const bool asks_list =
         run.had_document && run.is_listed && !run.list_is_new && tried.restarts < most_tries;
     const bool needs_information = asks_list || run.information_is_obsolete;
-    if (run.had_document && !is_outage && !are_damaged && (asks_list || !run.is_on_page_of_list))
+    const bool are_damaged = has_error(run, damaged); // merging them would fail again
+    const bool may_have_run_out = run.had_document && !is_outage && !are_damaged;
+    if (may_have_run_out && (asks_list || !run.is_on_page_of_list))
         return {needs_information ? RetryAction::refresh_information : RetryAction::ask_page};
-    if (runs_in_vain + tried.restarts >= most_tries || (reason == ydsr_removed_content && !lacks_piece))
-        return {};
-
-    const bool is_passing = has_error(run, "unable to extract js player url"_L1) ||
-                            has_error(run, "unable to extract video data"_L1) ||
-                            has_error(run, "unable to download video data"_L1);
-    // By itself yt-dlp has waited and tried again many times.
-    const bool deserves_one = are_damaged || lacks_piece || is_outage;
-    if (!is_passing && (!deserves_one || runs_in_vain > 0))
+    // A fetch may take as many runs as it likes, as long as each brings something.
+    const int runs_in_vain = run.fetches_media ? std::max(tried.idle_runs - 1, 0) : tried.runs;
+    if (runs_in_vain >= std::min(most_repeats(run, reason), most_tries - tried.restarts))
         return {};
     return {.action = needs_information ? RetryAction::refresh_information : RetryAction::run_again,
-            .delay = delay,
+            .delay = 3s,
             .begins_anew = are_damaged};
 }
 

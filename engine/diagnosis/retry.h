@@ -6,8 +6,8 @@
 #include <chrono>
 #include <optional>
 
-// What follows a run of yt-dlp or ffmpeg that has failed, before anyone is told: the one place that decides
-// it. `ItemRunner::try_again` carries it out.
+// Whether, and how, to try again after a run of yt-dlp or ffmpeg that has failed: the one place that decides
+// it, before anyone is told. `ItemRunner::try_again` carries it out.
 
 // What the run has left, and what there is to turn to.
 struct FailedRun {
