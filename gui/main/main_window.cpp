@@ -8,10 +8,10 @@
 #include "core/text/addresses.h"
 #include "gui/controls/bubble.h"
 #include "gui/controls/dropped.h"
-#include "gui/controls/focus_ring.h"
 #include "gui/controls/icon_button.h"
 #include "gui/controls/label.h"
 #include "gui/controls/layouts.h"
+#include "gui/controls/ring.h"
 #include "gui/desktop/desktop.h"
 #include "gui/main/address_field.h"
 #include "gui/main/corner_panel.h"
@@ -99,7 +99,7 @@ MainWindow::MainWindow(TAppSettings &settings, const Services &services, TDownlo
       side_bar_(new SideBar(services, actions.open_settings)),
       status_(new StatusLine),
       list_(new DownloadList(rows)),
-      ring_(new FocusRing(list_)),
+      ring_(new Ring(list_)),
       downloads_(settings, repo, questions, *list_, *status_),
       address_(
           new AddressField([this](const QString &text) { return add_typed(text); }, actions.add_in_detail)),

@@ -64,6 +64,7 @@ DownloadList::DownloadList(const RowHost &host) : host_(host), empty_(new QLabel
     setWidget(new QWidget);
     setFrameShape(QFrame::NoFrame);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setFocusPolicy(Qt::ClickFocus); // its rows are what Tab looks for
     verticalScrollBar()->setSingleStep(DownloadRow::line_height() / 2);
     widget()->setProperty("role", u"list"_s);
     empty_->setAlignment(Qt::AlignCenter);

@@ -415,7 +415,7 @@ QString facts_text(const RowFacts &facts)
     if (!facts.resolution.isEmpty())
         texts += facts.resolution;
     if (facts.size > 0)
-        texts += translate_fmt(u"%.1f Mb"_s, {megabytes(facts.size)});
+        texts += get_international().user_default().build_size_string(facts.size, false);
     return join_texts(texts, u" · "_s);
 }
 

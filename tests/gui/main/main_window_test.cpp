@@ -2,6 +2,7 @@
 #include "gui/controls/switch.h"
 #include "gui/main/folder_check.h"
 #include "gui/main/mode_explanation.h"
+#include "gui/rows/download_list.h"
 #include "tests/gui/main/fixture.h"
 
 #include <QDropEvent>
@@ -196,6 +197,8 @@ TEST_F(MainWindowTest, EveryControlHasANameAndCanBeReachedByKeyboard)
         EXPECT_FALSE(name.isEmpty()) << control->metaObject()->className();
         EXPECT_TRUE(control->focusPolicy() & Qt::TabFocus) << qPrintable(name);
     }
+    EXPECT_FALSE(child<DownloadList>(window_)->focusPolicy() & Qt::TabFocus)
+        << "it has no name, but its rows do";
 }
 
 TEST_F(MainWindowTest, TheModeIsTheLatestOneIfTheSettingsSaySo)

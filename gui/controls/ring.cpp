@@ -1,32 +1,25 @@
-#include "gui/controls/focus_ring.h"
+#include "gui/controls/ring.h"
 
 #include "gui/theme/theme.h"
 
-#include <QFocusEvent>
+#include <QEvent>
 #include <QPainter>
 
-FocusRing::FocusRing(QWidget *target) : QWidget(target)
+Ring::Ring(QWidget *target) : QWidget(target)
 {
     setAttribute(Qt::WA_TransparentForMouseEvents);
     target->installEventFilter(this);
     hide();
 }
 
-bool FocusRing::eventFilter(QObject *, QEvent *event)
+bool Ring::eventFilter(QObject *, QEvent *event)
 {
     if (event->type() == QEvent::Resize)
         resize(parentWidget()->size());
-    if (event->type() == QEvent::FocusOut)
-        hide();
-    if (event->type() == QEvent::FocusIn) {
-        const Qt::FocusReason reason = static_cast<QFocusEvent *>(event)->reason();
-        setVisible(reason == Qt::TabFocusReason || reason == Qt::BacktabFocusReason);
-        raise();
-    }
     return false;
 }
 
-void FocusRing::paintEvent(QPaintEvent *)
+void Ring::paintEvent(QPaintEvent *)
 {
     constexpr int corner = 10;
     QPainter painter(this);
