@@ -317,12 +317,14 @@ TEST_F(Download, SecretsStayWithTheirHost)
                                (request.path == "/" ? "/next" : other.url().toEncoded()) + "\r\n",
                            {});
     });
+    QUrl with_login = server.url();
+    with_login.setUserInfo(u"jo:secret"_s);
     ASSERT_TRUE(downloader_.DownloadToStream(
-        server.url(), {.headers = {{"cookie", "login=1"},
-                                   {"Authorization", "Basic MQ=="},
-                                   {"X-Own", "1"},
-                                   {"Referer", "https://site.test/film/1"},
-                                   {"User-Agent", user_agent_text(EuserAgentPreset::user_agent_opera)}}}));
+        with_login, {.headers = {{"cookie", "login=1"},
+                                 {"Authorization", "Basic MQ=="},
+                                 {"X-Own", "1"},
+                                 {"Referer", "https://site.test/film/1"},
+                                 {"User-Agent", user_agent_text(EuserAgentPreset::user_agent_opera)}}}));
     EXPECT_TRUE(finish());
     for (const HttpRequest &request : server.requests) {
         EXPECT_EQ(request.headers.value("cookie"), "login=1");

@@ -68,15 +68,14 @@ TEST_F(SecondChoice, PutsSubtitlesIntoTheFilmOnceItsUserAgrees)
     const auto make = [&] {
         problem.reset();
         item.set_autostart(true);
-        ASSERT_TRUE(eventually([&] { return problem || in_error_state(item.state()); }));
-        ASSERT_TRUE(problem) << story(item);
+        return eventually([&] { return problem || in_error_state(item.state()); }) && problem;
     };
     const auto replace = [&] {
         EXPECT_TRUE(item.start_finish(problem->standing));
-        ASSERT_TRUE(reaches(item, yst_done));
+        EXPECT_TRUE(reaches(item, yst_done));
         EXPECT_EQ(count_frames(item.final_path()), clip_frames);
     };
-    make();
+    ASSERT_TRUE(make()) << story(item);
     EXPECT_EQ(problem->error_code, EEXIST);
     EXPECT_TRUE(is_same(problem->target, u"clip.mp4"_s));
     EXPECT_EQ(item.arrived_path(), problem->target);
@@ -84,7 +83,7 @@ TEST_F(SecondChoice, PutsSubtitlesIntoTheFilmOnceItsUserAgrees)
     EXPECT_EQ(probe(item.final_path())["streams"_L1][2]["codec_name"_L1].toString(), u"mov_text"_s);
 
     item.set_subtitle_languages({});
-    make();
+    ASSERT_TRUE(make()) << story(item);
     replace();
     EXPECT_EQ(probe(item.final_path())["streams"_L1].toArray().size(), 2) << "they are gone again";
 }

@@ -118,6 +118,7 @@ TEST_F(SecretsTest, MayStandUnderAnyNameInAnAddressThatTheRadarFound)
         {"/refused?x=a/" + password + ".b", status("403 Forbidden"), yst_info_failed, ydsr_auth_error},
         {"/odd" + query, status("418 Not " + password + " with cookie-5f1c"), yst_info_failed,
          ydsr_generic_error},
+        {"/coded?x=password%2D5f1c", status("418 Not " + password), yst_info_failed, ydsr_generic_error},
     };
     for (const auto &[path, special, end, reason] : cases) {
         SCOPED_TRACE(path.data());

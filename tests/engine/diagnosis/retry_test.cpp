@@ -279,6 +279,14 @@ TEST(ChooseRetry, WhatNobodyCouldBeAskedForWaits)
     }
 }
 
+TEST(ChooseRetry, ASiteWhoseOwnServerIsAwayHasAnswered)
+{
+    const FailedRun run{.raw_log =
+                            log_of("ERROR: Unable to download webpage: HTTP Error 522: Connection timed out"),
+                        .was_served = true};
+    EXPECT_EQ(choose_retry(run, {.runs = 4}).action, give_up);
+}
+
 TEST(ChooseRetry, ABusySiteIsLeftAloneForAWhile)
 {
     const FailedRun run{log_of(too_busy)};

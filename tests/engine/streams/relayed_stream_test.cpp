@@ -19,4 +19,15 @@ TEST(RelayedStream, WaitsLongForAServerThatIsAwayButNotForOneThatBreaksOff)
     EXPECT_EQ(stream.patience(piece, RelayedStream::nobody), 0s);
 }
 
+TEST(RelayedStream, KnowsAStationBehindTwoRedirections)
+{
+    const QUrl station(u"http://site/radio"_s);
+    const QUrl first(u"http://site/now"_s);
+    const QUrl second(u"http://cdn/1"_s);
+    RelayedStream stream(RelayedStream::Kind::live, {{station.toString()}}, {});
+    stream.take_redirect(station, first);
+    stream.take_redirect(first, second);
+    EXPECT_TRUE(stream.may_be_endless(second));
+}
+
 } // namespace
