@@ -15,19 +15,19 @@ public:
     ~Delivery() override { cancel(); }
 
     struct Place {
-        QString path = {}; // the final path, where it is empty
+        QString path = {}; // empty for the final path
         std::optional<StandingFile> replaced = {};
     };
     void aim_at(const Place &place) { place_ = place; } // for the next start
     void start();
     void cancel(); // it ends with ECANCELED, unless it has arrived
 
-    // While the file is copied, as to another disk; else it takes no time.
+    // Nothing unless the file is being copied, as to another disk; moving it takes no time.
     std::optional<int> copied_percent() const { return copied_percent_; }
 
     // For a file that has arrived, one after the other.
     void look_again(const std::function<void()> &done); // whether it is still there, as the record then tells
-    // An error of the system, or 0: then the record follows it.
+    // `error` is one of the system, or 0: then the record has the new name, too.
     void rename(const QString &name, const std::function<void(int error)> &done);
 
     // What to ask the user; nothing after a try at a place of their own, as they are still being asked.
@@ -53,7 +53,7 @@ private:
     std::shared_ptr<std::atomic_bool> goes_on_;
     std::optional<int> copied_percent_;
     bool is_users_try_ = false;
-    QString arrived_at_; // though it may still get a name that was typed in the meantime
+    QString arrived_at_; // where the file is, until it gets the name that was typed in the meantime
     Result last_;
     QList<std::function<void()>> waiting_; // with the one at work
 };

@@ -15,5 +15,5 @@ struct ItemPlace {
 // final path. All of that follows from what the page offers, what the user chose, which files there are, and
 // the place, so it is worked out anew after a change of any of these. The rest of the record stays as it is.
 TProgressBloc plan(const Tydl_meta_information &page, TProgressBloc progress, const ItemPlace &place);
-// Of that only the final path, unless the file is there already.
+// Works out the final path alone, unless the file is there already.
 void plan_final_path(TProgressBloc &progress, const ItemPlace &place);

@@ -5,20 +5,20 @@
 // What a choice makes of a download's record: its streams, its subtitles, the name and place of its file.
 // Whether the choice is allowed now, and what follows from it, is the download's own business.
 
-// When a page has arrived, perhaps in place of an earlier one. True where nobody had chosen, so that the
-// preset holds.
+// Chooses among the formats of a page that has arrived, perhaps in place of an earlier one. True where nobody
+// had chosen, so that the preset holds.
 bool choose_format_of_page(ItemContext &context, const Tydl_meta_information *earlier);
 
-// Of a title that stands on the page of its list, the list has told which one it is.
+// Whether the page shows another film than before. A title on its list's page was found there by what it is.
 bool is_of_other_film(const ItemRecord &record, const Tydl_meta_information &page);
-// Its page shows another film now. What there is of the earlier one by half the next run recognises.
+// For a page that shows another film now. If there is half of the earlier one, the next run recognises that.
 void forget_film(TProgressBloc &progress, const QString &name_from_page);
 
 // For a format that the page names in vain: another of the same quality. Empty where there is none.
 QString twin_of_missing_format(const ItemRecord &record);
 void take_twin_of_missing_format(ItemContext &context);
 
-// The same quality out of a film that was delivered. False where there is none.
+// Chooses the same quality out of a film that was delivered. False where there is none.
 bool take_delivered_twin(ItemContext &context);
 
 void choose_subtitles(ItemContext &context);           // those of the wanted languages

@@ -15,7 +15,7 @@ struct ItemRecord {
     std::optional<Tydl_playlist_entry> entry = {};  // what that playlist says of it
     QList<std::shared_ptr<ItemRecord>> titles = {}; // of a playlist; its entries have gone into them
 
-    // Otherwise the information is at most what a playlist tells of its title.
+    // Whether its page was read. If not, the information is at most what a playlist tells of its title.
     bool has_information() const { return !information.id.isEmpty() && information.creation_timestamp > 0; }
     // A title without a page of its own: all that can be known of it is what its list says.
     bool is_on_page_of_list() const { return entry && progress.request.playlist_index > 0; }

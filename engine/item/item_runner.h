@@ -12,7 +12,7 @@ class ItemRunner : public QObject {
 public:
     explicit ItemRunner(ItemContext &context) : context_(context) {}
 
-    // Gives the user time to think better of it, and a site a rest.
+    // The pause before a first job or another try: the user may think better of it, and a site gets a rest.
     static constexpr std::chrono::seconds start_delay{1};
 
     struct Order {

@@ -205,8 +205,8 @@ void PageFetch::change_document(const std::function<QByteArray()> &change,
     run_on_worker(this, change, runner_.unless_stopped(take), &context_.surroundings.document_worker);
 }
 
-// Else the few seconds that a live manifest lists would pass for the whole, and a radio station for a file
-// that never arrives.
+// A page may not tell that its stream is live. Then the few seconds that a live manifest lists would pass for
+// the whole, and a radio station for a file that never arrives.
 void PageFetch::look_whether_live(const QByteArray &text, const std::shared_ptr<PageDocument> &page)
 {
     const Tydl_stream_spec *stream = page ? unread_stream(page->information) : nullptr;
@@ -214,7 +214,7 @@ void PageFetch::look_whether_live(const QByteArray &text, const std::shared_ptr<
         return listen_in(stream->url, text, page);
     if (!stream || !has_manifest(*stream))
         return take_page(page);
-    // Of HLS, that one only lists the qualities.
+    // An HLS stream has its own playlist; the manifest only lists the qualities.
     const bool is_dash = !stream->protocol.startsWith("m3u8"_L1);
     const QString address = is_dash && !stream->manifest_url.isEmpty() ? stream->manifest_url : stream->url;
     read_manifest(address, [this, text, page](const QByteArray &manifest) {

@@ -11,7 +11,7 @@ public:
     PageFetch(ItemContext &context, ItemRunner &runner, const Titles &titles = {});
 
     void start(eMetainfoType type);
-    // Once more, for the titles that it had: `list_read` follows, and nothing is kept.
+    // Reads a list once more, for the titles that it had: `list_read` follows, and nothing is kept.
     void start_list(eMetainfoType type);
     void refuse(); // there is nothing to download
 
@@ -45,5 +45,5 @@ private:
     bool is_incomplete_ = false; // it told of an error, too
     bool is_list_ = false;       // that is read for its titles
     std::shared_ptr<PrivateFile> list_cookies_;
-    bool shows_another_ = false; // film than before
+    bool shows_another_ = false; // another film than before
 };

@@ -25,15 +25,15 @@ public:
     // Where it stands.
     TProgressBloc progress() const; // that of a playlist counts its chosen titles
     bool busy() const;
-    // Of the finished file, on its way to another disk.
+    // How much of the finished file has come to another disk, while it is copied there.
     std::optional<int> copied_percent() const { return delivery_.copied_percent(); }
     Awaited awaited() const { return runner_.awaited(); } // what it can't go on without
-    // But its program still has something to finish.
+    // Whether it was asked to stop, and its program still has something to finish.
     bool is_stopping() const { return runner_.is_stopping(); }
     bool finished() const;        // the final file is there; of a playlist, those of all titles
     bool keeps_recording() const; // itself or in a title, so that removing it would lose one
     eydl_download_stop_reason download_stop_reason() const { return stop_reason_; }
-    bool lacks_login() const;            // so the site has refused it
+    bool lacks_login() const;            // the site has refused it for want of one
     QString login_page() const override; // of a playlist, that of the first title that was refused
     QString error() const { return error_.translated(); }
     // What yt-dlp or ffmpeg said in the present run, or in the last one.
@@ -122,7 +122,7 @@ public:
     std::unique_ptr<Tvideo_downloader> replace_playlist_entry(Tvideo_downloader &title,
                                                               std::unique_ptr<Tvideo_downloader> other = {});
     bool delete_children(Tvideo_downloader &title, bool permanent); // else the next start brings it back
-    // For a title.
+    // Takes this title out of its playlist, where `other` gets its place.
     std::unique_ptr<Tvideo_downloader> pull_me_from_owner(std::unique_ptr<Tvideo_downloader> other = {});
     void take_choices(const TProgressBloc &playlist);
 
