@@ -37,7 +37,7 @@ struct Message {
 
 Message ydl_message(const QString &line)
 {
-    // Also its complaint about a command line, and an exception that it did not expect. Where it gives
+    // Its complaint about a command line is one, too, and an exception that it did not expect. Where it gives
     // up a file or a piece, a carriage return parts "ERROR:" from the message.
     static const QRegularExpression error(
         uR"(^(?:ERROR:(?: |$)|[\w.-]+: error: |)"

@@ -3,7 +3,7 @@
 #include "core/os/machine/binary.h"
 #include "engine/programs/handshake.h"
 
-// Of yt-dlp, for whoever has none that can be used.
+// The version of yt-dlp to name to whoever has none that can be used.
 inline const QString good_ydl_version = QStringLiteral("2026.12.12");
 
 // yt-dlp and ffmpeg, as this machine has them.
@@ -17,7 +17,7 @@ public:
     // until the search is over.
     void find_engines(bool log, const Found &done = {});
     bool is_searching() const { return is_searching_; }
-    // Not while they are looked for the first time, nor when somebody has changed yt-dlp since.
+    // False while they are looked for the first time, and once somebody has changed yt-dlp since.
     bool are_known() const;
     // At once, or after a search.
     void when_known(const std::function<void()> &go_on);

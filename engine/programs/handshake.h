@@ -22,7 +22,7 @@ public:
     using Done = std::function<void(const QString &version, const QString &problem)>;
     void ask(const QString &program, const Done &done);
 
-    // Of the one that has answered last.
+    // Whether the yt-dlp that has answered last has other files by now.
     bool has_changed() const;
     void tell(EngineAbilities &abilities) const;
     QJsonArray known_sites() const { return answer_[QStringLiteral("sites")].toArray(); } // for KnownSites

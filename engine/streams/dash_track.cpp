@@ -54,7 +54,7 @@ Elements children(const Elements &parents, const char *name)
     return found;
 }
 
-// Of those that lie within each other, from the outermost, the innermost that has it.
+// An attribute holds for all elements within, unless one has its own. `levels` begins with the outermost.
 QString inherited(const Elements &levels, const char *attribute, const QString &otherwise = {})
 {
     QString value = otherwise;

@@ -17,7 +17,7 @@ public:
     // of the server, if it tells one, as this computer's clock may be wrong.
     QByteArray playlist(const QByteArray &manifest, const QUrl &url, const QDateTime &server_time);
 
-    // A manifest may name a server that knows the time best. Of the first one that has come, its address.
+    // A manifest may name a server that knows the time best: its address, out of the first manifest alone.
     QUrl clock_to_ask(const QByteArray &manifest, const QUrl &url);
     void take_clock(const QDateTime &time); // invalid where it doesn't answer
 
