@@ -55,7 +55,7 @@ QString count_text(const LogModel::Row &row)
     return translate_fmt(u"repeated %d time(s)"_s, {qint64(row.event->repeat_count)});
 }
 
-// Which a closed group would hide.
+// Whether it is a group with errors, which are hidden while it is closed.
 bool holds_errors(const TLogEvent &event)
 {
     const auto *group = dynamic_cast<const TLogGroup *>(&event);

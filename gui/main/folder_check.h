@@ -13,7 +13,7 @@ struct FolderProblem {
     ETouchResult result;
     QLatin1StringView setting = {}; // that names the folder
 
-    // Ask on the main thread, or they won't follow a change of language.
+    // For the main thread: made elsewhere, the text wouldn't follow a change of language.
     QString message() const;
     QString reason() const;
     QString solution() const;

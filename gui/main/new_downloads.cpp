@@ -63,13 +63,13 @@ bool may_have_news(const Tvideo_downloader &item)
     return item.is_playlist() && std::chrono::seconds(age) > list_is_new;
 }
 
-// Or some titles of a playlist, while the others go on.
+// Itself, or some titles of a playlist while the others go on.
 bool has_failed(const Tvideo_downloader &item)
 {
     return in_error_state(item.state()) || (item.autostart() && item.failed_count() > 0);
 }
 
-// Nor ever had: a film whose page has gone may be there by half.
+// Neither now nor earlier: a film whose page has gone may be there by half.
 bool has_found_nothing(const Tvideo_downloader &item)
 {
     if (item.metainfo().creation_timestamp > 0)

@@ -35,7 +35,7 @@ QWidget &field(QWidget &control)
     return control.focusProxy() ? *control.focusProxy() : control;
 }
 
-// Also in a list that the control opens.
+// Whether the widget is part of the control, or of a list that the control opens.
 bool has(const QWidget &control, const QWidget *widget)
 {
     while (widget && widget != &control)
