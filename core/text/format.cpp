@@ -11,7 +11,7 @@ namespace {
 
 // Format texts come from outside: none may ask for more blanks or zeros than this.
 constexpr int most_padding = 255;
-// Nor go back to an earlier argument more often than this, which would make gigabytes of a few kilobytes.
+// None may go back to an earlier argument more often than this, or it makes gigabytes of a few kilobytes.
 constexpr int most_returns = 16;
 
 bool take(QStringView &format, QChar unit)
