@@ -7,16 +7,20 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// What a pattern says of the host and its port: all but the scheme and the path, wherever these stand.
-// Whatever fits a dot is one here, so names are whole: ".*site.com.*" becomes ".site.com.".
+// What a pattern says of the host and its port: "^https?://.*site.com(:81)?/films/.*$" becomes
+// "\.site\.com(:81)?". Whatever fits a dot is one here, so ".*" stands for whole names.
 QString server_pattern(QString pattern)
 {
+    // ".", "\.", ".*", "\S+", "[^/]*"
     static const QRegularExpression dots(uR"((?:(?:\\?\.|\\S|\[[^]]*[./^][^]]*\])[*+?]*)+)"_s);
+    // "^", "https?", "://"
     static const QRegularExpression scheme(uR"(\^|\bhttps?\b\??|(?:\\\.)?\\?:?\\?/\\?/)"_s);
+    // "/films/(a|b).*", "$", up to the end of an alternative
     static const QRegularExpression path(uR"(\\?[/$](?:\\.|[^|()]|(\((?:[^()]|(?1))*\)))*)"_s);
     static const QRegularExpression letter(u"\\w"_s);
     pattern.replace(dots, uR"(\.)"_s).remove(scheme);
-    return pattern.contains(letter) ? pattern.remove(path) : uR"([^:]*|\.\[.*)"_s;
+    const QString any_host = uR"([^:]*|\.\[.*)"_s;
+    return pattern.contains(letter) ? pattern.remove(path) : any_host;
 }
 
 // No pattern may keep the program busy, and an empty match is none. Hosts are compared without case.
@@ -31,8 +35,9 @@ TCredentialHandler::TCredentialHandler(const TCredential &from) : credential(fro
 {
     static const QRegularExpression any_host(uR"((^|/)\*\.)"_s); // "*.site.com", as one writes it
     const QString pattern = credential.match_string.trimmed().replace(any_host, uR"(\1(?:.*\.)?)"_s);
-    // It begins before the path. "site.com" is for www.site.com, too.
+    // What it fits begins before the path.
     address_ = compiled(uR"([^/]*(?://[^/]*)?\K(?:%1))"_s.arg(pattern));
+    // "site.com" is for www.site.com, too, but nothing is for all that ends in ".com".
     server_ = compiled(uR"((?!\.\.)(?:.+(?=\.[^.]+\.[^.]))?\.?(?:%1)\.?$)"_s.arg(server_pattern(pattern)));
     for (const QRegularExpression &regex : {address_, server_})
         if (!regex.isValid())

@@ -415,7 +415,8 @@ QString facts_text(const RowFacts &facts)
     if (!facts.resolution.isEmpty())
         texts += facts.resolution;
     if (facts.size > 0)
-        texts += get_international().user_default().build_size_string(facts.size, false);
+        texts += facts.size < 100'000 ? translate_fmt(u"%.0f kB"_s, {double(facts.size) / 1024})
+                                      : translate_fmt(u"%.1f Mb"_s, {megabytes(facts.size)});
     return join_texts(texts, u" · "_s);
 }
 

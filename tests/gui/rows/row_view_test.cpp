@@ -343,7 +343,7 @@ TEST(RowView, SmallDifferencesCount)
     item.extension = u"gif"_s;
     EXPECT_EQ(row_view(item).facts, "25:01:01"_L1); // more than a day
     item.size = 49 << 10;
-    EXPECT_TRUE(row_view(item).facts.contains("49"_L1)) << qPrintable(row_view(item).facts);
+    EXPECT_TRUE(row_view(item).facts.endsWith("49 kB"_L1));
     EXPECT_EQ(row_view(item).icon, "image"_L1);
     item.progress.conversion.target_container = tgc_mp3;
     EXPECT_EQ(row_view(item).icon, "music"_L1);
