@@ -64,9 +64,9 @@ Retry wait(int runs, int most_runs, std::chrono::seconds delay)
 // How often the same may help, though yt-dlp has tried again by itself.
 int most_repeats(const FailedRun &run, eydl_download_stop_reason reason)
 {
-    constexpr auto any = ydsr_generic_error;
+    constexpr auto any = std::nullopt;
     struct Failure {
-        eydl_download_stop_reason reason;
+        std::optional<eydl_download_stop_reason> reason;
         QLatin1StringView words; // of an error
         int most_repeats;
     };
@@ -83,7 +83,7 @@ int most_repeats(const FailedRun &run, eydl_download_stop_reason reason)
         {ydsr_server_error, {}, 1},
     };
     const auto fits = [&](const Failure &failure) {
-        return (failure.reason == reason || failure.reason == any) &&
+        return (!failure.reason || failure.reason == reason) &&
                (failure.words.isEmpty() || has_error(run, failure.words));
     };
     const auto found = std::ranges::find_if(failures, fits);

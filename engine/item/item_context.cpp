@@ -1,14 +1,9 @@
 #include "engine/item/item_context.h"
 
 #include "core/locale/translation.h"
-#include "core/net/origin.h"
 #include "core/text/format.h"
-#include "core/types/enum_set.h"
-#include "engine/model/credential.h"
 
 #include <QUrl>
-
-#include <algorithm>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
@@ -62,43 +57,38 @@ QString ItemContext::playlist_title() const
     return list ? list->title() : QString();
 }
 
+QString ItemContext::login_page() const
+{
+    const TProgressBloc &progress = record.progress;
+    for (const QString &page : {progress.refusing_page, progress.request.login_url})
+        if (!page.isEmpty())
+            return page;
+    return progress.request.url;
+}
+
 TCredential ItemContext::credential() const
 {
-    return secrets().credential_for(record.progress.request.url);
-}
-
-const TFullRequest &ItemContext::first_request() const
-{
-    const ItemRecord *list = playlist();
-    return (list ? *list : record).progress.request;
-}
-
-bool ItemContext::has_login() const
-{
-    const QString &page = refusing_page_->isEmpty() ? record.progress.request.url : *refusing_page_;
-    return secrets().credential_for(page).credential_type == ECredentialType::ct_username_password;
+    return secrets().credential_for(login_page());
 }
 
 SiteSecrets ItemContext::secrets() const
 {
     const TProgressBloc &progress = record.progress;
-    const TFullRequest &first = first_request();
+    const ItemRecord *list = playlist();
     SiteSecrets secrets{.request = progress.request,
-                        .list = &first == &progress.request ? TFullRequest() : first,
+                        .list = list ? list->progress.request : TFullRequest(),
                         .asks_for_basic = progress.tried.asks_for_basic,
-                        .decrypt = storage.decrypt,
-                        .note_refusal = [refusing = refusing_page_](const QString &page) {
-                            *refusing = QUrl(page).toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery |
-                                                            QUrl::RemoveFragment);
-                        }};
-    // Nothing of the settings for what radar has found: nobody has typed that, any page may have named it,
-    // and the browser has shown what its site gets. What was copied may come from a page's script, so it is
-    // asked as if a page had led there.
-    const QString typed = first.origin == request_origin_user ? first.url : QString();
+                        .decrypt = storage.decrypt};
+    const TFullRequest &first = list ? secrets.list : secrets.request;
+    if (first.origin == request_origin_user) // what was copied may come from a page's script
+        secrets.typed = first.url;
+    // Nothing of the settings for what radar has found: any page may have named it, and the browser has shown
+    // what its site gets.
     if (first.origin == request_origin_radar)
-        secrets.may_ask = rule_for_page(QUrl(first.url)); // else the user has chosen what leads there
+        secrets.may_ask = rule_for_page(QUrl(first.url));
     else
-        secrets.find_credential = std::bind(surroundings.find_credential, std::placeholders::_1, typed);
+        secrets.find_credential =
+            std::bind(surroundings.find_credential, std::placeholders::_1, secrets.typed);
     return secrets;
 }
 
@@ -109,12 +99,6 @@ ReceivedTexts ItemContext::received() const
         return received_page.texts();
     return received_page.texts() +
            ReceivedTexts{{request.url, u"application/vnd.apple.mpegurl"_s, request.playlist.toUtf8()}};
-}
-
-QString ItemContext::take_refusal()
-{
-    const QString page = std::exchange(*refusing_page_, {});
-    return is_same_server(origin_of(page), origin_of(record.progress.request.url)) ? QString() : page;
 }
 
 void ItemContext::prepare()

@@ -29,7 +29,8 @@ enum class Awaited : quint8 { nothing, rival, network };
 struct ListAnswer {
     StepResult result = {}; // a failure where it has no such title any more
     Tydl_playlist_entry entry = {};
-    QByteArray cookies = {}; // that came with the list, as the text of a cookies file
+    QByteArray cookies = {};    // that came with the list, as the text of a cookies file
+    QString refusing_page = {}; // that wants a login for it
 };
 
 // What is told to yt-dlp beside the request, and not stored.
@@ -59,12 +60,11 @@ public:
 
     bool is_listed() const { return item_.parent(); }
     QString playlist_title() const; // empty where there is none
-    TCredential credential() const; // with which its page is asked for
-    bool has_login() const;         // a name and a password, for whoever has refused it last
+    // The page that wants a login, or that one was typed for: its own may have led to another server.
+    QString login_page() const;
+    TCredential credential() const; // what that gets
     SiteSecrets secrets() const;    // for whoever fetches something for it
     ReceivedTexts received() const; // what needs no fetching
-    // The page that has refused the last run, if the one of the download has led to another server.
-    QString take_refusal();
     void prepare();
     void save();
     void save_soon();                               // at most twice a second
@@ -76,14 +76,12 @@ public:
     StepResult logged(const StepResult &failure, Tlog_kind kind = LK_ERROR) const; // gives it back
 
 private:
-    const TFullRequest &first_request() const; // that of its playlist, where it is a title
     void save_in(std::chrono::milliseconds interval);
 
     QObject &item_;
     mutable ObjectLog log_;
     bool is_save_due_ = false;
     bool is_unsaved_ = false;
-    const std::shared_ptr<QString> refusing_page_ = std::make_shared<QString>();
 };
 
 // A page decides how long its texts are.

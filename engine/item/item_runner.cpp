@@ -4,12 +4,15 @@
 #include "core/locale/translation.h"
 #include "core/paths/file_system.h"
 #include "core/paths/path_join.h"
+#include "core/text/addresses.h"
 #include "engine/diagnosis/stop_reason.h"
 #include "engine/item/item_names.h"
 #include "engine/item/title_records.h"
 #include "engine/model/secret_address.h"
 
 #include <QFileInfo>
+#include <QJsonDocument>
+#include <QPointer>
 #include <QTimer>
 
 #include <algorithm>
@@ -95,7 +98,15 @@ std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
     if (!engines.are_known()) // see take_end()
         return std::nullopt;
     auto made = private_request(plain, cookies, secrets, engines.abilities());
-    if (made && !add_received(*made, context_.received()))
+    // Whoever is asked now may want a login, and the one that the user types then is for that server.
+    const auto take_page = [context = &context_, is_there = QPointer(this)](const QByteArray &question) {
+        const QJsonObject page = page_in(QJsonDocument::fromJson(question)[0].toString());
+        if (is_there && !page.isEmpty())
+            context->record.progress.refusing_page = strip_url_query(page["address"_L1].toString());
+        return QJsonDocument(page).toJson(QJsonDocument::Compact);
+    };
+    if (made &&
+        !(answer_plugin(*made, u"FETCHORA_PAGE"_s, take_page) && add_received(*made, context_.received())))
         made.reset();
     if (!made)
         context_.log().AddLog(LK_ERROR, u"There is no place for a private file."_s);
@@ -163,11 +174,11 @@ Retry ItemRunner::take_failure(FailedRun run, const QString &host)
     const ItemRecord *read = record.has_information() ? &record : context_.playlist();
     run.was_served = run.has_part || (read && QUrl(read->progress.request.url).host() == host);
     run.has_rival = context_.surroundings.sites.has_others(host, place_);
-    run.has_login = context_.has_login();
+    const ECredentialType login = context_.credential().credential_type;
+    run.has_login = login == ECredentialType::ct_username_password;
     run.asks_for_file = is_media_extension(ending);
     // For what the program found by itself nobody is asked to log in.
-    run.has_browser = run.asks_page &&
-                      context_.credential().credential_type == ECredentialType::ct_cookies_from_browser &&
+    run.has_browser = run.asks_page && login == ECredentialType::ct_cookies_from_browser &&
                       record.progress.request.origin != request_origin_radar;
     run.is_on_page_of_list = record.is_on_page_of_list();
     run.is_listed = run.is_on_page_of_list || has_address_of_list(record);
@@ -282,8 +293,10 @@ void ItemRunner::await_rival(const QString &host, std::chrono::milliseconds dela
 void ItemRunner::ask_list(const std::function<void()> &go_on)
 {
     emit list_needed(unless_stopped([this, go_on](const ListAnswer &answer) {
-        if (answer.result.event != ItemEvent::run_succeeded)
+        if (answer.result.event != ItemEvent::run_succeeded) {
+            context_.record.progress.refusing_page = answer.refusing_page;
             return emit interrupted(answer.result);
+        }
         context_.record.entry->url = answer.entry.url;
         context_.record.entry->document = answer.entry.document;
         context_.options.list_cookies = answer.cookies;

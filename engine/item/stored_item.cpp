@@ -158,25 +158,17 @@ bool StoredItem::set_user_agent(const QString &value)
     return true;
 }
 
-QString StoredItem::login_page() const
-{
-    const QString &refusing = record_.progress.refusing_page;
-    const QString &known = refusing.isEmpty() ? request().login_url : refusing;
-    return known.isEmpty() ? url() : known;
-}
-
 QList<TCredential> StoredItem::credentials() const
 {
     const SiteSecrets secrets = context_.secrets();
     return {secrets.deciphered_credential_for(login_page()), secrets.deciphered_credential_for(url())};
 }
 
-bool StoredItem::update_credentials(const TCredential &value)
+bool StoredItem::update_credentials(const TCredential &value, const QString &page)
 {
     const bool has_waiting_titles = is_playlist() && in_stable_state(state());
     if (state() != yst_ready && state() != yst_done && !in_error_state(state()) && !has_waiting_titles)
         return false;
-    const QString page = login_page();
     TFullRequest &request = record_.progress.request;
     request.credential = {};
     request.login_url.clear();
@@ -186,7 +178,8 @@ bool StoredItem::update_credentials(const TCredential &value)
         request.credential.friendly_name.clear();
         request.credential.match_string.clear();
         request.is_anonymous = !have_auth(value);
-        request.login_url = page;
+        if (is_for_any_host(value))
+            request.login_url = page;
     }
     context_.options.list_cookies.clear(); // of another session
     save();

@@ -12,11 +12,10 @@ public:
     const TFullRequest &request() const { return record_.progress.request; }
     const QString &url() const { return request().url; }
     const QString &headers() const { return request().headers; }
-    // The page that wants a login, or that one was typed for: its own may have led to another server.
-    virtual QString login_page() const;
+    virtual QString login_page() const { return context_.login_page(); }
     bool may_log_in() const { return context_.secrets().may_log_in(login_page()); } // there
     TCredential credential() const { return context_.secrets().credential_for(login_page()); }
-    QList<TCredential> credentials() const; // deciphered, and that for its own page
+    QList<TCredential> credentials() const; // deciphered: for login_page(), and for its own page
     const std::optional<Tydl_playlist_entry> &entry() const { return record_.entry; } // of a title
     void take_entry(const Tydl_playlist_entry &value) { record_.entry = value; }
 
@@ -85,7 +84,7 @@ public:
     // False where the present state doesn't allow it.
     bool set_referer(const QString &value);
     bool set_user_agent(const QString &value);
-    bool update_credentials(const TCredential &value); // for the server of login_page()
+    bool update_credentials(const TCredential &value, const QString &page); // a login is for its server alone
     // Where the browser has sent the same lines as for this request.
     void take_sent_headers(const QHash<QString, QStringList> &servers_by_line);
     // The settings have another folder for what has none of its own. What has arrived stays.

@@ -287,8 +287,8 @@ void Tvideo_downloader::carry_out(ItemAction action)
 void Tvideo_downloader::take_result(const StepResult &result)
 {
     const bool is_refused = result.reason == ydsr_auth_error || result.reason == ydsr_private_content;
-    const QString refusing_page = context_.take_refusal();
-    record_.progress.refusing_page = is_refused ? refusing_page : QString();
+    if (!is_refused)
+        record_.progress.refusing_page.clear();
     const bool is_success = result.event == ItemEvent::run_succeeded;
     const bool was_analysis = in_info_queue();
     // New addresses may work no better than the old.

@@ -2,11 +2,8 @@
 
 #include "core/settings/stored_types.h"
 
-#include <QRegularExpression>
-
-// A credential and whom it is for. Its pattern has to fit the address, and the host by whole names:
-// "site.com" fits www.site.com, and "site" any site of that name, but ".*site.com.*" neither notsite.com nor
-// site.com.example.
+// A credential and whom it is for. Its pattern has to fit the address, and to spell out the name of the site:
+// ".*" may stand for any host below it, but for no part of that name. "site" is for site.com and site.org.
 struct TCredentialHandler {
     int index = 0; // in the list of credentials
     bool is_new = false;
@@ -22,8 +19,7 @@ struct TCredentialHandler {
     bool may_follow(const QString &address) const;
 
 private:
-    bool names(const QString &host, const QString &port) const; // ":8080"
+    bool spells(const QString &name, const QString &before, const QString &behind) const;
 
-    QRegularExpression address_;
-    QRegularExpression server_;
+    QString pattern_;
 };

@@ -144,6 +144,8 @@ void TProgressBloc::json_read(const QJsonObject &json, const TextCipher &decrypt
         request.headers = decrypt ? decrypt(request.headers).value_or(QString()) : QString();
     if (json["from_radar"_L1].toBool()) // older files know no more of its origin
         request.origin = request_origin_radar;
+    if (refusing_page.isEmpty()) // older files have all that were asked
+        refusing_page = json["login_pages"_L1].toArray().last().toString();
     request.title = json["page_title"_L1].toString();
     request.credential = read_credential(json);
     if (!request.credential.friendly_name.isEmpty()) // an older version's copy of one in the settings

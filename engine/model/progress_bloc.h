@@ -32,7 +32,7 @@ struct TProgressBloc {
     bool user_wanted = false;
     Wish wish = Wish::rest;
     bool awaits_login = false;  // the site has refused the last one, or that there was none
-    QString refusing_page = {}; // that wants it, where the download's own has led to another server
+    QString refusing_page = {}; // that wants it: the download's own may have led there
     Tried tried = {};
     bool prefer_playlist = false; // where the address names a playlist and one video of it
     QString user_format = {};     // a format text

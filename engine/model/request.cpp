@@ -87,6 +87,12 @@ bool hides_page(const TFullRequest &request)
     return has_secret_address(request) || !request.headers.contains("Referer:"_L1, Qt::CaseInsensitive);
 }
 
+QString shown_referer(const QString &line, const QString &address, const TFullRequest &request)
+{
+    const std::optional<Origin> page = origin_of(line.section(u':', 1).trimmed());
+    return hides_page(request) && !is_same_server(origin_of(address), page) ? without_page(line) : line;
+}
+
 QString headers_for_others(const QString &headers, const TFullRequest &request)
 {
     const QString harmless = harmless_headers(headers);

@@ -50,6 +50,9 @@ bool has_secret_address(const TFullRequest &request);
 // has typed for one that is no secret stays whole.
 bool hides_page(const TFullRequest &request);
 
+// A "Referer" line, with as much of the page as that server may know.
+QString shown_referer(const QString &line, const QString &address, const TFullRequest &request);
+
 // Of the headers for one server, those that any other may get.
 QString headers_for_others(const QString &headers, const TFullRequest &request);
 

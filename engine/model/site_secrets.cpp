@@ -33,38 +33,36 @@ QStringList SiteSecrets::headers_for(const QString &address) const
 bool SiteSecrets::may_log_in(const QString &address) const
 {
     const std::optional<Origin> server = origin_of(address);
-    const TFullRequest &first = list.url.isEmpty() ? request : list;
-    const bool is_typed = first.origin == request_origin_user && is_same_server(server, origin_of(first.url));
-    return is_typed || (server && server->is_safe());
+    return is_same_server(server, origin_of(typed)) || (server && server->is_safe());
 }
 
-// First what was typed for that server, then what the settings have for it, then what is for the page or its
-// list: that goes to their whole server, and some, like cookies, wherever they lead.
+// First a login for that server: one that was typed, or that the settings have. Else what was typed or is
+// known for the page or its list, and goes wherever they lead, like cookies.
 TCredential SiteSecrets::credential_for(const QString &address) const
 {
     const auto find = [&](const QString &page) {
         return find_credential ? find_credential(page) : TCredential();
     };
     QList<TCredential> others;
-    for (const TFullRequest &typed : {request, list}) {
-        if (!typed.has_own_credential())
+    for (const TFullRequest *own : {&request, &list}) {
+        if (!own->has_own_credential())
             continue;
-        const TCredential &credential = typed.credential;
-        if (typed.is_anonymous ||
-            (typed.is_own_site(address) && (!is_for_any_host(credential) || may_log_in(address))))
-            return credential;
-        others += credential;
+        const bool is_login = is_for_any_host(own->credential);
+        const bool may_go = !is_login || own->login_url.isEmpty() || may_log_in(address);
+        if (own->is_anonymous || (may_go && own->is_own_site(address)))
+            return own->credential;
+        if (!is_login)
+            others += own->credential;
     }
-    const TCredential found = find(address);
-    if (!found.friendly_name.isEmpty())
-        return found;
-    others.removeIf(&is_for_any_host);
-    for (const TFullRequest &page : {request, list})
-        if (const TCredential known = find(page.url);
-            !known.friendly_name.isEmpty() &&
-            (!is_for_any_host(known) || is_same_server(origin_of(address), origin_of(page.url))))
+    for (const QString &page : {address, request.url, list.url}) {
+        const TCredential known = find(page);
+        const bool is_login = is_for_any_host(known);
+        if (is_login && is_same_server(origin_of(address), origin_of(page)))
+            return known;
+        if (!is_login && !known.friendly_name.isEmpty())
             others += known;
-    return others.value(0, found);
+    }
+    return others.value(0, find(address));
 }
 
 TCredential SiteSecrets::deciphered_credential_for(const QString &address) const

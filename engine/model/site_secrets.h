@@ -10,12 +10,12 @@
 // themselves.
 struct SiteSecrets {
     TFullRequest request = {};
-    TFullRequest list = {};      // that the download is a title of, if any
+    TFullRequest list = {}; // that the download is a title of, if any
+    QString typed = {};     // the address that the user has typed; empty where a page may have written it
     bool asks_for_basic = false; // sites want a login as HTTP itself has it
     std::function<TCredential(const QString &address)> find_credential = {}; // what the settings have
     TextCipher decrypt = {};
-    ServerRule may_ask = {};                                    // for everything that the page leads to
-    std::function<void(const QString &page)> note_refusal = {}; // hears who wants a login
+    ServerRule may_ask = {}; // for everything that the page leads to
 
     // Where others can read along, a login goes only to a server whose address the user has typed.
     bool may_log_in(const QString &address) const;

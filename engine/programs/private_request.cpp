@@ -43,25 +43,7 @@ QString add_file(PrivateFiles &files, const QByteArray &content)
     return file->path();
 }
 
-// What an extractor is about to read; nothing of an id. The address may stand behind a word of its own.
-QJsonObject page_in(const QString &text)
-{
-    static const QRegularExpression web_page(
-        uR"(^(?:[^/?#]*:)?(https?://(([^/?#]*?)(?::\d*)?))(?=[/?#]|$).*)"_s,
-        QRegularExpression::CaseInsensitiveOption | QRegularExpression::DotMatchesEverythingOption);
-    const QRegularExpressionMatch page = web_page.match(text);
-    if (!page.hasMatch())
-        return {};
-    const std::optional<Origin> origin = origin_of(text.sliced(page.capturedStart(1)));
-    const QString behind_server = text.sliced(page.capturedEnd(1));
-    return {{u"is_clear"_s, origin.has_value()},
-            {u"address"_s, origin ? origin->address() + behind_server : QString()},
-            {u"server"_s, page.captured(2)},
-            {u"host"_s, page.captured(3)},
-            {u"elsewhere"_s, text.first(page.capturedStart(2)) + "site.invalid"_L1 + behind_server}};
-}
-
-// What may go to an address, for the plugin, which quotes it, then where its name has led, and a header.
+// What may go to an address, for the plugin, which quotes it, and then where its name has led.
 QByteArray answer(const SiteSecrets &secrets, const QByteArray &question)
 {
     const QJsonDocument asked = QJsonDocument::fromJson(question);
@@ -73,19 +55,36 @@ QByteArray answer(const SiteSecrets &secrets, const QByteArray &question)
     for (const QString &line : secrets.headers_for(address))
         headers[line.section(u':', 0, 0)] = line.section(u':', 1).trimmed();
     const QJsonObject login = login_parameters(secrets.deciphered_credential_for(address));
-    const QString referer = asked[2].toString();
-    const bool shows_page =
-        !hides_page(secrets.request) || origin_of(referer.section(u':', 1).trimmed()) == origin_of(address);
     const QJsonObject told{{u"is_guarded"_s, bool(secrets.may_ask)},
                            {u"may_ask"_s, !secrets.may_ask || secrets.may_ask(QUrl(address), servers)},
                            {u"headers"_s, headers},
-                           {u"login"_s, login},
-                           {u"page"_s, page_in(address)},
-                           {u"referer"_s, shows_page ? referer : without_page(referer)}};
+                           {u"login"_s, login}};
     return QJsonDocument(told).toJson(QJsonDocument::Compact);
 }
 
+QByteArray answer_referer(const TFullRequest &request, const QByteArray &question)
+{
+    const QJsonDocument asked = QJsonDocument::fromJson(question);
+    return shown_referer(asked[0].toString(), asked[1].toString(), request).toLatin1();
+}
+
 } // namespace
+
+QJsonObject page_in(const QString &text)
+{
+    static const QRegularExpression web_page(
+        uR"(^(?:[^/?#]*:)?(https?://(([^/?#]*?)(?::\d*)?))(?=[/?#]|$))"_s,
+        QRegularExpression::CaseInsensitiveOption);
+    const QRegularExpressionMatch page = web_page.match(text);
+    if (!page.hasMatch())
+        return {};
+    const std::optional<Origin> origin = origin_of(text.sliced(page.capturedStart(1)));
+    const QString behind_server = text.sliced(page.capturedEnd(1));
+    return {{u"address"_s, origin ? origin->address() + behind_server : QString()},
+            {u"server"_s, page.captured(2)},
+            {u"host"_s, page.captured(3)},
+            {u"elsewhere"_s, text.first(page.capturedStart(2)) + "site.invalid"_L1 + behind_server}};
+}
 
 bool answer_plugin(PrivateRequest &request, const QString &name,
                    const std::function<QByteArray(const QByteArray &question)> &answer)
@@ -179,11 +178,7 @@ std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &
     PrivateRequest result{std::move(ydl)};
     if (!add_plugins(result, abilities.plugin_way) ||
         !answer_plugin(result, u"FETCHORA_SECRETS"_s, std::bind_front(answer, secrets)) ||
-        !answer_plugin(result, u"FETCHORA_REFUSAL"_s, [note = secrets.note_refusal](const QByteArray &page) {
-            if (note)
-                note(QJsonDocument::fromJson('[' + page + ']')[0].toString());
-            return QByteArray();
-        }))
+        !answer_plugin(result, u"FETCHORA_REFERER"_s, std::bind_front(answer_referer, secrets.request)))
         return std::nullopt;
 
     TCredential &credential = result.ydl.request.credential;

@@ -5,6 +5,8 @@
 #include "engine/model/received_text.h"
 #include "engine/model/site_secrets.h"
 
+#include <QJsonObject>
+
 #include <functional>
 #include <memory>
 
@@ -38,6 +40,11 @@ bool add_plugins(PrivateRequest &request, PluginWay way);
 // Answers the questions of a plugin, each a line, at the socket that the environment has under this name.
 bool answer_plugin(PrivateRequest &request, const QString &name,
                    const std::function<QByteArray(const QByteArray &question)> &answer);
+
+// What an extractor is about to read, for a plugin: its clear address, the server and host as they are
+// written there, and the same page "elsewhere". Nothing of an id. The address may stand behind a word of the
+// extractor's own, and is empty where others may read another host.
+QJsonObject page_in(const QString &text);
 
 // Has yt-dlp read these in place of what the sites would give now. False as above.
 bool add_received(PrivateRequest &request, const ReceivedTexts &received);

@@ -12,7 +12,7 @@ public:
         bool is_users_own = false; // else the cookies of the default browser, if there is one
     };
     // The first that fits. An address without one takes the given credential, mostly an empty one. `typed` is
-    // the one that the user has given us: to whatever server that leads, it is meant.
+    // the one that the user has given us: its server is meant, also by http.
     Match match_credential(const QString &address, const QString &typed = {},
                            const TCredential &otherwise = {}) const;
 

@@ -299,7 +299,8 @@ QComboBox *Tframe_credential_edit::add_choice(QString TCredential::*field, const
 void Tframe_credential_edit::start_item_editor(const Tvideo_downloader &item)
 {
     start_item_editor(item.credential());
-    const std::optional<Origin> server = origin_of(item.login_page());
+    login_page_ = item.login_page();
+    const std::optional<Origin> server = origin_of(login_page_);
     if (server && item.may_log_in())
         meant_for_->tell(Severity::good, translate_fmt(u"The login is for %s"_s, {server->address()}));
     else if (server)
@@ -321,7 +322,7 @@ bool Tframe_credential_edit::finish_item_editor(Tvideo_downloader &item, TAppSet
     if (!has_unsaved_changes())
         return false;
     if (!(verdict_.mends_setting ? store_global(settings, edit_.edited)
-                                 : item.update_credentials(edit_.edited))) {
+                                 : item.update_credentials(edit_.edited, login_page_))) {
         comment_->tell_refusal();
         return false;
     }

@@ -80,6 +80,7 @@ private:
     const Place place_;
     Note *const comment_;
     CredentialEdit edit_;
+    QString login_page_; // of the download that it is for
     CredentialVerdict verdict_;
 
     std::vector<Control> controls_;

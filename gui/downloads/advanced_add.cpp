@@ -215,7 +215,7 @@ std::unique_ptr<Tvideo_downloader> TFormAdvancedAdd::make_item() const
     auto item = repo_.create_unreferenced_downloader(extract_first_url(source_->text()));
     item->set_target_folder(folder_->text().trimmed());
     if (credential_->verdict().is_changed) // else the settings know, or the address itself
-        item->update_credentials(credential_->credential());
+        item->update_credentials(credential_->credential(), item->url());
     if (const QString headers = headers_->headers(); !headers.isEmpty())
         item->update_headers(headers);
     if (const QString name = name_->text().trimmed(); !name.isEmpty())

@@ -289,11 +289,11 @@ void TInfosForm::edit_as_setting()
         edited.draft.match_string = site_pattern(address);
     }
 
-    const auto apply = [this](const TCredential &credential) {
+    const auto apply = [this, address](const TCredential &credential) {
         const bool is_stored = store_global(settings_, credential);
         // A download that was refused may be at work with it already.
         const bool has_it = same_as(item_.credential(), credential, true);
-        if (!is_stored || (!has_it && !item_.update_credentials(credential)))
+        if (!is_stored || (!has_it && !item_.update_credentials(credential, address)))
             message_->tell_refusal();
         credential_->start_item_editor(item_);
     };

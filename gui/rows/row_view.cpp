@@ -156,6 +156,12 @@ ErrorText conversion_error_text(const RowFacts &facts)
             {retry, {report, choose_conversion}}};
 }
 
+QString refusing_host(const RowFacts &facts)
+{
+    const QString &page = facts.progress.refusing_page;
+    return QUrl(page.isEmpty() ? facts.progress.request.url : page).host();
+}
+
 ErrorText error_text(const RowFacts &facts)
 {
     const TFullRequest &request = facts.progress.request;
@@ -177,14 +183,14 @@ ErrorText error_text(const RowFacts &facts)
         return {translatable(
                     u"The site didn't accept your browser's login. Log in there, wait a minute, then retry."),
                 {retry, {credentials}}};
+    if (wants_login && have_auth(request.credential))
+        return {translatable(u"The site didn't accept this login."), {credentials, {retry}}};
     if (wants_login && !facts.may_log_in)
         return {
             translatable(u"%s wants a login, but by http, where others can read it. Paste its own address "
                          u"to log in there."),
             {credentials, {retry}}};
-    if (wants_login && have_auth(request.credential))
-        return {translatable(u"The site didn't accept this login."), {credentials, {retry}}};
-    if (wants_login && !facts.progress.refusing_page.isEmpty())
+    if (wants_login && refusing_host(facts) != QUrl(request.url).host())
         return {translatable(u"The page leads to %s, which wants a login of its own."),
                 {credentials, {retry}}};
     ErrorText error = reason_text(facts.stop_reason);
@@ -528,10 +534,7 @@ RowView row_view(const RowFacts &facts)
     if (in_error_state(facts.state)) {
         const ErrorText error = error_text(facts);
         const QString when = announcement(facts);
-        const QString &refusing_page = facts.progress.refusing_page;
-        const QString refusing_site =
-            QUrl(refusing_page.isEmpty() ? facts.progress.request.url : refusing_page).host();
-        view.status = when.isEmpty() ? translate_fmt(error.text.toString(), {refusing_site}) : when;
+        view.status = when.isEmpty() ? translate_fmt(error.text.toString(), {refusing_host(facts)}) : when;
         view.is_error = true;
         view.help = error.help;
         view.can_choose = // with a file there is a way back

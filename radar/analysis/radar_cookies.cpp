@@ -44,30 +44,35 @@ void take_cookies_along(TDownloaditemToParse &found, const QByteArray &cookies_o
 {
     const QUrl url(found.url);
     const QUrl page = own_page_of(found);
-    const auto is_for_url = [&](const QNetworkCookie &cookie) { return is_matching(record_of(cookie), url); };
-    QList<QNetworkCookie> others = QNetworkCookie::parseCookies(cookies_of_site);
-    QList<QNetworkCookie> along;
-    for (const QNetworkCookie &sent : exchanged_cookies(found)) {
-        const auto likeness = [&](const QNetworkCookie &cookie) { // it may have another value by now
-            return cookie.name() != sent.name() ? 0 : cookie.value() == sent.value() ? 2 : is_for_url(cookie);
+    const bool is_own = !page.isEmpty();
+    const bool says_who_asks = find_header(found.headers, u"Sec-Fetch-Site").has_value(); // as by https
+    const QList<QNetworkCookie> exchanged = exchanged_cookies(found);
+    found.headers.removeIf([&](const auto &header) { // without what only tarnel has concluded
+        return header.first == set_cookie ||
+               (url.scheme() == "http"_L1 && header.first == "Sec-Fetch-Site"_L1);
+    });
+    for (QNetworkCookie cookie : QNetworkCookie::parseCookies(cookies_of_site)) {
+        const auto has_name = [&](const QNetworkCookie &sent) { return sent.name() == cookie.name(); };
+        const auto is_it = [&](const QNetworkCookie &sent) {
+            return has_name(sent) && sent.value() == cookie.value();
         };
-        const auto known = std::ranges::max_element(others, {}, likeness);
-        if (known != others.end() && likeness(*known) > 0)
-            along += others.takeAt(known - others.begin());
-    }
-    for (QNetworkCookie &cookie : others) {
-        if (page.isEmpty() && cookie.sameSitePolicy() != QNetworkCookie::SameSite::None)
-            continue;
-        if (page != url && is_for_url(cookie)) {
-            // Without being told to, a script sends cookies only to the host of its page.
-            const QUrl own_host = page.resolved(QUrl(cookie.path()));
-            if (page.host() == url.host() || !is_matching(record_of(cookie), own_host))
+        if (std::ranges::none_of(exchanged, is_it)) {
+            const QNetworkCookie::SameSite policy = cookie.sameSitePolicy();
+            if (!is_own && policy != QNetworkCookie::SameSite::None)
                 continue;
-            cookie.setDomain(page.host());
+            const bool has_new_value = is_own && std::ranges::any_of(exchanged, has_name);
+            const bool is_for_url = is_matching(record_of(cookie), url) && !has_new_value;
+            // One that nobody has set since is older than the page, so another site may have wanted that.
+            if (is_for_url && page == url && !says_who_asks && policy == QNetworkCookie::SameSite::Default)
+                continue;
+            // Without being told to, a script sends cookies only to the host of its page.
+            if (is_for_url && page != url) {
+                const QUrl own_host = page.resolved(QUrl(cookie.path()));
+                if (page.host() == url.host() || !is_matching(record_of(cookie), own_host))
+                    continue;
+                cookie.setDomain(page.host());
+            }
         }
-        along += cookie;
-    }
-    found.headers.removeIf([](const auto &header) { return header.first == set_cookie; });
-    for (const QNetworkCookie &cookie : std::as_const(along))
         found.headers.append({set_cookie, QString::fromUtf8(cookie.toRawForm())});
+    }
 }

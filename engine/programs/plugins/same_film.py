@@ -6,7 +6,7 @@ import os
 from yt_dlp.utils import DownloadCancelled
 from yt_dlp.YoutubeDL import YoutubeDL
 
-from .site_secrets import ask_program
+from .ask_program import ask_program
 
 process_info = YoutubeDL.process_info
 report_error = YoutubeDL.report_error

@@ -5,9 +5,7 @@ import functools
 import http.client
 import http.cookiejar
 import json
-import os
 import re
-import socket
 import ssl
 import sys
 import threading
@@ -17,6 +15,8 @@ import urllib.request
 from yt_dlp.extractor.common import InfoExtractor
 from yt_dlp.utils import ExtractorError
 from yt_dlp.YoutubeDL import YoutubeDL
+
+from .ask_program import ask_program
 
 accepts_domain = http.cookiejar.DefaultCookiePolicy.return_ok_domain
 end_headers = http.client.HTTPConnection.endheaders
@@ -29,24 +29,20 @@ unready = InfoExtractor._ready
 match_address = InfoExtractor._match_valid_url.__func__
 calc_headers = YoutubeDL._calc_headers
 
-basic = 'Basic authentication'  # the reason that yt-dlp repeats to us
 
-
-def ask_program(name, question):
-    with socket.socket(socket.AF_UNIX) as program:
-        program.connect(os.environ[name])
-        program.sendall(json.dumps(question).encode() + b'\n')
-        return program.makefile('rb').read()
+@functools.lru_cache(maxsize=None)
+def secrets_for(address, *servers):  # to which its name has led, if that is known
+    return json.loads(ask_program('FETCHORA_SECRETS', [address, servers]))
 
 
 @functools.lru_cache(maxsize=None)
-def secrets_for(address, *servers, referer=''):  # the servers to which its name has led, if that is known
-    return json.loads(ask_program('FETCHORA_SECRETS', [address, servers, referer]))
+def shown_referer(line, asked):
+    return ask_program('FETCHORA_REFERER', [line.decode('latin-1'), asked])
 
 
-def tell_refusal(page):
-    """What the user types next is for the server that wants a login."""
-    ask_program('FETCHORA_REFUSAL', page)
+def take_page(page):
+    """What we read in its address. Whoever is asked now may want a login, so that is noted, too."""
+    return json.loads(ask_program('FETCHORA_PAGE', [page]))
 
 
 def peer_of(sock):
@@ -99,8 +95,8 @@ def end_headers_with_secrets(self, *args, **kwargs):
         if secrets['may_ask'] and not self.sock:
             self.connect()
         check_way(asked, self.sock)
-    self._buffer = [secrets_for(asked, referer=line.decode('latin-1'))['referer'].encode('latin-1')
-                    if line.lower().startswith(b'referer:') else line for line in self._buffer]
+    self._buffer = [shown_referer(line, asked) if line.lower().startswith(b'referer:') else line
+                    for line in self._buffer]
     given = {line.split(b':')[0].lower() for line in self._buffer}
     for name, value in secrets['headers'].items():
         if name.lower().encode() not in given:  # else the site's own extractor knows better
@@ -109,11 +105,11 @@ def end_headers_with_secrets(self, *args, **kwargs):
 
 
 def get_response_that_tells_of_basic(self, *args, **kwargs):
-    """Only where a server asks for it does a login go as HTTP itself has it."""
+    """Only where a server asks for it does a login go as HTTP itself has it; yt-dlp repeats the reason to us."""
     response = get_response(self, *args, **kwargs)
     if response.status == 401 and 'basic' in response.getheader('WWW-Authenticate', '').lower():
-        response.reason = basic
-        tell_refusal(self.asked)
+        response.reason = 'Basic authentication'
+        take_page(self.asked)
     return response
 
 
@@ -166,9 +162,8 @@ last_read = None, ''  # the extractors' module, and the page whose login it may 
 
 def extract_with_login(self, url):
     global last_read
-    page = secrets_for(url)['page']
-    if page:
-        if not page['is_clear']:
+    if page := take_page(url):
+        if not page['address']:
             raise ExtractorError('This address could be read in two ways, so nothing was asked for', expected=True)
         last_read = self.__module__, page['address'] if is_site_of(self, url, page) else ''
     elif last_read[0] != self.__module__:  # an id, to which a page of another site has led
@@ -177,12 +172,7 @@ def extract_with_login(self, url):
     if login != getattr(self, 'site_login', login):
         self._ready = unready  # it has logged in to another site
     self.site_login = login
-    try:
-        return extract(self, url)
-    except Exception as error:
-        if basic not in str(error):  # else the server has told it
-            tell_refusal(page.get('address') or last_read[1])
-        raise
+    return extract(self, url)
 
 
 def get_param_of_site(self, name, *args, **kwargs):

@@ -77,7 +77,7 @@ TEST_F(Logins, OfAPlaylistServeItsTitlesWhichThenGoOnByThemselves)
     credential.credential_type = ECredentialType::ct_username_password;
     credential.username = u"jo"_s;
     credential.password = u"right"_s;
-    ASSERT_TRUE(playlist.update_credentials(credential));
+    ASSERT_TRUE(playlist.update_credentials(credential, playlist.login_page()));
     playlist.try_again();
     EXPECT_TRUE(reaches(title, yst_done));
     EXPECT_TRUE(reaches(playlist, yst_done));

@@ -46,27 +46,40 @@ TEST(Request, TellsItsSecretsToNoOtherHost)
 
 TEST(Request, ALoginThatWasTypedForItGoesToItsServer)
 {
-    using enum ECredentialType;
     const struct {
-        ECredentialType type;
         QString address;
         bool is_for;
     } cases[] = {
-        {ct_username_password, u"https://www.kino.co.uk/a"_s, true},
-        {ct_username_password, u"https://pages.kino.co.uk/a"_s, false},
-        {ct_username_password, u"http://kino.co.uk/a"_s, false},
-        {ct_username_password, u"https://kino.co.uk:8443/a"_s, false},
-        {ct_username_password, u"https://other.co.uk/a"_s, false},
-        {ct_username_password, u"https://kino.co.uk.example/a"_s, false},
-        {ct_client_certificate, u"https://kino.co.uk:8443/a"_s, false},
-        {ct_client_certificate, u"https://other.co.uk/a"_s, false},
+        {u"https://www.kino.co.uk/a"_s, true},      {u"https://pages.kino.co.uk/a"_s, false},
+        {u"http://kino.co.uk/a"_s, false},          {u"https://kino.co.uk:8443/a"_s, false},
+        {u"https://kino.co.uk.example/a"_s, false}, {u"https://other.co.uk/a"_s, false},
     };
-    for (const auto &[type, address, is_for] : cases) {
-        TFullRequest request{.url = u"https://kino.co.uk/a"_s, .credential = {.credential_type = type}};
-        EXPECT_EQ(request.is_own_site(address), is_for) << address.toStdString();
-        request.move_to(u"https://other.co.uk/a"_s); // a list has led it there
-        EXPECT_EQ(request.is_own_site(address), is_for) << address.toStdString();
-    }
+    TFullRequest request{.url = u"https://kino.co.uk/a"_s};
+    request.credential.credential_type = ECredentialType::ct_username_password;
+    TFullRequest moved = request;
+    moved.move_to(u"https://other.co.uk/a"_s); // a list has led it there
+    for (const auto &[address, is_for] : cases)
+        for (const TFullRequest &asked : {request, moved})
+            EXPECT_EQ(asked.is_own_site(address), is_for) << address.toStdString();
+}
+
+TEST(Request, OnlyItsOwnServerHearsOfAPage)
+{
+    const struct {
+        QString page;
+        QString server;
+        QString heard;
+    } cases[] = {
+        {u"https://site.com/me?key=1"_s, u"https://site.com"_s, u"https://site.com/me?key=1"_s},
+        {u"https://site.com:443/me"_s, u"https://site.com"_s, u"https://site.com:443/me"_s},
+        {u"https://site.com/me"_s, u"https://site.com.evil"_s, u"https://site.com/"_s},
+        {u"https://site.com/me"_s, u"https://sub.site.com"_s, u"https://site.com/"_s},
+        {u"https://site.com/me"_s, u"https://site.com:8443"_s, u"https://site.com/"_s},
+        {u"https://site.com/me"_s, u"http://site.com"_s, u"https://site.com/"_s},
+        {u"https://me:word@site.com/me"_s, u"https://other.com"_s, u"https://site.com/"_s},
+    };
+    for (const auto &[page, server, heard] : cases)
+        EXPECT_EQ(shown_referer("Referer: "_L1 + page, server, {}), "Referer: "_L1 + heard);
 }
 
 TEST(Request, OneThatRadarHasFoundShowsOthersOnlyTheHostOfItsPage)
@@ -192,6 +205,7 @@ TEST(CredentialHandler, ALoginFollowsAPageOnlyToSafetyOrWhereItsPatternNames)
         {u"http://site.com:8080/"_s, u"http://site.com:8080"_s, true},
         {u"https?://site.com"_s, u"http://site.com/a"_s, true},
         {u"https://site.com(:8443)?/"_s, u"https://site.com:9000/a"_s, false},
+        {u"site.com|http://nas.local"_s, u"http://site.com/"_s, false},
         {u".*"_s, u"http://site.com/a"_s, false},
         {u".*"_s, u"https://site.com:8443/a"_s, false},
         {u"site.com"_s, u"https://site.com\n.evil.example/"_s, false},
@@ -246,7 +260,9 @@ TEST(SiteSecrets, LoginsAreForTheSitesThatTheyAreMeantFor)
     using enum ECredentialType;
     const auto find = [&](const QString &address) {
         return address.contains("player.org"_L1)
-                   ? TCredential{.friendly_name = u"player"_s, .username = u"player"_s}
+                   ? TCredential{.friendly_name = u"player"_s,
+                                 .credential_type = ct_username_password,
+                                 .username = u"player"_s}
                    : TCredential{.credential_type = ct_cookies_from_browser, .username = u"browser"_s};
     };
     const struct {

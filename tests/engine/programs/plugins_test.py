@@ -18,12 +18,11 @@ from unittest import mock
 
 plugins = pathlib.Path(__file__).parents[3] / 'engine/programs/plugins'
 yt_dlp_library = pathlib.Path(shutil.which('yt-dlp')).resolve().parent.parent / 'lib'
-sys.path[:0] = str(yt_dlp_library), str(plugins.parent), str(plugins)
+sys.path[:0] = str(yt_dlp_library), str(plugins.parent)
 sys.dont_write_bytecode = True
 
-import site_secrets  # noqa: E402
+from plugins import site_secrets  # noqa: E402
 from yt_dlp.extractor.common import InfoExtractor  # noqa: E402
-from yt_dlp.utils import ExtractorError  # noqa: E402
 from yt_dlp.YoutubeDL import YoutubeDL  # noqa: E402
 
 # Where these are missing, a plugin does the same in another way.
@@ -55,6 +54,8 @@ def load_without(place, name):
     except (AttributeError, ImportError, StopIteration):
         return None
     delattr(owner, name)
+    for module in [module for module in sys.modules if module.split('.')[0] == 'plugins']:
+        del sys.modules[module]
     if f'{owner.__name__}.{name}' in sys.modules:
         sys.modules[f'{owner.__name__}.{name}'] = None
     try:
@@ -94,16 +95,21 @@ class SecretsTest(unittest.TestCase):
     """Each server is to get the secrets that are for it."""
 
     def setUp(self):
-        def secrets_for(address, referer=''):
-            page = re.match(r'(.*?https?://)(([^/?#:]*)[^/?#]*)(.*)', address)
-            return {'headers': {'For': address}, 'login': {'username': address}, 'referer': 'Referer: seen',
-                    'is_guarded': False,
-                    'page': {} if not page else {'is_clear': True, 'address': address[address.index('http'):], 'host': page[3],
-                                      'server': page[2], 'elsewhere': f'{page[1]}site.invalid{page[4]}'}}
+        def secrets_for(address):
+            return {'headers': {'For': address}, 'login': {'username': address}, 'is_guarded': False}
 
-        patch = mock.patch.object(site_secrets, 'secrets_for', secrets_for)
-        patch.start()
-        self.addCleanup(patch.stop)
+        def take_page(url):  # of the few ways in which they are written here
+            self.pages.append(url)
+            if page := re.match(r'(.*?https?://)(([^/?#:]*)[^/?#]*)(.*)', url):
+                return {'address': url[url.index('http'):], 'server': page[2], 'host': page[3],
+                        'elsewhere': f'{page[1]}site.invalid{page[4]}'}
+
+        self.pages = []
+        for name, stand_in in (('secrets_for', secrets_for), ('take_page', take_page),
+                               ('shown_referer', lambda line, asked: b'Referer: ' + asked.encode())):
+            patch = mock.patch.object(site_secrets, name, stand_in)
+            patch.start()
+            self.addCleanup(patch.stop)
 
     def sent(self, connection, target='/'):
         connection.sock = Connection()
@@ -122,7 +128,7 @@ class SecretsTest(unittest.TestCase):
         tunnel = http.client.HTTPSConnection('proxy', 3128)
         tunnel.set_tunnel('site.com', 443)
         sent = self.sent(tunnel)
-        self.assertEqual((sent['For'], sent['Referer']), ('https://site.com:443', 'seen'))
+        self.assertEqual((sent['For'], sent['Referer']), ('https://site.com:443', 'https://site.com:443'))
         plain = http.client.HTTPConnection('proxy', 3128)
         self.assertEqual(self.sent(plain, 'http://site.com/film')['For'], 'http://site.com')
 
@@ -141,6 +147,7 @@ class SecretsTest(unittest.TestCase):
             extractor = ManySitesIE(ydl)
             for page in 'https://one.com/', 'https://two.com/':
                 self.assertEqual(extractor.extract(page)['user'], page)
+        self.assertEqual(self.pages, ['https://one.com/', 'https://two.com/'], 'either may refuse')
 
     def test_an_extractor_of_another_site_gets_no_login(self):
         def login_for(pattern, page):
@@ -160,21 +167,6 @@ class SecretsTest(unittest.TestCase):
         ):
             with self.subTest(page=page):
                 self.assertEqual(login_for(pattern, page), login)
-
-    def test_it_tells_which_page_has_refused(self):
-        def refusing(page, error):
-            def refuse(self, url):
-                raise ExtractorError(error)
-
-            kind = type('SiteIE', (InfoExtractor,), {'_VALID_URL': '.*', '_real_extract': refuse})
-            with mock.patch.object(site_secrets, 'tell_refusal') as tell, \
-                    YoutubeDL({'quiet': True, 'no_warnings': True}) as ydl:
-                self.assertRaises(ExtractorError, kind(ydl).extract, page)
-                return [call.args[0] for call in tell.call_args_list]
-
-        self.assertEqual(refusing('https://site.com/film', 'Log in first'), ['https://site.com/film'])
-        self.assertEqual(refusing('https://site.com/film', 'HTTP Error 401: Basic authentication'), [],
-                         'its server has told it')
 
     def test_cookies_go_where_a_browser_sends_them(self):
         def cookie(domain):  # as those of a browser are read, however they were set

@@ -102,18 +102,41 @@ TEST(RadarCookies, ADownloadHasNoMoreThanTheBrowsersOwnRequest)
     }
 }
 
+QString cookies_along(const QString &url, const HeaderList &headers, const QUrl &around,
+                      const QByteArray &all)
+{
+    TDownloaditemToParse found{.url = url, .kind = FindKind::page, .headers = headers};
+    found.origin.visit = {QUrl(url), around};
+    take_cookies_along(found, all);
+    QStringList texts;
+    for (const TcookieRec &cookie : cookies_of_headers({.url = url, .headers = header_text(found.headers)}))
+        texts += cookie.name + u'=' + cookie.value;
+    return texts.join(u' ');
+}
+
 TEST(RadarCookies, OfTwoWithOneNameTheOneThatWasSentGoesAlong)
 {
-    TDownloaditemToParse found{.url = u"https://kino.test/film"_s,
-                               .kind = FindKind::page,
-                               .headers = {{u"Sec-Fetch-Dest"_s, u"document"_s},
-                                           {u"Sec-Fetch-Site"_s, u"cross-site"_s},
-                                           {u"Cookie"_s, u"sid=visitor"_s}}};
-    take_cookies_along(found, "sid=member; SameSite=Strict; domain=kino.test; path=/\n"
-                              "sid=visitor; domain=.kino.test; path=/");
-    const auto cookies = cookies_of_headers({.url = found.url, .headers = header_text(found.headers)});
-    ASSERT_EQ(cookies.size(), 1);
-    EXPECT_EQ(cookies.first().value, u"visitor"_s);
+    const QString url = u"https://kino.test/film"_s;
+    const QByteArray all = "sid=member; SameSite=Strict; domain=kino.test; path=/\n"
+                           "sid=visitor; SameSite=Lax; domain=.kino.test; path=/";
+    const HeaderList link{{u"Sec-Fetch-Dest"_s, u"document"_s}, {u"Sec-Fetch-Site"_s, u"cross-site"_s}};
+    EXPECT_EQ(cookies_along(url, link + HeaderList{{u"Cookie"_s, u"sid=visitor"_s}}, QUrl(url), all),
+              u"sid=visitor"_s);
+    const HeaderList frame{{u"Sec-Fetch-Dest"_s, u"iframe"_s},
+                           {u"Sec-Fetch-Site"_s, u"cross-site"_s},
+                           {u"Set-Cookie"_s, u"sid=new; path=/"_s}};
+    EXPECT_EQ(cookies_along(url, frame, QUrl(u"https://other.test/"_s), all), QString())
+        << "which the browser may not have taken";
+}
+
+TEST(RadarCookies, WhereTheBrowserDoesNotSayWhoAsksOnlyWhatWasSetSinceGoesAlong)
+{
+    const QByteArray all = "older=1; domain=nas.test; path=/\nlogin=2; SameSite=Lax; domain=nas.test; path=/";
+    HeaderList headers{{u"Upgrade-Insecure-Requests"_s, u"1"_s}};
+    const QString url = u"http://nas.test/film"_s;
+    EXPECT_EQ(cookies_along(url, headers, QUrl(url), all), u"login=2"_s);
+    headers.append({u"Sec-Fetch-Site"_s, u"none"_s});
+    EXPECT_EQ(cookies_along(url, headers, QUrl(url), all), u"older=1 login=2"_s);
 }
 
 } // namespace
