@@ -11,9 +11,11 @@
 // so this is read in place of the site, until someone wants news of it. It is in memory only.
 class ReceivedPage {
 public:
+    explicit ReceivedPage(std::chrono::milliseconds rest = std::chrono::minutes(10)) : rest_(rest) {}
+
     void take(const ReceivedTexts &texts)
     {
-        *texts_ = texts;
+        texts_ = std::make_shared<ReceivedTexts>(texts); // no earlier analysis ends these
         was_read_ = false;
     }
     const ReceivedTexts &texts() const { return *texts_; }
@@ -27,14 +29,17 @@ public:
     // A download that follows needs to ask no more than the analysis did, but live playlists move on.
     void end_analysis()
     {
+        if (!was_read_)
+            return;
         texts_->removeIf([](const ReceivedText &text) { return is_live_manifest(text.text); });
-        QTimer::singleShot(std::chrono::minutes(10), [old = std::weak_ptr(texts_)] {
+        QTimer::singleShot(rest_, [old = std::weak_ptr(texts_)] {
             if (const auto texts = old.lock())
                 texts->clear();
         });
     }
 
 private:
-    const std::shared_ptr<ReceivedTexts> texts_ = std::make_shared<ReceivedTexts>();
+    const std::chrono::milliseconds rest_; // after an analysis, before they are out of date
+    std::shared_ptr<ReceivedTexts> texts_ = std::make_shared<ReceivedTexts>();
     bool was_read_ = false;
 };
