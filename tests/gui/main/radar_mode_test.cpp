@@ -79,14 +79,17 @@ TEST_F(RadarModeTest, LeavingItDropsOnlyWhatNobodyHasSeen)
 TEST_F(MainWindowTest, AFalseAlarmOfTheRadarVanishesButWhatTheUserAddedStays)
 {
     QList<QPointer<Tvideo_downloader>> items;
-    for (const erequest_origin origin : {request_origin_user, request_origin_radar}) {
-        ItemRecord record{.id = request_origin_text(origin), .state = yst_info_none};
+    for (const auto &[id, origin] : {std::pair(u"user"_s, request_origin_user),
+                                     {u"again"_s, request_origin_radar},
+                                     {u"radar"_s, request_origin_radar}}) {
+        ItemRecord record{.id = id, .state = yst_info_none};
         record.progress.request = {.url = "https://x.org/"_L1 + record.id, .origin = origin};
         items += &make_download(record);
         window_.downloads().add_stored(*items.last());
     }
-    EXPECT_TRUE(wait_for([&] { return !items[1]; }));
-    EXPECT_TRUE(items[0]);
+    items[1]->try_again();
+    EXPECT_TRUE(wait_for([&] { return !items[2]; }));
+    EXPECT_TRUE(items[0] && items[1]);
     EXPECT_TRUE(repo_.url_is_blacklisted(u"https://x.org/radar"_s, false));
 }
 

@@ -128,13 +128,17 @@ TEST_F(Finds, WhatTheUserRemovesComesBackWhenItsPageIsOpenedAnew)
 
 TEST_F(Finds, WhatRadarHasDroppedWhenItWasLeftIsFoundAtTheNextVisit)
 {
-    const TDownloaditemToParse page{.url = u"https://x.org/film"_s, .kind = FindKind::page};
-    finds_.take(page);
-    ASSERT_EQ(repo_.getlist().size(), 1);
-    finds_.drop_unshown();
-    EXPECT_TRUE(wait_for([&] { return repo_.getlist().isEmpty(); }));
-    finds_.take(page);
-    EXPECT_EQ(repo_.getlist().size(), 1);
+    for (const RadarVisit &visit : {RadarVisit(), RadarVisit{page_, page_}}) {
+        const TDownloaditemToParse page{
+            .url = page_.toString(), .kind = FindKind::page, .origin = {.visit = visit}};
+        finds_.take(page);
+        ASSERT_EQ(repo_.getlist().size(), 1);
+        finds_.drop_unshown();
+        EXPECT_TRUE(wait_for([&] { return repo_.getlist().isEmpty(); }));
+        finds_.take(page);
+        EXPECT_EQ(repo_.getlist().size(), 1);
+        finds_.drop_unshown();
+    }
 }
 
 TEST_F(Finds, ARedirectionGetsNoRowBesideWhereItLeads)
