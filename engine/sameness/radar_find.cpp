@@ -37,6 +37,7 @@ bool plays(const RadarFind &page, const RadarFind &stream) // perhaps in a frame
 bool is_one_of(const MediumMarks &named, const RadarFind &page, const RadarFind &stream)
 {
     return named.contains(stream.address) || share_a_mark(named, stream.marks) ||
+           share_a_mark(named, stream.ways) ||
            (plays(page, stream) &&
             std::ranges::any_of(named, std::bind_front(differ_in_signature, stream.address)));
 }

@@ -38,6 +38,7 @@ struct RadarFind {
     QList<RadarVisit> visits = {}; // each may have had another page
     FindKind kind = FindKind::medium;
     MediumMarks marks = {}; // what the browser received; of a redirection, where it leads
+    MediumMarks ways = {};  // addresses that have led there, by which a page may name it
     quint64 content = 0;    // of a medium at an address that may serve several
 
     FindStage stage = FindStage::pending;

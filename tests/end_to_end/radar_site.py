@@ -1,13 +1,14 @@
 """Serves the present folder over HTTPS with the certificate NAME.pem, as a site that guards its stream does.
 
 Prints its port, then a line for each request. Whatever asks for "act.php" gets what follows it, or "Done.".
-An address that ends with "once" serves once.
+An address that ends with "once" serves once, and "/go/NAME" leads to that file, each time with another signature.
 """
 
 import http.server
 import os
 import ssl
 import sys
+import time
 
 
 served = set()
@@ -29,6 +30,11 @@ class Handler(http.server.SimpleHTTPRequestHandler):
             self.send_header("Content-Length", str(len(text)))
             self.end_headers()
             self.wfile.write(text)
+        elif self.path.startswith("/go/"):
+            self.send_response(302)
+            self.send_header("Location", f"{self.path.removeprefix('/go')}?sig={time.time_ns()}")
+            self.send_header("Content-Length", "0")
+            self.end_headers()
         elif self.path in served:
             self.send_error(403)
         elif self.path.endswith(".html") or is_from_page:

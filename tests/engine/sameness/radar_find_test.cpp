@@ -37,6 +37,13 @@ RadarFind stream(const QString &address, const QString &played_on, FindStage sta
     return find;
 }
 
+// A link has led the browser there.
+RadarFind behind(const QString &link, RadarFind find)
+{
+    find.ways = {address_mark(link)};
+    return find;
+}
+
 RadarFind in_a_row(RadarFind find)
 {
     find.has_row = true;
@@ -94,6 +101,9 @@ TEST(Judge, GivesAMediumOneRow)
         {"and another page with the same place", // each visitor may as well get another film there
          {page(next_film, ready, {signed_anew}), stream(list, film, ready)},
          "ss"},
+        {"a page that names only the link to it",
+         {page(film, ready, {other}), behind(other, stream(list, film, ready))},
+         "ds"},
         {"the next film",
          {in_a_row(page(film, ready, {list})), page(next_film, ready, {next_list}),
           stream(next_list, next_film, ready)},

@@ -1,3 +1,4 @@
+#include "core/text/addresses.h"
 #include "radar/analysis/opened_pages.h"
 #include "tests/print.h"
 
@@ -173,6 +174,20 @@ TEST_F(Browsing, AFindKnowsWhereItWasMetAndWhatTheBrowserHasReceivedThere)
     EXPECT_EQ(meet("https://c.org/").visit, RadarVisit());
 }
 
+TEST_F(Browsing, AFilmIsKnownByTheLinksThatHaveLedThere)
+{
+    const QString link = u"https://a.org/dl/20"_s;
+    const QString next = u"https://cdn.org/20"_s;
+    const QString film = u"https://cdn.org/get?sig=1"_s;
+    open("https://a.org/1", "", OpenedPage::by_user, {address_mark(link)});
+    open("https://a.org/2");
+    pages_.take_redirection(link, next);
+    pages_.take_redirection(next, film);
+    const FindOrigin found = meet("https://a.org/", "https://cdn.org/get?sig=1");
+    EXPECT_EQ(found.title, u"/1"_s) << "that page names it";
+    EXPECT_EQ(found.ways, (MediumMarks{address_mark(next), address_mark(link)}));
+}
+
 TEST_F(Browsing, AScriptMayOpenAPageAnew)
 {
     const auto opened = [this](const char *page) { return meet(page, "https://cdn.org/get").visit.opened; };
@@ -212,6 +227,9 @@ TEST_F(Browsing, APageStaysOpenWhileRadarIsOff)
     EXPECT_EQ(play("https://blog.org/act"), u"/act"_s) << "no site makes it forget another's pages";
     open("https://blog.org/bill.pdf", "", OpenedPage::as_file);
     EXPECT_TRUE(pages_.has_received(u"https://blog.org/bill.pdf"_s));
+    const QString kept = u"https://blog.org/kept"_s;
+    pages_.take({.id = ++id_, .address = QUrl(kept), .is_kept = true});
+    EXPECT_FALSE(pages_.has_received(kept)) << "so its text can come only from the site";
     open("https://blog.org/next", "https://blog.org/trip");
     EXPECT_EQ(play("https://blog.org/"), u"/next"_s);
 }

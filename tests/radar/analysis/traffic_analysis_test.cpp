@@ -332,6 +332,8 @@ TEST(TrafficAnalysis, ARedirectionOnlyLeadsToAPlaylist)
     EXPECT_EQ(list[0].kind, FindKind::redirection);
     EXPECT_EQ(list[0].received, MediumMarks{address_mark(u"https://a.org/Edge/7.m3u8?T=X"_s)});
     EXPECT_TRUE(found("GET https://a.org/v.mp4", "Location: https://b.org/v.mp4|" + big_video).isEmpty());
+    EXPECT_EQ(analyse(recorded("GET https://a.org/dl/20", "Location: /v.mp4", {}, "302 Found")).redirections,
+              (QList{std::pair(u"https://a.org/dl/20"_s, u"https://a.org/v.mp4"_s)}));
     EXPECT_TRUE(found("GET https://a.org/act.php/x.m3u8?do=delete", "Location: /", "Sec-Fetch-Dest: document")
                     .isEmpty());
 }
