@@ -70,8 +70,7 @@ StepResult judge_media(const std::optional<MediaReading> &reading, const QByteAr
     if (progress.live_stream)
         return {};
     if (is_mere_image(*reading, progress))
-        return failure(ydsr_no_av_content,
-                       translatable(u"The site has sent a picture in place of the film."_s));
+        return failure(ydsr_incomplete, translatable(u"The site has sent a picture in place of the film."_s));
     const auto is_chosen = [&](bool TStreamState::*has_it) {
         return std::ranges::any_of(progress.streams, has_it);
     };

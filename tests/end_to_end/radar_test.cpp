@@ -282,6 +282,24 @@ TEST_F(RadarTest, AMediumHasOneRowHoweverOftenItIsAskedFor)
     EXPECT_FALSE(log().contains("Autodetected download #4"_L1));
 }
 
+// The film lies behind a link that leads on, and the game's data may be one until they have come.
+TEST_F(RadarTest, APageWithAFilmAndAGameLeavesOneRow)
+{
+    bring_yt_dlp();
+    shell("ffmpeg -nostdin -v error -i clip.m3u8 -c copy film.mp4; head -c 20000 /dev/urandom >game.data");
+    write("page.html", "<title>Waves</title><video src='/go/film.mp4' autoplay muted></video>"
+                       "<script>fetch('game.data')</script>" +
+                           QByteArray(300, ' '));
+    store(setting::radar_minimum_size_mb, qint64(0));
+    store(setting::autostart_download, true);
+    start_and_agree();
+    browse(u"trusted"_s);
+    ASSERT_TRUE(wait_for([&] { return log().contains("What the site has sent is no video"_L1); }));
+    EXPECT_TRUE(
+        wait_for([&] { return shell("find .local/share/ZEM -name '*.progress' | wc -l") == "1"; }, 1min));
+    EXPECT_EQ(shell("ls Documents/Fetchora | wc -l"), "1");
+}
+
 TEST_F(RadarTest, TheFilmsOfAnApplicationAreCalledAsItCallsThem)
 {
     bring_yt_dlp();

@@ -146,7 +146,7 @@ TEST_F(RightFile, AnImageIsTheDownloadOnlyWhereOneWasChosen)
     for (Tvideo_downloader *item : {&film, &image})
         item->set_autostart(true);
     ASSERT_TRUE(reaches(film, yst_download_failed) && reaches(image, yst_done));
-    EXPECT_EQ(film.download_stop_reason(), ydsr_no_av_content);
+    EXPECT_EQ(film.download_stop_reason(), ydsr_incomplete) << "there is a film";
     EXPECT_TRUE(is_same(image.final_path(), u"video.webp"_s));
 }
 

@@ -35,7 +35,7 @@ TEST(MediaCheck, OnlyWhatWasChosenIsComplete)
         {"a silent film of which the page said nothing", silent, data, unknown, ydsr_ended_without_error},
         {"no sound", silent, data, wants_both, ydsr_incomplete},
         {"a cover in place of the picture", song, data, wants_both, ydsr_incomplete},
-        {"a picture in place of a film", image, data, unknown, ydsr_no_av_content},
+        {"a picture in place of a film", image, data, unknown, ydsr_incomplete},
         {"no end", cut, data, wants_both, ydsr_incomplete},
         {"a preview with the head of the whole song", preview, data, wants_sound, ydsr_ended_without_error},
         {"no end, where the index is", std::nullopt, data, wants_both, ydsr_incomplete},
