@@ -36,6 +36,15 @@ bool is_at_home(const QString &host)
                                                : is_home_name(name);
 }
 
+namespace {
+
+bool is_inside(const QHostAddress &server)
+{
+    return !server.isNull() && is_at_home(server);
+}
+
+} // namespace
+
 ServerRule rule_for_page(const QUrl &page)
 {
     const std::optional<Origin> own = origin_of(page);
@@ -43,10 +52,21 @@ ServerRule rule_for_page(const QUrl &page)
         return {};
     return [own](const QUrl &url, const QList<QHostAddress> &servers) {
         const std::optional<Origin> asked = origin_of(url);
-        const auto is_inside = [](const QHostAddress &server) { return is_at_home(server); };
         // A server at home may have a name of the Internet. Then the browser has been there, too.
         return asked && !is_at_home(asked->host) &&
                (is_same_server(asked, own) || std::ranges::none_of(servers, is_inside));
+    };
+}
+
+ServerRule rule_for_home_page(const QUrl &page, const QSet<QString> &hosts, QSet<QString> &moved)
+{
+    const ServerRule of_internet = rule_for_page(page);
+    if (!of_internet)
+        return {};
+    return [=, &moved](const QUrl &url, const QList<QHostAddress> &servers) {
+        if (hosts.contains(url.host()) && !std::ranges::all_of(servers, is_inside))
+            moved += url.host();
+        return !moved.intersects(hosts) || of_internet(url, servers);
     };
 }
 
@@ -61,5 +81,5 @@ void ask_leave(const ServerRule &rule, const QUrl &url, QObject *asking,
         QHostInfo::lookupHost(url.host(), asking, [take](const QHostInfo &host) { take(host.addresses()); });
     else
         QMetaObject::invokeMethod(
-            asking, [take] { take({}); }, Qt::QueuedConnection);
+            asking, [take] { take({QHostAddress()}); }, Qt::QueuedConnection);
 }

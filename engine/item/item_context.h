@@ -76,6 +76,7 @@ public:
     StepResult logged(const StepResult &failure, Tlog_kind kind = LK_ERROR) const; // gives it back
 
 private:
+    QSet<QString> page_hosts() const;
     void save_in(std::chrono::milliseconds interval);
 
     QObject &item_;

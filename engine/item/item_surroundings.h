@@ -41,6 +41,7 @@ struct ItemSurroundings {
     SitesInUse sites;
     // Each queue finds out for itself, of each host.
     std::map<std::pair<const TRunQueue *, QString>, Outage> outages;
+    QSet<QString> moved_hosts; // of pages that were at home: see rule_for_home_page()
     QNetworkAccessManager network;
     // What pages said is stored and deleted by one thread, in the order in which that was asked for.
     QThreadPool document_worker;

@@ -18,8 +18,10 @@ ItemRecord record_of_list(const ItemRecord &playlist, const QString &address)
 {
     const TProgressBloc &progress = playlist.progress;
     ItemRecord record{.id = playlist.id};
-    record.progress.request = {
-        .url = address, .headers = progress.request.headers_for(address), .origin = progress.request.origin};
+    record.progress.request = {.url = address,
+                               .headers = progress.request.headers_for(address),
+                               .origin = progress.request.origin,
+                               .is_from_home = progress.request.is_from_home};
     record.progress.tried = {.extra_params = progress.tried.extra_params,
                              .asks_for_basic = progress.tried.asks_for_basic,
                              .browser = progress.tried.browser};

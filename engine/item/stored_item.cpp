@@ -189,13 +189,15 @@ bool StoredItem::update_credentials(const TCredential &value, const QString &pag
 void StoredItem::take_fresh_request(const TFullRequest &value)
 {
     TFullRequest &request = record_.progress.request;
-    if (request.url != value.url)
-        record_.information.expiration = 1; // the old addresses may have run out
+    const bool may_lead_home = value.is_from_home && !request.is_from_home;
+    if (request.url != value.url || may_lead_home)
+        record_.information.expiration = 1; // the old addresses may have run out, or be a stranger's
     request.move_to(value.url);
     if (std::exchange(request.headers, value.headers) != value.headers)
         request.sent_elsewhere.clear(); // those were others
     request.received = value.received;
     request.playlist = value.playlist;
+    request.is_from_home = value.is_from_home;
     context_.save_soon();
 }
 

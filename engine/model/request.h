@@ -27,6 +27,7 @@ struct TFullRequest {
     QString title = {}; // of the page that plays it, where radar knows that
     // What stands at the address, where no site gives it: the browser got the playlist within something else.
     QString playlist = {};
+    bool is_from_home = false; // radar has found it on a server of the home network, whatever its name
 
     // The identity of the download, which names its files. Empty without an address.
     QString build_url_hash() const;
@@ -40,7 +41,7 @@ struct TFullRequest {
 };
 // What is stored as it stands.
 BOOST_DESCRIBE_STRUCT(TFullRequest, (),
-                      (sent_elsewhere, login_url, origin, playlist_index, received, playlist))
+                      (sent_elsewhere, login_url, origin, playlist_index, received, playlist, is_from_home))
 
 // Such an address reaches no command line, and no file in the clear. One that radar has overheard may hold a
 // token anywhere.

@@ -46,9 +46,11 @@ def take_page(page):
 
 
 def peer_of(sock):
-    """The server's own address and port, unless a proxy finds it."""
+    """The server's own address and port, or an empty address where a proxy finds it."""
+    if not sock:
+        return ()
     has_proxy = urllib.request.getproxies().keys() & {'http', 'https', 'all'}  # others are for other programs
-    return sock.getpeername()[:2] if sock and not has_proxy else ()
+    return ('',) if has_proxy else sock.getpeername()[:2]
 
 
 def check_way(address, sock):

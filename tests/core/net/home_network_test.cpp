@@ -49,6 +49,25 @@ TEST(HomeNetwork, IsClosedToWhatAPageOfTheInternetLeadsTo)
             << address.toStdString();
 }
 
+TEST(HomeNetwork, IsOpenToAPageThatIsThereUntilItsNameLeadsElsewhere)
+{
+    const QUrl page(u"https://wiki.company.com/film"_s);
+    const QHostAddress inside(u"10.1.2.3"_s);
+    QSet<QString> moved;
+    const ServerRule rule = rule_for_home_page(page, {page.host()}, moved);
+    const auto leads_in = [&] {
+        return rule(QUrl(u"https://media.company.com/film"_s), {inside}) &&
+               rule(QUrl(u"http://nas.lan/film"_s), {});
+    };
+    for (const auto &elsewhere : {QHostAddress(u"93.184.216.34"_s), QHostAddress()}) { // or nobody knows
+        moved.clear();
+        EXPECT_TRUE(rule(page, {}) && rule(page, {inside}));
+        EXPECT_TRUE(leads_in());
+        EXPECT_TRUE(rule(page, {inside, elsewhere}));
+        EXPECT_FALSE(leads_in());
+    }
+}
+
 TEST(HomeNetwork, IsKnownByWhereANameLeadsUnlessAProxyLooksThere)
 {
     const QUrl url(u"http://192.0.2.1/"_s);

@@ -99,7 +99,8 @@ TProgressBloc full_record()
                                        .password = *encrypt(u"opensesame"_s)},
                         .origin = request_origin_clipboard,
                         .playlist_index = 3,
-                        .received = {1, ~quint64(0)}};
+                        .received = {1, ~quint64(0)},
+                        .is_from_home = true};
     progress.tried.extra_params = {QString(antibot_parameter)};
     progress.final_name = u"Trial & Error"_s;
     progress.start_time = noon;

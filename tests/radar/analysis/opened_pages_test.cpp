@@ -188,6 +188,35 @@ TEST_F(Browsing, AFilmIsKnownByTheLinksThatHaveLedThere)
     EXPECT_EQ(found.ways, (MediumMarks{address_mark(next), address_mark(link)}));
 }
 
+// Its name doesn't tell, and any page may show one that is there.
+TEST_F(Browsing, AFindIsAtHomeWhereItsPageAndFrameAre)
+{
+    const QUrl around(u"https://wiki.company.com/film"_s);
+    const QUrl frame(u"https://media.company.com/player"_s);
+    for (const auto &[page_is, frame_is] : {std::pair(true, true), {true, false}, {false, true}}) {
+        now_ += 1min;
+        pages_.take({.id = ++id_, .address = around, .time = now_, .is_at_home = page_is});
+        EXPECT_EQ(meet("https://wiki.company.com/film").is_at_home, page_is);
+        pages_.take({.id = ++id_,
+                     .address = frame,
+                     .opened_from = around,
+                     .how = OpenedPage::in_frame,
+                     .time = now_,
+                     .is_at_home = frame_is});
+        for (const char *find : {"https://cdn.org/get", "https://media.company.com/player"})
+            EXPECT_EQ(meet("https://media.company.com/player", find).is_at_home, page_is && frame_is) << find;
+    }
+    EXPECT_FALSE(meet("").is_at_home);
+}
+
+TEST_F(Browsing, WhatAPageHasSentIsNoTextOfTheNextServerWithItsName)
+{
+    open("https://evil.org/film");
+    pages_.take(
+        {.id = ++id_, .address = QUrl(u"https://evil.org/film"_s), .is_kept = true, .is_at_home = true});
+    EXPECT_EQ(meet("", "https://evil.org/film").texts.size(), 0);
+}
+
 TEST_F(Browsing, AScriptMayOpenAPageAnew)
 {
     const auto opened = [this](const char *page) { return meet(page, "https://cdn.org/get").visit.opened; };

@@ -338,6 +338,24 @@ TEST(TrafficAnalysis, ARedirectionOnlyLeadsToAPlaylist)
                     .isEmpty());
 }
 
+TEST(TrafficAnalysis, WhatAServerAtHomeSendsIsFromThere)
+{
+    const auto is_from_home = [](const QByteArray &line, const QByteArray &response,
+                                 const QByteArray &status) {
+        RecordedStream stream = recorded(line, response, {}, status);
+        stream.is_at_home = true;
+        const ReportFindings found = analyse(stream);
+        const TDownloaditemToParse page =
+            found.digs.isEmpty()
+                ? TDownloaditemToParse()
+                : analyse_peeked_data(found.digs[0], "<video src=a.mp4>").candidates.value(0);
+        return found.candidates.value(0, page).is_from_home;
+    };
+    EXPECT_TRUE(is_from_home("GET https://a.com/v.mp4", big_video, "200 OK"));
+    EXPECT_TRUE(is_from_home("GET https://a.com/p", "Content-Type: text/html|Content-Length: 300", "200 OK"));
+    EXPECT_FALSE(is_from_home("GET https://a.com/x.m3u8", "Location: https://b.org/x.m3u8", "302 Found"));
+}
+
 TEST(TrafficAnalysis, WhatTheBrowserHasKeptIsAskedForAgain)
 {
     const auto to_fetch = [](const QByteArray &line, const QByteArray &request) {
