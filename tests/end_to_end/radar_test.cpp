@@ -286,7 +286,8 @@ TEST_F(RadarTest, AMediumHasOneRowHoweverOftenItIsAskedFor)
 TEST_F(RadarTest, APageWithAFilmAndAGameLeavesOneRow)
 {
     bring_yt_dlp();
-    shell("ffmpeg -nostdin -v error -i clip.m3u8 -c copy film.mp4; head -c 20000 /dev/urandom >game.data");
+    shell("ffmpeg -nostdin -v error -i clip.m3u8 -c copy film.mp4");
+    write("game.data", QByteArray("level").repeated(4000));
     write("page.html", "<title>Waves</title><video src='/go/film.mp4' autoplay muted></video>"
                        "<script>fetch('game.data')</script>" +
                            QByteArray(300, ' '));
