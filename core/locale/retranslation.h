@@ -12,7 +12,7 @@
 // it reads: a caption from `translate` is known, a page's title with the same letters is not. Whatever
 // changes a text, if only by adding a blank, makes it an unknown one.
 //
-// Origins are known only to the thread that has called remember_origins, which is the main one.
+// Sources are known only to the thread that has called remember_sources, which is the main one.
 
 // The text in the language of now, if it came from `translate`, `translate_fmt` or `compose`.
 QString retranslate(const QString &text);
@@ -31,4 +31,4 @@ QString join_texts(const QStringList &texts, const QString &separator = {});
 std::optional<QString> original_of(const QString &text);
 
 // Of a translator that is about to be set: each original, and the very string that it hands out for it.
-void remember_origins(const QHash<QString, QString> &texts);
+void remember_sources(const QHash<QString, QString> &texts);

@@ -29,44 +29,44 @@ Kept &kept()
     return *all;
 }
 
-struct Origin {
+struct Source {
     QString text; // held, so that no other text gets its address
     QString original;
     std::function<QString()> again;
 };
 
-struct Origins {
-    QHash<const QChar *, Origin> by_address;
+struct Sources {
+    QHash<const QChar *, Source> by_address;
     qsizetype size_to_sweep_at = 0;
 };
 
-thread_local std::optional<Origins> origins;
+thread_local std::optional<Sources> sources;
 constinit thread_local bool wants_originals = false;
 
-std::optional<Origin> origin_of(const QString &text)
+std::optional<Source> source_of(const QString &text)
 {
-    if (!origins)
+    if (!sources)
         return {};
-    const auto found = origins->by_address.constFind(text.constData());
-    return found == origins->by_address.cend() ? std::nullopt : std::optional(*found);
+    const auto found = sources->by_address.constFind(text.constData());
+    return found == sources->by_address.cend() ? std::nullopt : std::optional(*found);
 }
 
 // Forgets the texts that nobody else holds any more.
 void sweep()
 {
-    origins->by_address.removeIf([](const auto &entry) { return entry.value().text.isDetached(); });
-    origins->size_to_sweep_at = 2 * origins->by_address.size();
+    sources->by_address.removeIf([](const auto &entry) { return entry.value().text.isDetached(); });
+    sources->size_to_sweep_at = 2 * sources->by_address.size();
 }
 
 // `again` gives that text in a later language.
 QString with_origin(QString text, std::function<QString()> again)
 {
-    if (!origins || text.isEmpty())
+    if (!sources || text.isEmpty())
         return text;
-    if (origins->by_address.size() >= origins->size_to_sweep_at)
+    if (sources->by_address.size() >= sources->size_to_sweep_at)
         sweep();
-    text.detach(); // it may be one of its pieces, which has an origin of its own
-    origins->by_address.insert(text.constData(), {text, {}, std::move(again)});
+    text.detach(); // it may be one of its pieces, which has a source of its own
+    sources->by_address.insert(text.constData(), {text, {}, std::move(again)});
     return text;
 }
 
@@ -128,10 +128,10 @@ QString translate_fmt(const QString &format, const TVarRecArray &arguments)
 
 QString retranslate(const QString &text)
 {
-    const std::optional<Origin> origin = origin_of(text);
-    if (!origin)
+    const std::optional<Source> source = source_of(text);
+    if (!source)
         return text;
-    return origin->again ? origin->again() : translate(origin->original);
+    return source->again ? source->again() : translate(source->original);
 }
 
 QString untranslated(const QString &text)
@@ -163,14 +163,14 @@ QString join_texts(const QStringList &texts, const QString &separator)
 
 std::optional<QString> original_of(const QString &text)
 {
-    const std::optional<Origin> origin = origin_of(text);
-    return origin && !origin->again ? std::optional(origin->original) : std::nullopt;
+    const std::optional<Source> source = source_of(text);
+    return source && !source->again ? std::optional(source->original) : std::nullopt;
 }
 
-void remember_origins(const QHash<QString, QString> &texts)
+void remember_sources(const QHash<QString, QString> &texts)
 {
-    if (!origins)
-        origins.emplace();
+    if (!sources)
+        sources.emplace();
     for (const auto &[original, text] : texts.asKeyValueRange())
-        origins->by_address.insert(text.constData(), {text, original, {}});
+        sources->by_address.insert(text.constData(), {text, original, {}});
 }

@@ -19,11 +19,11 @@ QString TTranslationAvailable::key() const
 {
     if (!lang)
         return {};
-    const QString origin = source == txsrc_resource     ? u"resource"_s
-                           : source == txsrc_local_file ? u"local"_s
-                           : channel.isEmpty()          ? u"public"_s
-                                                        : channel;
-    return lang->language_code() + u'|' + origin;
+    const QString kind = source == txsrc_resource     ? u"resource"_s
+                         : source == txsrc_local_file ? u"local"_s
+                         : channel.isEmpty()          ? u"public"_s
+                                                      : channel;
+    return lang->language_code() + u'|' + kind;
 }
 
 bool TTranslationAvailable::is_public() const

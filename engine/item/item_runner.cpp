@@ -83,11 +83,7 @@ void ItemRunner::refuse(ItemEvent event, const ItemError &error)
 std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
 {
     const RunOptions &options = context_.options;
-    const SiteSecrets secrets = context_.secrets();
-    TFullRequest request = secrets.request;
-    request.credential = secrets.credential_for(request.url);
-    const YdlRequest plain{.request = request,
-                           .referer = options.referer,
+    const YdlRequest plain{.referer = options.referer,
                            .user_agent = options.user_agent,
                            .extra_params = context_.record.progress.tried.extra_params,
                            .handover = handover};
@@ -97,7 +93,6 @@ std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
     const Engines &engines = context_.surroundings.engines;
     if (!engines.are_known()) // see take_end()
         return std::nullopt;
-    auto made = private_request(plain, cookies, secrets, engines.abilities());
     // Whoever is asked now may want a login, and the one that the user types then is for that server.
     const auto take_page = [context = &context_, is_there = QPointer(this)](const QByteArray &question) {
         const QJsonObject page = page_in(QJsonDocument::fromJson(question)[0].toString());
@@ -105,12 +100,12 @@ std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
             context->record.progress.refusing_page = strip_url_query(page["address"_L1].toString());
         return QJsonDocument(page).toJson(QJsonDocument::Compact);
     };
-    if (made &&
-        !(answer_plugin(*made, u"FETCHORA_PAGE"_s, take_page) && add_received(*made, context_.received())))
-        made.reset();
-    if (!made)
-        context_.log().AddLog(LK_ERROR, u"There is no place for a private file."_s);
-    return made;
+    auto request = private_request(plain, cookies, context_.secrets(), engines.abilities());
+    if (request && answer_plugin(*request, u"FETCHORA_PAGE"_s, take_page) &&
+        add_received(*request, context_.received()))
+        return request;
+    context_.log().AddLog(LK_ERROR, u"There is no place for a private file."_s);
+    return std::nullopt;
 }
 
 void ItemRunner::take_report()

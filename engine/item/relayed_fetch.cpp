@@ -87,9 +87,9 @@ FetchEnd StreamCopy::judge(EngineRunEnd end)
     return {result};
 }
 
-StreamRecording::StreamRecording(ItemContext &context, ItemRunner &runner, AddressSource origin,
+StreamRecording::StreamRecording(ItemContext &context, ItemRunner &runner, AddressSource source,
                                  const QList<StreamSource> &sources, const QByteArray &cookies)
-    : RelayedFetch(context, runner, RelayedStream::Kind::live, sources, cookies), origin_(origin)
+    : RelayedFetch(context, runner, RelayedStream::Kind::live, sources, cookies), source_(source)
 {
 }
 
@@ -107,7 +107,7 @@ void StreamRecording::take_loss()
 FailedRun StreamRecording::failed_run() const
 {
     FailedRun run = RelayedFetch::failed_run();
-    run.lacks_sources = origin_ == AddressSource::document && stream().was_refused() &&
+    run.lacks_sources = source_ == AddressSource::document && stream().was_refused() &&
                         !QFileInfo::exists(progress_.workfile_path);
     return run;
 }

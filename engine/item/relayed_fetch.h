@@ -41,7 +41,7 @@ private:
 
 class StreamRecording : public RelayedFetch {
 public:
-    StreamRecording(ItemContext &context, ItemRunner &runner, AddressSource origin,
+    StreamRecording(ItemContext &context, ItemRunner &runner, AddressSource source,
                     const QList<StreamSource> &sources, const QByteArray &cookies = {});
 
     FailedRun failed_run() const override;
@@ -51,5 +51,5 @@ private:
     QStringList arguments(const QList<StreamSource> &inputs) const override;
     void take_loss() override;
 
-    const AddressSource origin_;
+    const AddressSource source_;
 };

@@ -21,14 +21,14 @@
 
 using namespace Qt::StringLiterals;
 
-std::shared_ptr<PrivateFile> page_document(const ItemContext &context, AddressSource origin)
+std::shared_ptr<PrivateFile> page_document(const ItemContext &context, AddressSource source)
 {
     const ItemRecord &record = context.record;
     QByteArray document;
     const QString path = context.storage.info_path(record.id);
     if (record.is_on_page_of_list()) // of which yt-dlp would take any medium
         document = QJsonDocument(record.entry->document).toJson(QJsonDocument::Compact);
-    else if (origin == AddressSource::site ||
+    else if (source == AddressSource::site ||
              record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch()))
         return nullptr;
     else if (has_secret_address(record.progress.request)) // so the file is enciphered
@@ -42,8 +42,8 @@ std::shared_ptr<PrivateFile> page_document(const ItemContext &context, AddressSo
     return PrivateFile::make(document.replace(R"("webpage_url":)", R"("":)"));
 }
 
-YdlFetch::YdlFetch(ItemContext &context, ItemRunner &runner, Handover handover, AddressSource origin)
-    : MediaFetch(context, runner), handover_(handover), origin_(origin)
+YdlFetch::YdlFetch(ItemContext &context, ItemRunner &runner, Handover handover, AddressSource source)
+    : MediaFetch(context, runner), handover_(handover), source_(source)
 {
 }
 
@@ -56,7 +56,7 @@ EngineRun::Launch YdlFetch::launch()
     ffmpeg_errors_ = PrivateFile::make();
     if (!request || !name_file_ || !ffmpeg_errors_)
         return {};
-    const auto document = page_document(context_, origin_);
+    const auto document = page_document(context_, source_);
     if (!progress_.live_stream && !guard_files(*request))
         return {};
     const YdlDownload options{.ffmpeg = engines.conversion_engine().fq_path(),

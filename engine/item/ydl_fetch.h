@@ -3,13 +3,13 @@
 #include "engine/item/media_fetch.h"
 
 // The page's document, where it serves as well as asking the site again; else null.
-std::shared_ptr<PrivateFile> page_document(const ItemContext &context, AddressSource origin);
+std::shared_ptr<PrivateFile> page_document(const ItemContext &context, AddressSource source);
 
 // yt-dlp fetches the chosen formats, and has ffmpeg merge them.
 class YdlFetch : public MediaFetch {
 public:
     YdlFetch(ItemContext &context, ItemRunner &runner, Handover handover,
-             AddressSource origin = AddressSource::site);
+             AddressSource source = AddressSource::site);
 
     elog_source program() const override { return source_ydl; }
     EngineRun::Launch launch() override;
@@ -23,7 +23,7 @@ private:
     bool guard_files(PrivateRequest &request) const;
 
     const Handover handover_;
-    const AddressSource origin_;
+    const AddressSource source_;
     bool has_document_ = false; // or what the browser has received, so the site isn't asked for the page
     std::shared_ptr<PrivateFile> name_file_;     // where yt-dlp names the file that it made
     std::shared_ptr<PrivateFile> ffmpeg_errors_; // which yt-dlp keeps to itself

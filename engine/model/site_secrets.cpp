@@ -6,19 +6,6 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-QString deciphered(const QString &text, const TextCipher &decrypt, const TCredential &credential)
-{
-    const std::optional<QString> plain = decrypt ? decrypt(text) : std::nullopt;
-    if (!plain)
-        log_event(LK_ERROR, u"A password of the credential \"%s\" can't be deciphered."_s,
-                  credential.friendly_name);
-    return plain.value_or(QString());
-}
-
-} // namespace
-
 QStringList SiteSecrets::headers_for(const QString &address) const
 {
     QStringList lines = secret_headers(request.headers_for(address));
@@ -68,8 +55,13 @@ TCredential SiteSecrets::credential_for(const QString &address) const
 TCredential SiteSecrets::deciphered_credential_for(const QString &address) const
 {
     TCredential credential = credential_for(address);
-    for (const auto secret : credential_secrets)
-        if (QString &text = credential.*secret; !text.isEmpty())
-            text = deciphered(text, decrypt, credential);
+    for (const auto secret : credential_secrets) {
+        QString &text = credential.*secret;
+        const std::optional<QString> plain = text.isEmpty() || !decrypt ? std::nullopt : decrypt(text);
+        if (!plain && !text.isEmpty())
+            log_event(LK_ERROR, u"A password of the credential \"%s\" can't be deciphered."_s,
+                      credential.friendly_name);
+        text = plain.value_or(QString());
+    }
     return credential;
 }

@@ -62,12 +62,6 @@ QByteArray answer(const SiteSecrets &secrets, const QByteArray &question)
     return QJsonDocument(told).toJson(QJsonDocument::Compact);
 }
 
-QByteArray answer_referer(const TFullRequest &request, const QByteArray &question)
-{
-    const QJsonDocument asked = QJsonDocument::fromJson(question);
-    return shown_referer(asked[0].toString(), asked[1].toString(), request).toLatin1();
-}
-
 } // namespace
 
 QJsonObject page_in(const QString &text)
@@ -176,18 +170,23 @@ std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &
                                               const SiteSecrets &secrets, const EngineAbilities &abilities)
 {
     PrivateRequest result{std::move(ydl)};
+    TFullRequest &request = result.ydl.request = secrets.request;
+    const auto answer_referer = [request](const QByteArray &question) {
+        const QJsonDocument asked = QJsonDocument::fromJson(question);
+        return shown_referer(asked[0].toString(), asked[1].toString(), request).toLatin1();
+    };
     if (!add_plugins(result, abilities.plugin_way) ||
         !answer_plugin(result, u"FETCHORA_SECRETS"_s, std::bind_front(answer, secrets)) ||
-        !answer_plugin(result, u"FETCHORA_REFERER"_s, std::bind_front(answer_referer, secrets.request)))
+        !answer_plugin(result, u"FETCHORA_REFERER"_s, answer_referer))
         return std::nullopt;
 
-    TCredential &credential = result.ydl.request.credential;
+    TCredential &credential = request.credential = secrets.credential_for(request.url);
     const QString users_own = uses_cookies(credential) ? credential.cookies_file : QString();
     QByteArray text =
         cookies.isEmpty() ? TFile::ReadRawByteStringFile(users_own).value_or(QByteArray()) : cookies;
     if (text.isEmpty() && !users_own.isEmpty())
         log_event(LK_WARNING, u"There are no cookies in \"%s\"."_s, users_own);
-    for (const TcookieRec &cookie : cookies_of_headers(result.ydl.request))
+    for (const TcookieRec &cookie : cookies_of_headers(request))
         text += (text.isEmpty() ? "# Netscape HTTP Cookie File\n" : "\n") + netscape_line(cookie);
     credential.cookies_file = text.isEmpty() ? QString() : add_file(result.files, text);
     if (!text.isEmpty() && credential.cookies_file.isEmpty())

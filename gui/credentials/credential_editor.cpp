@@ -301,14 +301,13 @@ void Tframe_credential_edit::start_item_editor(const Tvideo_downloader &item)
     start_item_editor(item.credential());
     login_page_ = item.login_page();
     const std::optional<Origin> server = origin_of(login_page_);
-    if (server && item.may_log_in())
-        meant_for_->tell(Severity::good, translate_fmt(u"The login is for %s"_s, {server->address()}));
-    else if (server)
-        meant_for_->tell(
-            Severity::warning,
-            translate_fmt(u"%s would get a password by http, where others can read it. Paste that address "
-                          u"itself to log in there."_s,
-                          {server->address()}));
+    const QString text =
+        !server             ? QString()
+        : item.may_log_in() ? translate_fmt(u"The login is for %s"_s, {server->address()})
+                            : translate_fmt(u"%s gets no password, as others could read it on the way. Paste "
+                                            u"its own address to log in there."_s,
+                                            {server->address()});
+    meant_for_->tell(item.may_log_in() ? Severity::good : Severity::warning, text);
 }
 
 void Tframe_credential_edit::start_item_editor(const TCredential &credential)

@@ -23,7 +23,7 @@ namespace {
 
 void install(const TranslationPtr &translation)
 {
-    remember_origins(translation->texts());
+    remember_sources(translation->texts());
     set_translator(translation);
 }
 

@@ -18,7 +18,7 @@ QUrl own_page_of(const TDownloaditemToParse &found)
     const bool is_by_other = find_header(found.headers, u"Sec-Fetch-Site") == u"cross-site"_s;
     if (is_opened(found.headers) ? is_by_other : found.kind == FindKind::page) // which was only named
         return {};
-    const RadarVisit &visit = found.origin.visit;
+    const RadarVisit &visit = found.context.visit;
     const QUrl around = visit.page.isEmpty() ? referrer_of(found) : visit.page;
     const QUrl page = visit.document.isEmpty() ? around : visit.document;
     const QString site = site_of(QUrl(found.url));

@@ -38,7 +38,7 @@ protected:
     {
         const QUrl place(address(page));
         window_.downloads().radar_finds().take(
-            {.url = address(path), .kind = kind, .origin = {.visit = {place, place}}});
+            {.url = address(path), .kind = kind, .context = {.visit = {place, place}}});
     }
     void find_page(const QString &page) { find(page, FindKind::page, page); }
     void find_stream(const QString &page) { find(u"clip.m3u8?t=1798335551"_s, FindKind::medium, page); }

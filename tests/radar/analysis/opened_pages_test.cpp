@@ -44,11 +44,11 @@ protected:
                              {{QString::fromUtf8(address), u"text/html"_s, "text"}});
     }
 
-    FindOrigin meet(const char *referrer, const char *address = "https://cdn.org/get",
-                    const MediumMarks &marks = {}, const ReceivedTexts &texts = {})
+    FindContext meet(const char *referrer, const char *address = "https://cdn.org/get",
+                     const MediumMarks &marks = {}, const ReceivedTexts &texts = {})
     {
-        return pages_.origin_of(++id_, QString::fromUtf8(address), QUrl(QString::fromUtf8(referrer)), marks,
-                                texts);
+        return pages_.context_of(++id_, QString::fromUtf8(address), QUrl(QString::fromUtf8(referrer)), marks,
+                                 texts);
     }
     QString play(const char *referrer, const char *address = "https://cdn.org/get")
     {
@@ -133,7 +133,7 @@ TEST_F(Browsing, AFilmThatBeginsRightBeforeItsPageIsShownIsNotCalledAsTheLastOne
     const auto play_before = [&](const char *page, const char *film) {
         const qint64 id = ++id_;
         open(page, "", OpenedPage::by_script);
-        return pages_.origin_of(id, QString::fromUtf8(film), QUrl(u"https://app.org/1"_s), {}, {}).title;
+        return pages_.context_of(id, QString::fromUtf8(film), QUrl(u"https://app.org/1"_s), {}, {}).title;
     };
     EXPECT_EQ(play_before("https://app.org/1?t=0", "https://cdn.org/get?1"), u"/1"_s) << "its first film";
     EXPECT_EQ(play("https://app.org/1", "https://cdn.org/get?advert"), u"/1"_s);
@@ -144,9 +144,9 @@ TEST_F(Browsing, AFindKnowsWhereItWasMetAndWhatTheBrowserHasReceivedThere)
 {
     const QUrl page(u"https://blog.org/trip"_s);
     const QUrl frame(u"https://embed.org/e/7"_s);
-    const auto texts = [](const FindOrigin &origin) {
+    const auto texts = [](const FindContext &context) {
         QStringList addresses;
-        for (const ReceivedText &text : origin.texts)
+        for (const ReceivedText &text : context.texts)
             addresses += QUrl(text.address).path();
         return addresses.join(u' ');
     };
@@ -158,11 +158,11 @@ TEST_F(Browsing, AFindKnowsWhereItWasMetAndWhatTheBrowserHasReceivedThere)
     EXPECT_FALSE(pages_.unread_player(id_, QUrl(u"https://blog.org/nothing"_s)));
     EXPECT_EQ(pages_.unread_player(id_ + 1, frame)->address, frame);
 
-    const FindOrigin stream = meet("https://embed.org/", "https://cdn.org/list?_=1", {},
-                                   {{u"https://cdn.org/list?_=1"_s, u"application/x-mpegurl"_s, "#EXTM3U"}});
+    const FindContext stream = meet("https://embed.org/", "https://cdn.org/list?_=1", {},
+                                    {{u"https://cdn.org/list?_=1"_s, u"application/x-mpegurl"_s, "#EXTM3U"}});
     EXPECT_EQ(stream.visit, (RadarVisit{frame, page, opened}));
     EXPECT_EQ(texts(stream), u"/trip /e/7 /list"_s);
-    const FindOrigin frame_itself = meet("https://blog.org/", "https://embed.org/e/7");
+    const FindContext frame_itself = meet("https://blog.org/", "https://embed.org/e/7");
     EXPECT_EQ(frame_itself.visit, (RadarVisit{frame, page, opened}));
     EXPECT_EQ(texts(frame_itself), u"/trip /e/7 /list"_s);
     EXPECT_FALSE(pages_.unread_player(id_ + 1, frame)) << "it has been offered";
@@ -183,7 +183,7 @@ TEST_F(Browsing, AFilmIsKnownByTheLinksThatHaveLedThere)
     open("https://a.org/2");
     pages_.take_redirection(link, next);
     pages_.take_redirection(next, film);
-    const FindOrigin found = meet("https://a.org/", "https://cdn.org/get?sig=1");
+    const FindContext found = meet("https://a.org/", "https://cdn.org/get?sig=1");
     EXPECT_EQ(found.title, u"/1"_s) << "that page names it";
     EXPECT_EQ(found.ways, (MediumMarks{address_mark(next), address_mark(link)}));
 }
@@ -238,12 +238,12 @@ TEST_F(Browsing, APageStaysOpenWhileRadarIsOff)
 {
     open("https://blog.org/trip");
     open("https://embed.org/e/7", "https://blog.org/", OpenedPage::in_frame);
-    const FindOrigin before = meet("https://embed.org/", "https://cdn.org/get?_=1", {1});
+    const FindContext before = meet("https://embed.org/", "https://cdn.org/get?_=1", {1});
     EXPECT_EQ(before.title, u"/trip"_s);
 
     pages_.count_anew();
     id_ = 0;
-    const FindOrigin after = meet("https://embed.org/", "https://cdn.org/get?_=2", {1});
+    const FindContext after = meet("https://embed.org/", "https://cdn.org/get?_=2", {1});
     EXPECT_EQ(after.visit, before.visit) << "the viewer has jumped ahead";
     EXPECT_EQ(after.title, u"/trip"_s);
     EXPECT_EQ(play("https://embed.org/e/7"), u"/trip"_s);

@@ -76,7 +76,7 @@ TEST(RadarCookies, ADownloadHasNoMoreThanTheBrowsersOwnRequest)
         TDownloaditemToParse found{.url = url, .kind = url == page ? FindKind::page : FindKind::medium};
         for (const QString &line : lines.split(u'\n'))
             found.headers.append({line.section(u':', 0, 0), line.section(u':', 1)});
-        found.origin.visit = {QUrl(page), QUrl(page)};
+        found.context.visit = {QUrl(page), QUrl(page)};
         take_cookies_along(found, all);
         const QList<TcookieRec> cookies =
             cookies_of_headers({.url = url, .headers = header_text(found.headers)});
@@ -106,7 +106,7 @@ QString cookies_along(const QString &url, const HeaderList &headers, const QUrl 
                       const QByteArray &all)
 {
     TDownloaditemToParse found{.url = url, .kind = FindKind::page, .headers = headers};
-    found.origin.visit = {QUrl(url), around};
+    found.context.visit = {QUrl(url), around};
     take_cookies_along(found, all);
     QStringList texts;
     for (const TcookieRec &cookie : cookies_of_headers({.url = url, .headers = header_text(found.headers)}))

@@ -108,7 +108,7 @@ TEST_F(RadarClient, AStreamIsFoundOnceAndNoneOfItsParts)
         EXPECT_EQ(find_header(last_.headers, u"Set-Cookie"),
                   u"a=b; SameSite=Lax; domain=127.0.0.1; path=/"_s);
     }
-    EXPECT_EQ(first_.origin.texts.value(0).text, "#EXTM3U\n/low.m3u8\n");
+    EXPECT_EQ(first_.context.texts.value(0).text, "#EXTM3U\n/low.m3u8\n");
     EXPECT_EQ(found_, QStringList{u"/master.m3u8"_s});
     EXPECT_EQ(site.requests.size(), 6);
 }
@@ -129,11 +129,11 @@ TEST_F(RadarClient, APageWithAFilmIsFoundWithItsTextAndAskedForByNobodyElse)
     ask(site.url(u"/film"_s));
     ASSERT_TRUE(wait_for([&] { return !found_.isEmpty(); }));
     EXPECT_EQ(found_, QStringList{u"/film"_s});
-    ASSERT_EQ(last_.origin.texts.size(), 1);
-    EXPECT_EQ(last_.origin.texts[0].address, last_.url);
-    EXPECT_EQ(last_.origin.texts[0].content_type, u"text/html; charset=utf-8"_s);
-    EXPECT_EQ(last_.origin.texts[0].text, "<audio src=a.mp3>");
-    EXPECT_EQ(last_.origin.visit.document, site.url(u"/film"_s));
+    ASSERT_EQ(last_.context.texts.size(), 1);
+    EXPECT_EQ(last_.context.texts[0].address, last_.url);
+    EXPECT_EQ(last_.context.texts[0].content_type, u"text/html; charset=utf-8"_s);
+    EXPECT_EQ(last_.context.texts[0].text, "<audio src=a.mp3>");
+    EXPECT_EQ(last_.context.visit.document, site.url(u"/film"_s));
     EXPECT_EQ(site.requests.size(), 3);
 }
 
@@ -152,7 +152,7 @@ TEST_F(RadarClient, AFilmInAFrameIsCalledAfterThePageAround)
          {"Referer", site.url(u"/page"_s).toEncoded()}});
     ASSERT_TRUE(wait_for([&] { return !found_.isEmpty(); }));
     EXPECT_EQ(found_, QStringList{u"/frame"_s});
-    EXPECT_EQ(last_.origin.title, u"Waves"_s);
+    EXPECT_EQ(last_.context.title, u"Waves"_s);
 }
 
 // Else its picture and its sound would be two films.
@@ -238,20 +238,20 @@ TEST_F(RadarClient, APageIsStillKnownAfterRadarWasOff)
         last_ = {};
         ask(site.url(u"/get"_s), "GET", {{"Referer", site.url(u"/page"_s).toEncoded()}});
         EXPECT_TRUE(wait_for([&] { return !last_.url.isEmpty(); }));
-        return last_.origin;
+        return last_.context;
     };
     settings_.commit_value(setting::radar_minimum_size_mb, 0);
     launch();
     ASSERT_TRUE(reaches(radar_active));
     ask(site.url(u"/page"_s), "GET", {{"Upgrade-Insecure-Requests", "1"}});
-    const FindOrigin before = play();
+    const FindContext before = play();
     EXPECT_EQ(before.title, u"Waves"_s);
 
     radar_->shutdown_proxy();
     ASSERT_TRUE(reaches(radar_ready));
     radar_->launch_proxy();
     ASSERT_TRUE(reaches(radar_active));
-    const FindOrigin after = play();
+    const FindContext after = play();
     EXPECT_EQ(after.title, before.title);
     EXPECT_EQ(after.visit, before.visit);
 }

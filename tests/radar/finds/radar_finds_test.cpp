@@ -31,7 +31,7 @@ protected:
         finds_.take({.url = address,
                      .headers = asked_by_,
                      .received = marks_of_playlist(address, pieces, true),
-                     .origin = {.visit = {page_, page_}}});
+                     .context = {.visit = {page_, page_}}});
     }
     void redirect(const QString &address, const QString &place, bool is_part = false)
     {
@@ -39,7 +39,7 @@ protected:
                      .kind = FindKind::redirection,
                      .headers = asked_by_,
                      .received = {address_mark(place)},
-                     .origin = {.visit = {page_, page_}},
+                     .context = {.visit = {page_, page_}},
                      .is_part = is_part});
     }
     // Its server signs the address anew each time.
@@ -49,7 +49,7 @@ protected:
         const QString address = u"https://x.org/get?sig="_s + signature;
         finds_.take({.url = address,
                      .received = marks_of_file(address, 5000, u"\"film 1\""_s),
-                     .origin = {.visit = {page, page, std::chrono::steady_clock::time_point(opened)}}});
+                     .context = {.visit = {page, page, std::chrono::steady_clock::time_point(opened)}}});
     }
     void play_file(const QString &address, const QString &validator)
     {
@@ -130,7 +130,7 @@ TEST_F(Finds, WhatRadarHasDroppedWhenItWasLeftIsFoundAtTheNextVisit)
 {
     for (const RadarVisit &visit : {RadarVisit(), RadarVisit{page_, page_}}) {
         const TDownloaditemToParse page{
-            .url = page_.toString(), .kind = FindKind::page, .origin = {.visit = visit}};
+            .url = page_.toString(), .kind = FindKind::page, .context = {.visit = visit}};
         finds_.take(page);
         ASSERT_EQ(repo_.getlist().size(), 1);
         finds_.drop_unshown();
@@ -200,7 +200,7 @@ TEST_F(Finds, SongsOfOnePageAreToldApart)
 {
     QStringList titles;
     for (const QString &song : {u"1"_s, u"2"_s})
-        finds_.take({.url = u"https://x.org/%1.mp3"_s.arg(song), .origin = {.title = u"Album"_s}});
+        finds_.take({.url = u"https://x.org/%1.mp3"_s.arg(song), .context = {.title = u"Album"_s}});
     for (const Tvideo_downloader *item : repo_.getlist())
         titles += item->request().title;
     EXPECT_EQ(titles, (QStringList{u"Album"_s, u"Album - 2"_s}));
