@@ -177,10 +177,13 @@ void Delivery::rename(const QString &name, const std::function<void(int error)> 
         };
         run_on_worker(
             this,
-            [placement] { // one that the user has deleted is no obstacle
-                return placement.source == placement.target || !file_size(placement.source)
-                           ? 0
-                           : place_file(placement);
+            [placement] {
+                if (placement.source == placement.target)
+                    return 0;
+                // One that the user has deleted is no obstacle, but one whose drive is away comes back.
+                if (!file_size(placement.source))
+                    return QFileInfo(QFileInfo(placement.source).path()).isDir() ? 0 : ENOENT;
+                return place_file(placement);
             },
             take, &context_.surroundings.target_worker);
     });

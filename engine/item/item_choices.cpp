@@ -145,7 +145,7 @@ QString fetched_languages(const TProgressBloc &progress)
 {
     QStringList languages;
     for (const TSubtitleFile &subtitle : subtitle_list_available(progress, false))
-        languages += (subtitle.is_automatic ? u"auto-"_s : QString()) + subtitle.lang_code;
+        languages += subtitle.id();
     return languages.join(u' ');
 }
 
@@ -183,7 +183,7 @@ void return_to_made_file(TProgressBloc &progress)
 
 bool avoid_taken_path(TProgressBloc &progress, const std::function<bool(const QString &path)> &is_taken)
 {
-    if (have_final_file(progress) || !is_taken(progress.final_fqpath))
+    if (progress.delivered_file() || !is_taken(progress.final_fqpath))
         return false;
     choose_final_path(progress, TPath::next_free_name(progress.final_fqpath, is_taken));
     return true;

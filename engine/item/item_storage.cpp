@@ -230,11 +230,12 @@ void measure_progress(TProgressBloc &progress)
     }
 }
 
-// A playlist has no file of its own, but those of the titles that the user chose.
+// What has arrived once isn't fetched again by itself, though the user may have put it elsewhere since. A
+// playlist has no file of its own, but those of the titles that the user chose.
 bool is_done(const ItemRecord &record)
 {
     if (!record.information.is_playlist())
-        return have_final_file(record.progress) && !holds_recording(record.progress);
+        return record.progress.delivered_file() && !holds_recording(record.progress);
     QList<ItemRecordPtr> chosen = record.titles;
     chosen.removeIf([](const ItemRecordPtr &title) { return !title->progress.user_wanted; });
     return !chosen.isEmpty() &&
@@ -289,12 +290,7 @@ QList<ItemRecordPtr> read_titles(const ItemStorage &storage, const ItemRecord &p
         if (!in_use.contains(title->id))
             read_files(storage, *title);
         remove_secrets_of(playlist.progress.request, title->progress.request);
-        for (DeliveredFile &file : title->progress.deliveries.delivered)
-            file.size = file_size(file.path);
         settle(storage, *title, playlist_title);
-        // What the user has put elsewhere since isn't fetched again with the others.
-        if (title->state != yst_done && title->progress.delivered_file())
-            title->progress.user_wanted = false;
     }
     return titles;
 }

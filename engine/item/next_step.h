@@ -46,7 +46,7 @@ struct ItemFacts {
     bool is_live = false;
     bool is_playlist = false;
     bool has_wanted_titles = false;
-    bool has_final_file = false; // of a playlist, those of all chosen titles
+    bool has_final_file = false; // it has arrived, wherever it is by now; of a playlist, all chosen titles
     bool has_workfile = false;   // whole, and of the chosen streams
     bool has_film = false;       // delivered, of which the chosen file can be made
     bool has_recording = false;  // that is not delivered

@@ -345,7 +345,7 @@ void Playlist::start_title(Tvideo_downloader &title)
     title.set_working_folder(context_.storage.working_folder); // its turn for that may not have come
     if (title.state() < yst_info_queue)
         analyse(title);
-    else if (title.state() != yst_done)
+    else if (!title.is_over())
         title.start_download();
 }
 

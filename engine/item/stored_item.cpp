@@ -89,7 +89,9 @@ bool StoredItem::lacks_subtitles() const
 
 MediaFault StoredItem::fault() const
 {
-    return state() == yst_done ? gravest_fault(record_) : MediaFault::none;
+    if (state() != yst_done || is_playlist())
+        return MediaFault::none;
+    return have_final_file(record_.progress) ? gravest_fault(record_) : MediaFault::away;
 }
 
 QStringList StoredItem::rawlog_files() const

@@ -104,6 +104,14 @@ bool Tvideo_downloader::finished() const
     return entry_count() > 0 ? finished_count() == entry_count() : have_final_file(record_.progress);
 }
 
+bool Tvideo_downloader::is_over() const
+{
+    if (state() != yst_done)
+        return false;
+    return is_playlist() ? std::ranges::all_of(list_wanted(true), &Tvideo_downloader::is_over)
+                         : !have_final_file(record_.progress) || is_made(record_.progress);
+}
+
 bool Tvideo_downloader::keeps_recording() const
 {
     return has_recording() || std::ranges::any_of(playlist_.titles(), &Tvideo_downloader::has_recording);
@@ -210,7 +218,7 @@ ItemFacts Tvideo_downloader::facts(bool forced) const
         .is_live = progress.live_stream,
         .is_playlist = is_playlist(),
         .has_wanted_titles = wanted_count() > 0,
-        .has_final_file = is_playlist() ? playlist_.is_done() : have_final_file(progress),
+        .has_final_file = is_playlist() ? playlist_.is_done() : progress.delivered_file() != nullptr,
         .has_workfile = !obtain_temp(progress).isEmpty(),
         .has_film = !films_at_hand(record_).isEmpty(),
         .has_recording = holds_recording(progress),
@@ -349,21 +357,23 @@ void Tvideo_downloader::convert()
     });
 }
 
-// The user may have deleted the file, or chosen otherwise since: then nothing is fetched that needs a
-// question.
+// Looks for the file first. There is no need for a question where the user has deleted it or chosen otherwise
+// since, nor where it was missed and is back.
 void Tvideo_downloader::download_again()
 {
     if (std::exchange(is_looking_, true))
         return;
-    delivery_.look_again([this] {
+    delivery_.look_again([this, was_there = have_final_file(record_.progress)] {
         is_looking_ = false;
         const ItemFacts now = facts();
-        if (!now.has_final_file)
+        if (!have_final_file(record_.progress)) {
+            record_.progress.deliveries.forget(final_path());
             happen(ItemEvent::download_wanted);
-        else if (!is_made(record_.progress) && (now.has_workfile || now.has_film))
+        } else if (!is_made(record_.progress) && (now.has_workfile || now.has_film)) {
             happen(ItemEvent::conversion_wanted);
-        else
+        } else if (was_there) {
             ask_redownload();
+        }
     });
 }
 
@@ -461,14 +471,16 @@ void Tvideo_downloader::resume()
 {
     if (has_recording() || (state() == yst_ready && !owner()))
         happen(ItemEvent::restored);
-    if (state() == yst_done && !is_playlist() && !owner()) // a title was looked for with its playlist
-        delivery_.look_again([this] {
-            if (state() == yst_done && !have_final_file(record_.progress))
-                happen(ItemEvent::opened);
-        });
+    look_for_file();
     for (Tvideo_downloader *title : list_children())
         title->resume();
     playlist_.go_on_with_lists();
+}
+
+void Tvideo_downloader::look_for_file()
+{
+    if (state() == yst_done && !is_playlist())
+        delivery_.look_again();
 }
 
 bool Tvideo_downloader::reset_error_state(bool restart, bool remove_subs)
@@ -667,7 +679,7 @@ void Tvideo_downloader::set_final_name(const QString &typed, const std::function
         if (done)
             done(error);
     };
-    if (!is_empty && state() == yst_done && have_final_file(record_.progress))
+    if (!is_empty && state() == yst_done && record_.progress.delivered_file())
         delivery_.rename(value, take);
     else
         take(0);

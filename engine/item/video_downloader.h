@@ -31,6 +31,7 @@ public:
     // Whether it was asked to stop, and its program still has something to finish.
     bool is_stopping() const { return runner_.is_stopping(); }
     bool finished() const;        // the final file is there; of a playlist, those of all titles
+    bool is_over() const;         // it has arrived, and nothing else has been chosen since
     bool keeps_recording() const; // itself or in a title, so that removing it would lose one
     eydl_download_stop_reason download_stop_reason() const { return stop_reason_; }
     bool lacks_login() const;            // the site has refused it for want of one
@@ -57,6 +58,7 @@ public:
     void close();
     // At its start: an analysis that was cut off begins again, and a recording is delivered.
     void resume();
+    void look_for_file(); // whether what has arrived is still there, or again: disks come and go
 
     // What the user chooses. It is stored at once.
     bool autostart() const { return wish() == Wish::file; } // goes on by itself, up to the final file

@@ -67,6 +67,16 @@ QString file_of_sound(const TProgressBloc &progress)
     return {};
 }
 
+// Without those that the page doesn't have or the file can't hold.
+QString subtitle_languages(const TProgressBloc &progress)
+{
+    QStringList languages;
+    for (const TSubtitleFile &subtitle : subtitles_to_embed(progress))
+        languages += subtitle.id();
+    languages.sort();
+    return languages.join(u' ');
+}
+
 void delete_media(const QStringList &files)
 {
     for (const QString &file : files)
@@ -115,15 +125,19 @@ QString file_to_deliver(const TProgressBloc &progress)
 
 bool is_as_chosen(const DeliveredFile &file, const TProgressBloc &progress)
 {
-    return file.size && file.streams == progress.stream_ids() && file.conversion == progress.conversion &&
-           file.subtitles == progress.subtitles_wanted;
+    const bool is_same_film =
+        file.size && file.streams == progress.stream_ids() && file.conversion == progress.conversion;
+    return is_same_film && (file.subtitles == progress.subtitles_wanted || // as older versions noted them
+                            file.subtitles == subtitle_languages(progress));
 }
 
 bool is_made(const TProgressBloc &progress)
 {
-    const DeliveredFile *file = progress.delivered_file();
-    const bool is_of_earlier_version = file && file->length == 0; // which didn't note how it was made
-    return is_of_earlier_version || (file && is_as_chosen(*file, progress));
+    if (!have_final_file(progress))
+        return false;
+    const DeliveredFile &file = *progress.delivered_file();
+    const bool is_of_earlier_version = file.length == 0; // which didn't note how it was made
+    return is_of_earlier_version || is_as_chosen(file, progress);
 }
 
 QList<DeliveredFile> films_at_hand(const ItemRecord &record)
@@ -242,7 +256,7 @@ void note_final_file(TProgressBloc &progress, qint64 size)
     progress.deliveries.add({.path = progress.final_fqpath,
                              .streams = progress.stream_ids(),
                              .conversion = progress.conversion,
-                             .subtitles = progress.subtitles_wanted,
+                             .subtitles = subtitle_languages(progress),
                              .length = size,
                              .size = size});
 }

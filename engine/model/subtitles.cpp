@@ -76,13 +76,18 @@ void TSubtitleFile::json_read(const QJsonObject &json)
     expiration_ts = json["expiration"_L1].toInteger();
 }
 
-bool TSubtitleFile::match_id(QStringView id, bool loose) const
+QString TSubtitleFile::id() const
 {
-    QStringView key = id;
+    return is_automatic ? automatic_prefix + lang_code : lang_code;
+}
+
+bool TSubtitleFile::match_id(QStringView wanted, bool loose) const
+{
+    QStringView key = wanted;
     if (is_automatic) {
-        if (!id.startsWith(automatic_prefix, Qt::CaseInsensitive))
+        if (!wanted.startsWith(automatic_prefix, Qt::CaseInsensitive))
             return false;
-        key = id.sliced(automatic_prefix.size());
+        key = wanted.sliced(automatic_prefix.size());
     }
     key = key.trimmed();
     if (key.isEmpty())

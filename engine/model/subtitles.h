@@ -69,9 +69,10 @@ struct TSubtitleFile {
     bool is_expired(qint64 now) const { return expiration_ts > 0 && expiration_ts < now; }
     // Whether its address can be relied on.
     bool is_online(qint64 now) const { return expiration_ts <= 0 || (is_automatic && !is_expired(now)); }
-    // Whether a language that the user chose means this subtitle: "fr", "auto-fr", and if `loose` "fra",
-    // "auto-French" or "deaf" too.
-    bool match_id(QStringView id, bool loose) const;
+    QString id() const; // "fr", "auto-fr"
+    // Whether a language that the user chose means this subtitle: its id, and if `loose` "fra", "auto-French"
+    // or "deaf" too.
+    bool match_id(QStringView wanted, bool loose) const;
 
     bool is_readable() const; // some kinds can only be told of
 

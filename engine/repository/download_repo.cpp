@@ -14,6 +14,7 @@
 #include <QCryptographicHash>
 #include <QFileInfo>
 #include <QPointer>
+#include <QSocketNotifier>
 
 #include <algorithm>
 #include <functional>
@@ -92,8 +93,23 @@ TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const 
     copy_watch_.setSingleShot(true);
     copy_watch_.setInterval(1min);
     surroundings_.delivery_failed = [this] { copy_watch_.start(); };
+    watch_drives();
     connect(&loader_, &QFutureWatcherBase::resultReadyAt, this, &TDownloadRepo::take_loaded);
     connect(&loader_, &QFutureWatcherBase::finished, this, &TDownloadRepo::take_loaded);
+}
+
+// Some of the files that have arrived may have gone with one, or may be back.
+void TDownloadRepo::watch_drives()
+{
+    mount_watch_.callOnTimeout(this, [this] {
+        for_each_in_slices(this, getlist(true), [](Tvideo_downloader &item) { item.look_for_file(); });
+    });
+    mount_watch_.setSingleShot(true);
+    mount_watch_.setInterval(1s); // several changes mostly come together
+    if (!mounts_.open(QIODevice::ReadOnly))
+        return;
+    auto *change = new QSocketNotifier(mounts_.handle(), QSocketNotifier::Exception, this);
+    connect(change, &QSocketNotifier::activated, &mount_watch_, qOverload<>(&QTimer::start));
 }
 
 TDownloadRepo::~TDownloadRepo()
@@ -306,7 +322,7 @@ try {
 int TDownloadRepo::cleanup_download_list(bool all)
 {
     QList<Tvideo_downloader *> to_remove = items_;
-    to_remove.removeIf([all](const Tvideo_downloader *item) { return !all && item->state() != yst_done; });
+    to_remove.removeIf([all](const Tvideo_downloader *item) { return !all && !item->is_over(); });
     for_each_in_slices(this, to_remove, [](Tvideo_downloader &item) { item.delete_item(true, false); });
     return int(to_remove.size());
 }

@@ -6,6 +6,7 @@
 #include "engine/repository/credential_list.h"
 
 #include <QCache>
+#include <QFile>
 #include <QFutureWatcher>
 #include <QTimer>
 
@@ -79,6 +80,7 @@ private:
     void drop_duplicate(Tvideo_downloader &item);
     void ask_browser(const QString &browser, const QUrl &page,
                      const std::function<void(const QByteArray &cookies)> &answer);
+    void watch_drives();
     void clear_copies();
     void take_loaded();
     void list_loaded(const ItemRecordPtr &record, int count);
@@ -97,6 +99,8 @@ private:
     int loaded_count_ = 0;
     bool is_taking_ = false;
 
+    QFile mounts_{QStringLiteral("/proc/self/mountinfo")};
+    QTimer mount_watch_;
     QTimer copy_watch_;
     bool is_clearing_copies_ = false;
 };

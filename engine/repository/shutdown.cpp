@@ -28,8 +28,8 @@ void shut_down(TDownloadRepo &repo, bool remove_finished)
     if (remove_finished)
         repo.cleanup_download_list(false);
     const auto is_at_work = [&] {
-        return repo.busy() || (remove_finished &&
-                               std::ranges::count(repo.getlist(), yst_done, &Tvideo_downloader::state) > 0);
+        return repo.busy() ||
+               (remove_finished && std::ranges::any_of(repo.getlist(), &Tvideo_downloader::is_over));
     };
     wait_while(is_at_work, 5s);
 }

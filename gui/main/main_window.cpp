@@ -342,8 +342,7 @@ void MainWindow::show_what_can_be_removed()
 {
     const QList<Tvideo_downloader *> &items = repo_.getlist();
     clear_->setEnabled(!items.isEmpty());
-    sweep_->setEnabled(
-        std::ranges::any_of(items, [](const auto *item) { return item->state() == yst_done; }));
+    sweep_->setEnabled(std::ranges::any_of(items, &Tvideo_downloader::is_over));
 }
 
 void MainWindow::offer_drop(bool is_offered)

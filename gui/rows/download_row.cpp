@@ -243,9 +243,8 @@ void DownloadRow::show_actions(const RowView &view)
     expand_->setVisible(item_.is_playlist() && !choices_);
     expand_->setText(is_open ? translate(u"HIDE PLAYLIST"_s) : translate(u"SHOW PLAYLIST"_s));
     const bool awaits_titles = item_.is_playlist() && item_.wanted_count() == 0;
-    const bool awaits_start = item_.state() == yst_info_avail && !awaits_titles && !start_->isChecked();
     set_style_property(*expand_, "state", awaits_titles && !is_open ? u"call"_s : QString());
-    set_style_property(*start_, "state", awaits_start ? u"call"_s : QString());
+    set_style_property(*start_, "state", view.awaits_start && !start_->isChecked() ? u"call"_s : QString());
 }
 
 void DownloadRow::show_help(const WaysOut &help, bool as_icons)

@@ -314,6 +314,8 @@ QString fault_text(const RowFacts &facts)
     switch (facts.fault) {
     case MediaFault::none:
         break;
+    case MediaFault::away:
+        return translate(u"Downloaded, but the file has gone, or its drive is away."_s);
     case MediaFault::broke_off:
         return translate(u"The live stream broke off. What was recorded is saved."_s);
     case MediaFault::shortened:
@@ -386,6 +388,8 @@ QString status_text(const RowFacts &facts, float percent)
         return translate_fmt(u"Copying to the target folder: %d %%"_s, {*facts.copied_percent});
     if (facts.state == yst_info_avail && facts.is_playlist && facts.wanted_count == 0)
         return translate(waiting_for_titles.toString());
+    if (facts.is_wanted_otherwise)
+        return translate(state_text(yst_info_avail).download.toString());
     if (facts.state == yst_info_avail && percent >= 1)
         return translate(u"Ready to resume"_s);
     QString running = awaited_text(facts);
@@ -491,6 +495,7 @@ RowFacts row_facts(const Tvideo_downloader &item)
         .is_unsaved = item.is_unsaved(),
         .has_recording = item.has_recording(),
         .has_file = !item.arrived_path().isEmpty(),
+        .is_wanted_otherwise = item.state() == yst_done && !item.is_over(),
         .lacks_subtitles = item.state() == yst_postprocess_failed && item.lacks_subtitles(),
         .fault = item.fault(),
     };
@@ -552,7 +557,9 @@ RowView row_view(const RowFacts &facts)
     view.is_pending = !facts.is_title && facts.state < yst_info_avail;
     view.is_converting = in_postprocess(facts.state);
     view.is_at_work = !is_stable && facts.state != yst_info_queue;
-    view.is_done = facts.state == yst_done;
+    view.is_done = facts.state == yst_done && !facts.is_wanted_otherwise && facts.fault != MediaFault::away;
+    view.awaits_start = facts.is_wanted_otherwise ||
+                        (facts.state == yst_info_avail && (!facts.is_playlist || facts.wanted_count > 0));
     view.can_choose = is_stable && facts.state >= yst_info_avail;
     if (is_stable && (facts.refused_count > 0 || shows_no_titles(facts)))
         view.help = {credentials, {retry}};

@@ -40,6 +40,7 @@ struct RowFacts {
     bool is_unsaved = false;                    // and gone after the next start
     bool has_recording = false;                 // that is not delivered
     bool has_file = false;                      // in its folder, though perhaps of an earlier choice
+    bool is_wanted_otherwise = false;           // since it has arrived
     bool lacks_subtitles = false;               // that were chosen
     MediaFault fault = MediaFault::none;        // of its file
     std::optional<THRTimeStamp> time_left = {}; // as far as one can tell
@@ -73,7 +74,8 @@ struct RowView {
     bool is_error = false;
     WaysOut help = {};
     bool is_warning = false; // the status tells what the user should know
-    bool is_done = false;
+    bool is_done = false;    // its file is there, as it is chosen now
+    bool awaits_start = false;
     bool can_choose = false; // format, subtitles, container
     bool can_remove = false;
     bool has_file = false;

@@ -63,8 +63,11 @@ TEST_F(SecondChoice, PutsSubtitlesIntoTheFilmOnceItsUserAgrees)
                                                                     {u"url"_s, address(u"en.vtt"_s)}}}}}}});
     Tvideo_downloader &item = arrived(u"clip.mp4"_s);
     lose_site();
+    item.set_subtitle_languages(u"fr"_s); // which it doesn't have
+    EXPECT_TRUE(item.is_over());
     item.set_subtitle_languages(u"en"_s);
     EXPECT_EQ(item.state(), yst_done);
+    EXPECT_FALSE(item.is_over());
     const auto make = [&] {
         problem.reset();
         item.set_autostart(true);
@@ -86,6 +89,27 @@ TEST_F(SecondChoice, PutsSubtitlesIntoTheFilmOnceItsUserAgrees)
     ASSERT_TRUE(make()) << story(item);
     replace();
     EXPECT_EQ(probe(item.final_path())["streams"_L1].toArray().size(), 2) << "they are gone again";
+}
+
+TEST_F(SecondChoice, FetchesAFilmAgainOnlyIfItsFileHasGone)
+{
+    Tvideo_downloader &item = arrived(u"small.mp4"_s);
+    const QString elsewhere = folder.filePath(u"elsewhere.mp4"_s);
+    ASSERT_TRUE(QFile::rename(item.final_path(), elsewhere));
+    item.look_for_file();
+    ASSERT_TRUE(eventually([&] { return item.fault() == MediaFault::away; }));
+    ASSERT_TRUE(QFile::rename(elsewhere, item.final_path()));
+    repo.surroundings().ask_redownload = [](const auto &...) { ADD_FAILURE() << "it has been missed"; };
+    item.set_autostart(true);
+    EXPECT_TRUE(eventually([&] { return item.fault() == MediaFault::none; }));
+    EXPECT_EQ(item.state(), yst_done);
+    EXPECT_TRUE(server.requests.isEmpty());
+
+    ASSERT_TRUE(QFile::remove(item.final_path()));
+    item.set_autostart(true);
+    ASSERT_TRUE(eventually([&] { return item.state() != yst_done; }));
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_TRUE(is_same(item.final_path(), u"small.mp4"_s));
 }
 
 TEST_F(SecondChoice, IsFetchedWhereTheFilmIsNoLongerWhatItWas)

@@ -289,7 +289,9 @@ TEST_F(Storage, APlaylistIsDoneWhenItsChosenTitlesAre)
     EXPECT_TRUE(done->titles.first()->progress.user_wanted);
 
     ASSERT_TRUE(QFile::rename(chosen.progress.final_fqpath, folder.filePath(u"watched.mp4"_s)));
-    EXPECT_FALSE(storage.load(playlist.id)->titles.first()->progress.user_wanted) << "it would come again";
+    const ItemRecordPtr watched = storage.load(playlist.id);
+    EXPECT_EQ(watched->state, yst_done) << "it would come again";
+    EXPECT_TRUE(watched->titles.first()->progress.user_wanted);
 }
 
 TEST_F(Storage, WhatAnOlderVersionFinishedStaysDone)

@@ -374,7 +374,7 @@ TEST_F(Repo, TheListOutlivesAnotherWorkingFolder)
     EXPECT_FALSE(QDir(folders.last()).isEmpty());
 }
 
-TEST_F(Repo, AFileThatIsGoneAtTheNextStartCanBeDownloadedAgain)
+TEST_F(Repo, WhatHasArrivedStaysDoneAndTellsWhetherItsFileIsThere)
 {
     const TFullRequest request{.url = u"http://a/clip"_s};
     ASSERT_TRUE(storage.take_document(*storage.open(request), clip));
@@ -387,7 +387,13 @@ TEST_F(Repo, AFileThatIsGoneAtTheNextStartCanBeDownloadedAgain)
     next.surroundings().storage = storage;
     ASSERT_TRUE(next.load_cache());
     ASSERT_TRUE(wait_for([&] { return next.find_id(done->id); }));
-    EXPECT_TRUE(wait_for([&] { return next.find_id(done->id)->state() == yst_info_avail; }));
+    Tvideo_downloader &item = *next.find_id(done->id);
+    EXPECT_TRUE(wait_for([&] { return item.fault() == MediaFault::away; }));
+    EXPECT_EQ(item.state(), yst_done);
+
+    ASSERT_TRUE(QDir().mkpath(storage.target_folder) && TFile::WriteBytes(item.final_path(), "film"));
+    item.look_for_file(); // as its drive is back
+    EXPECT_TRUE(wait_for([&] { return item.fault() == MediaFault::none; }));
 }
 
 TEST_F(Repo, WhatWasAddedBeforeTheListComesBackIsLeftAlone)

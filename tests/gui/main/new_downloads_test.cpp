@@ -125,6 +125,9 @@ TEST_F(MainWindowTest, ResumeAllStartsWhatIsNotDone)
     done.progress.final_fqpath = write(u"target/clip.mp4"_s, "pictures");
     done.progress.deliveries.delivered = {{.path = done.progress.final_fqpath}};
     const Tvideo_downloader &finished = add_to_list(done);
+    done.id = done.information.id = u"moved"_s;
+    done.progress.deliveries.delivered.first().size.reset();
+    const Tvideo_downloader &moved = add_to_list(done);
     done.id = done.information.id = u"new"_s;
     done.state = yst_info_avail;
     done.progress = {};
@@ -133,7 +136,7 @@ TEST_F(MainWindowTest, ResumeAllStartsWhatIsNotDone)
     done.progress.wish = Wish::held; // since before the last start
     const Tvideo_downloader &queued = add_to_list(done);
     window_.downloads().analyse_url(u"https://x.org/1"_s);
-    ASSERT_EQ(repo_.getlist().size(), 4);
+    ASSERT_EQ(repo_.getlist().size(), 5);
     const Tvideo_downloader &analysed = *repo_.getlist().last();
     const auto waits = [&] { return analysed.state() == yst_info_queue; };
     ASSERT_TRUE(waits());
@@ -143,6 +146,7 @@ TEST_F(MainWindowTest, ResumeAllStartsWhatIsNotDone)
     window_.downloads().resume_all();
     EXPECT_TRUE(waits());
     EXPECT_EQ(finished.state(), yst_done);
+    EXPECT_EQ(moved.state(), yst_done);
     EXPECT_TRUE(never_started.autostart());
     EXPECT_TRUE(queued.autostart());
 }

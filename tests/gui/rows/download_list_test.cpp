@@ -38,6 +38,14 @@ ItemRecord record(const QString &name)
     return record;
 }
 
+ItemRecord finished(const QString &name)
+{
+    ItemRecord finished = record(name);
+    finished.state = yst_done;
+    finished.progress.deliveries.delivered = {{}};
+    return finished;
+}
+
 ItemRecord playlist(int count)
 {
     ItemRecord playlist = record(u"list"_s);
@@ -197,9 +205,7 @@ TEST_F(DownloadListTest, TheKeysGoOnInTheRowThatTakesThePlace)
 
 TEST_F(DownloadListTest, ControlsKeepTheirPlaceWhileAFinishedDownloadIsChanged)
 {
-    ItemRecord done = record(u"a"_s);
-    done.state = yst_done;
-    Tvideo_downloader &item = add(done);
+    Tvideo_downloader &item = add(finished(u"a"_s));
     ASSERT_TRUE(wait_for([&] { return child<DownloadRow>(list_) != nullptr; }));
     const auto *folder = button<QToolButton>(list_, u"Show the file in its folder"_s);
     const auto *choose = button<QToolButton>(list_, u"Format, subtitles and conversion"_s);
@@ -374,9 +380,7 @@ TEST_F(DownloadListTest, TheTitleUnderThePointerKeepsItsButtonsWhenTheFocusMoves
 
 TEST_F(DownloadListTest, TheFocusGoesOnToWhatTakesThePlaceOfTheSwitch)
 {
-    ItemRecord done = record(u"a"_s);
-    done.state = yst_done;
-    Tvideo_downloader &item = add(done);
+    Tvideo_downloader &item = add(finished(u"a"_s));
     ASSERT_TRUE(wait_for([&] { return child<DownloadRow>(list_) != nullptr; }));
     auto *again = button<QToolButton>(list_, u"Download again"_s);
     again->setFocus();
@@ -386,9 +390,7 @@ TEST_F(DownloadListTest, TheFocusGoesOnToWhatTakesThePlaceOfTheSwitch)
 
 TEST_F(DownloadListTest, ADownloadThatEndsDoesNotScrollTheListToItsButtons)
 {
-    ItemRecord done = record(u"a"_s);
-    done.state = yst_done;
-    Tvideo_downloader &item = add(done);
+    Tvideo_downloader &item = add(finished(u"a"_s));
     ASSERT_TRUE(wait_for([&] { return child<DownloadRow>(list_) != nullptr; }));
     auto *again = button<QToolButton>(list_, u"Download again"_s);
     again->setFocus();

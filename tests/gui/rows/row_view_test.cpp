@@ -104,6 +104,7 @@ TEST(RowView, ACompleteFileThatLacksSomethingIsNoPlainSuccess)
     done.duration = 3600;
     done.progress.work_files.learn({.duration = 60});
     const std::pair<MediaFault, QLatin1StringView> cases[] = {
+        {MediaFault::away, "its drive is away"_L1},
         {MediaFault::broke_off, "broke off"_L1},
         {MediaFault::shortened, "only 00:01:00 of 01:00:00 came."_L1},
         {MediaFault::silent, "no sound"_L1},
@@ -124,6 +125,18 @@ TEST(RowView, ACompleteFileThatLacksSomethingIsNoPlainSuccess)
     playlist.faulty_count = 2;
     EXPECT_EQ(row_view(playlist).status,
               "Download complete, but something is missing in 2 of 5 title(s)."_L1);
+}
+
+TEST(RowView, WhatHasArrivedCanBeStartedWhereItIsWantedOtherwiseOrHasGone)
+{
+    RowFacts item = facts(yst_done);
+    EXPECT_TRUE(row_view(item).is_done);
+    item.is_wanted_otherwise = true;
+    EXPECT_TRUE(!row_view(item).is_done && row_view(item).awaits_start);
+    EXPECT_EQ(row_view(item).status, "Ready to download"_L1);
+    item.is_wanted_otherwise = false;
+    item.fault = MediaFault::away;
+    EXPECT_FALSE(row_view(item).is_done || row_view(item).awaits_start);
 }
 
 TEST(RowView, AnErrorOffersItsWayOut)
