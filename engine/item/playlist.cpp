@@ -28,6 +28,11 @@ bool is_unread_list(const Tvideo_downloader &title)
     return title.state() == yst_ready && may_be_list(title.entry());
 }
 
+bool has_arrived(const Tvideo_downloader *title)
+{
+    return title->state() == yst_done;
+}
+
 } // namespace
 
 void Playlist::take(const QList<ItemRecordPtr> &records)
@@ -252,8 +257,7 @@ Playlist::Titles Playlist::wanted(bool is_wanted) const
 bool Playlist::is_done() const
 {
     const Titles chosen = wanted();
-    return !chosen.isEmpty() &&
-           std::ranges::count(chosen, yst_done, &Tvideo_downloader::state) == chosen.size();
+    return !chosen.isEmpty() && std::ranges::all_of(chosen, has_arrived);
 }
 
 qsizetype Playlist::find_entry_index(const QString &url) const
@@ -282,10 +286,15 @@ void Playlist::add_progress(TProgressBloc &progress) const
     progress.ydl_progress.status = is_at_work ? u"downloading"_s : is_finished ? u"finished"_s : u"idle"_s;
 }
 
-void Playlist::hand_on_choices()
+// While some are still to come, another choice is for those. What has arrived stays as it is.
+void Playlist::hand_on_choices(const TProgressBloc &before)
 {
-    for_each_in_slices(this, titles_,
-                       [this](Tvideo_downloader &title) { title.take_choices(context_.record.progress); });
+    Titles takers = titles_;
+    if (!std::ranges::all_of(wanted(), has_arrived))
+        takers.removeIf(has_arrived);
+    for_each_in_slices(this, takers, [this, before](Tvideo_downloader &title) {
+        title.take_choices(context_.record.progress, before);
+    });
 }
 
 void Playlist::hand_on_working_folder()

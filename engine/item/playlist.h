@@ -40,8 +40,8 @@ public:
     qsizetype find_entry_index(const QString &url) const;
     void add_progress(TProgressBloc &progress) const; // counted in chosen titles
 
-    void hand_on_choices();
-    void hand_on_working_folder(); // to the titles that have no media in another
+    void hand_on_choices(const TProgressBloc &before = {}); // those that have changed since
+    void hand_on_working_folder();                          // to the titles that have no media in another
     // In its turn: a new address shall not wait behind hundreds of titles.
     void analyse(Tvideo_downloader &title);
     void start();

@@ -143,10 +143,14 @@ bool preset_from_playlist_item(ItemRecord &title, const Tydl_playlist_entry &ent
     return true;
 }
 
-void hand_choices(const TProgressBloc &playlist, TProgressBloc &title)
+void hand_choices(const TProgressBloc &playlist, TProgressBloc &title, const TProgressBloc &before)
 {
-    title.final_folder = playlist.final_folder;
-    title.user_format = playlist.user_format;
-    title.subtitles_wanted = playlist.subtitles_wanted;
-    title.conversion = playlist.conversion;
+    const auto hand = [&](auto TProgressBloc::*choice) {
+        if (!(playlist.*choice == before.*choice))
+            title.*choice = playlist.*choice;
+    };
+    hand(&TProgressBloc::final_folder);
+    hand(&TProgressBloc::user_format);
+    hand(&TProgressBloc::subtitles_wanted);
+    hand(&TProgressBloc::conversion);
 }

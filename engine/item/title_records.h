@@ -15,5 +15,5 @@ bool has_address_of_list(const ItemRecord &title);
 
 // Until a title's own page is known, or if forced, it is what its entry says. False where it stays as it is.
 bool preset_from_playlist_item(ItemRecord &title, const Tydl_playlist_entry &entry, bool force_update);
-// What the user chooses for a playlist holds for each of its titles.
-void hand_choices(const TProgressBloc &playlist, TProgressBloc &title);
+// What the user has chosen for a playlist since `before` holds for its title, too.
+void hand_choices(const TProgressBloc &playlist, TProgressBloc &title, const TProgressBloc &before = {});

@@ -585,7 +585,7 @@ bool Tvideo_downloader::choose(const std::function<bool(TProgressBloc &choices)>
         return_to_made_file(progress);
     if (is_stored)
         save();
-    playlist_.hand_on_choices();
+    playlist_.hand_on_choices(before);
     ItemFacts now = facts();
     now.has_other_plan = has_other_plan;
     happen(ItemEvent::choices_changed, now);
@@ -593,17 +593,23 @@ bool Tvideo_downloader::choose(const std::function<bool(TProgressBloc &choices)>
 }
 
 // Thousands of titles that nobody has touched need no file: they take their playlist's choices.
-void Tvideo_downloader::take_choices(const TProgressBloc &playlist)
+void Tvideo_downloader::take_choices(const TProgressBloc &playlist, const TProgressBloc &before)
 {
     if (in_temporary_state(state()) && !in_info_queue())
         return;
     const auto take = [&](TProgressBloc &choices) {
-        hand_choices(playlist, choices);
+        const etarget_container container = choices.conversion.target_container;
+        hand_choices(playlist, choices, before);
         // Music keeps the film that it is the sound of.
         const etarget_container holder =
             choices.conversion.drops_picture() ? tgc_remux : choices.conversion.target_container;
-        if (record_.has_information() && !choices.user_format.isEmpty())
+        if (!record_.has_information() || choices.user_format.isEmpty())
+            return true;
+        if (playlist.user_format != before.user_format)
             choices.user_format = chosen_offer(metainfo(), choices.user_format, holder).ids();
+        else if (choices.conversion.target_container != container)
+            choices.user_format =
+                format_for_container(metainfo(), choices.user_format, playlist.user_format, holder);
         return true;
     };
     choose(take, context_.storage.is_saved(record_.id));

@@ -126,7 +126,7 @@ public:
     bool delete_children(Tvideo_downloader &title, bool permanent); // else the next start brings it back
     // Takes this title out of its playlist, where `other` gets its place.
     std::unique_ptr<Tvideo_downloader> pull_me_from_owner(std::unique_ptr<Tvideo_downloader> other = {});
-    void take_choices(const TProgressBloc &playlist);
+    void take_choices(const TProgressBloc &playlist, const TProgressBloc &before); // what has changed since
 
     // Ends the item; it is gone when control returns to the event loop.
     void delete_item(bool delete_workfiles, bool delete_final);

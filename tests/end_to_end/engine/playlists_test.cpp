@@ -30,12 +30,13 @@ protected:
             title->set_user_wanted(true);
         return playlist;
     }
+
+    const QJsonObject english{
+        {u"en"_s, QJsonArray{QJsonObject{{u"ext"_s, u"vtt"_s}, {u"url"_s, address(u"en.vtt"_s)}}}}};
 };
 
 TEST_F(Playlists, TitlesTakeTheChoicesOfTheirListAndTheNamesOfTheirPages)
 {
-    const QJsonObject english{
-        {u"en"_s, QJsonArray{QJsonObject{{u"ext"_s, u"vtt"_s}, {u"url"_s, address(u"en.vtt"_s)}}}}};
     serve(u"Waves"_s, {{u"formats"_s, formats({u"small.mp4"_s, u"clip.mp4"_s})}});
     serve(u"Sound"_s, {{u"formats"_s, formats({u"small.mp4"_s, u"clip.mp4"_s})}, {u"subtitles"_s, english}});
     repo.surroundings().preset_format = u"video_sd"_s;
@@ -57,6 +58,56 @@ TEST_F(Playlists, TitlesTakeTheChoicesOfTheirListAndTheNamesOfTheirPages)
     EXPECT_EQ(container_of(target(u"Course/Waves.mp3"_s)), u"mp3"_s);
     EXPECT_EQ(container_of(target(u"Course/Sound.mp3"_s)), u"mp3"_s);
     EXPECT_TRUE(server.requests.isEmpty()) << "the films are there";
+}
+
+TEST_F(Playlists, WhatHasArrivedKeepsItsFormatWhileOthersAreToCome)
+{
+    for (const QString &page : {u"Waves"_s, u"Sound"_s})
+        serve(page, {{u"formats"_s, formats({u"small.mp4"_s, u"clip.mp4"_s})}});
+    repo.surroundings().preset_format = u"video_hd"_s;
+    Tvideo_downloader &playlist = playlist_of(u"list"_s, {u"Waves"_s, u"Sound"_s});
+    playlist.list_children()[1]->set_user_wanted(false);
+    playlist.set_autostart(true);
+    ASSERT_TRUE(reaches(playlist, yst_done));
+    playlist.list_children()[1]->set_user_wanted(true);
+    ASSERT_TRUE(eventually([&] { return playlist.state() == yst_info_avail; }));
+    playlist.select_download_ids(u"video_sd"_s, false);
+    playlist.set_autostart(true);
+    ASSERT_TRUE(reaches(playlist, yst_done));
+    EXPECT_TRUE(is_same(target(u"Course/Waves.mp4"_s), u"clip.mp4"_s));
+    EXPECT_TRUE(is_same(target(u"Course/Sound.mp4"_s), u"small.mp4"_s));
+
+    server.requests.clear();
+    playlist.set_target_container(tgc_mkv);
+    ASSERT_TRUE(eventually([&] { return playlist.state() == yst_info_avail; }));
+    playlist.set_autostart(true);
+    ASSERT_TRUE(reaches(playlist, yst_done));
+    EXPECT_EQ(probe(target(u"Course/Waves.mkv"_s))["streams"_L1][0]["height"_L1].toInt(), 240);
+    EXPECT_EQ(probe(target(u"Course/Sound.mkv"_s))["streams"_L1][0]["height"_L1].toInt(), 120);
+    EXPECT_TRUE(server.requests.isEmpty()) << "the films are there";
+
+    playlist.select_download_ids(u"video_hd"_s, false);
+    ASSERT_TRUE(eventually([&] { return playlist.state() == yst_info_avail; })) << "it is for all";
+    EXPECT_EQ(playlist.list_children()[0]->state(), yst_done);
+}
+
+TEST_F(Playlists, ASubtitleThatIsChosenLaterComesIntoTheFilmsThatHaveIt)
+{
+    serve(u"Waves"_s, {{u"formats"_s, formats({u"small.mp4"_s})}});
+    serve(u"Sound"_s, {{u"formats"_s, formats({u"small.mp4"_s})}, {u"subtitles"_s, english}});
+    Tvideo_downloader &playlist = playlist_of(u"list"_s, {u"Waves"_s, u"Sound"_s});
+    playlist.set_autostart(true);
+    ASSERT_TRUE(reaches(playlist, yst_done));
+    EXPECT_TRUE(playlist.is_over());
+
+    playlist.set_subtitle_languages(u"en"_s);
+    ASSERT_TRUE(eventually([&] { return !playlist.is_over(); }));
+    playlist.set_autostart(true);
+    ASSERT_TRUE(eventually([&] { return problem.has_value(); }));
+    EXPECT_TRUE(playlist.list_children()[1]->start_finish(problem->standing));
+    ASSERT_TRUE(eventually([&] { return playlist.is_over(); }));
+    EXPECT_EQ(probe(target(u"Course/Sound.mp4"_s))["streams"_L1].toArray().size(), 3);
+    EXPECT_TRUE(is_same(target(u"Course/Waves.mp4"_s), u"small.mp4"_s));
 }
 
 TEST_F(Playlists, TwoListsOfOneNameGetTwoFolders)
