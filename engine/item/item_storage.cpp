@@ -183,7 +183,8 @@ bool load_progress(const ItemStorage &storage, ItemRecord &record)
         stream.local_basepath = base_path;
     if (TPath::ChangeExtension(progress.workfile_path, {}, TPath::Dot::Last) != base_path)
         progress.workfile_path.clear();
-    progress.wish = held(progress.wish); // nobody has started it since
+    if (!progress.awaits_login) // else it goes on as soon as the user has typed one
+        progress.wish = held(progress.wish);
     if (!choices.contains("work_files"_L1)) {
         guess_work_files(progress);
         if (QDir::cleanPath(progress.final_folder) == QDir::cleanPath(storage.target_folder))
@@ -242,11 +243,9 @@ bool is_done(const ItemRecord &record)
            std::ranges::all_of(chosen, [](const ItemRecordPtr &title) { return title->state == yst_done; });
 }
 
-// Picks up where the last run of the program has left it, however that ended.
-void settle(const ItemStorage &storage, ItemRecord &record, const QString &playlist_title)
+// What the last run of the program has left of it, however that ended.
+void pick_up_files(const ItemStorage &storage, ItemRecord &record, const QString &playlist_title)
 {
-    if (!record.has_information())
-        return;
     TProgressBloc &progress = record.progress;
     storage.shorten(record);
     if (progress.workfile_path.isEmpty())
@@ -261,8 +260,17 @@ void settle(const ItemStorage &storage, ItemRecord &record, const QString &playl
     record.state = next_step(yst_ready, ItemEvent::opened, facts).state;
     if (record.state == yst_done)
         progress.ydl_progress.status = u"finished"_s;
-    else if (progress.global_progress > 0) // an older version didn't write it down
+    else if (progress.global_progress > 0 && progress.wish == Wish::rest) // as older versions left it
         progress.wish = Wish::held;
+}
+
+void settle(const ItemStorage &storage, ItemRecord &record, const QString &playlist_title)
+{
+    if (record.has_information())
+        pick_up_files(storage, record, playlist_title);
+    // A site may count the logins that it refuses, so none is sent again by itself.
+    if (record.progress.awaits_login && record.state != yst_done)
+        record.state = yst_info_failed;
 }
 
 // Older versions gave them to titles on other servers too.
@@ -358,11 +366,8 @@ try {
             TFile::Delete(path(*this, id, progress_file), 0);
             return nullptr;
         }
-        // Else it is analysed anew. A site may count the logins that it refuses.
         if (record->progress.request.url.isEmpty())
             record->state = yst_info_none;
-        else if (record->progress.awaits_login)
-            record->state = yst_info_failed;
     }
     if (record->information.is_playlist())
         record->titles = read_titles(*this, *record, record->information);

@@ -40,7 +40,7 @@ Tvideo_downloader::Tvideo_downloader(ItemSurroundings &surroundings, const ItemR
         context_.storage = owner()->context_.storage;
     connect_parts();
     playlist_.take(std::exchange(record_.titles, {}));
-    if (state() == yst_info_failed)
+    if (record_.progress.awaits_login)
         stop_reason_ = ydsr_auth_error;
 }
 
@@ -257,6 +257,7 @@ void Tvideo_downloader::enter(eydl_state state)
 {
     if (std::exchange(record_.state, state) == state)
         return;
+    record_.progress.awaits_login = lacks_login();
     if (in_temporary_state(state))
         error_ = {};
     emit OnYdlProgress();
@@ -302,8 +303,6 @@ void Tvideo_downloader::take_result(const StepResult &result)
     // New addresses may work no better than the old.
     record_.progress.tried.end_step(is_success && !(was_analysis && autostart()));
     error_ = result.error;
-    if (was_analysis)
-        record_.progress.awaits_login = is_refused;
     ItemFacts now = facts();
     now.failure = result.reason;
     happen(result.event, now);
@@ -462,7 +461,7 @@ void Tvideo_downloader::close()
             stop_async(15s);
     } else if (state() == yst_finishing) {
         delivery_.cancel();
-    } else {
+    } else if (in_temporary_state(state())) {
         stop_async(0s);
     }
 }

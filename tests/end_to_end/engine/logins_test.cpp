@@ -61,6 +61,23 @@ TEST_F(Logins, OfTheSettingsAreTakenAsTheyAreWhenTheyAreNeeded)
     EXPECT_TRUE(reaches(item, yst_info_avail)) << "by itself";
 }
 
+TEST_F(Logins, ThatAreTypedAfterARestartStartWhatWasWanted)
+{
+    Tvideo_downloader &item = open(u"members"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(eventually([&] { return item.lacks_login(); }));
+    repo.StopAllDownload();
+
+    const TextCipher plain = [](const QString &text) { return text; };
+    TDownloadRepo next(engines(), plain, plain);
+    next.surroundings().storage = repo.surroundings().storage;
+    ASSERT_TRUE(next.load_cache());
+    ASSERT_TRUE(eventually([&] { return next.getlist().size() == 1; }));
+    set_password(u"right"_s);
+    next.set_credentials(credentials);
+    EXPECT_TRUE(reaches(*next.getlist().first(), yst_done));
+}
+
 TEST_F(Logins, OfAPlaylistServeItsTitlesWhichThenGoOnByThemselves)
 {
     const QJsonObject entry{

@@ -482,6 +482,20 @@ TEST_F(Storage, WhatWasInTheQueueIsHeld)
     }
 }
 
+TEST_F(Storage, WhatWaitsForALoginStaysAsWantedAsItWas)
+{
+    ItemRecord record = *storage.open({.url = u"http://a/clip"_s});
+    record.progress.wish = Wish::file;
+    record.progress.awaits_login = true;
+    ASSERT_TRUE(storage.save_progress(record));
+    for (const bool is_analysed : {false, true}) { // it may also be the film that is refused
+        if (is_analysed)
+            take(record, one_format);
+        EXPECT_EQ(storage.load(record.id)->state, yst_info_failed);
+        EXPECT_EQ(storage.load(record.id)->progress.wish, Wish::file);
+    }
+}
+
 TEST_F(Storage, APathFromAFileLeadsNowhereElse)
 {
     ItemRecord record = *storage.open({.url = u"http://a/clip"_s});
