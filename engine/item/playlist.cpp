@@ -41,14 +41,21 @@ void Playlist::take(const QList<ItemRecordPtr> &records)
     seen_kinds_.clear();
     std::erase_if(readings_, [](const auto &reading) { return !reading.second->is_running(); });
     const Titles old_titles = std::exchange(titles_, {});
+    is_read_again_ = !old_titles.isEmpty();
     QHash<QString, Tvideo_downloader *> known;
-    for (Tvideo_downloader *title : old_titles)
+    QSet<QString> lists; // whose titles have taken their place
+    for (Tvideo_downloader *title : old_titles) {
         known.insert(title->download_id(), title);
+        lists += title->entry() ? title->entry()->listed_at : QString();
+    }
+    lists.remove({}); // most stand in the playlist itself
     for (const ItemRecordPtr &record : records) {
+        if (lists.contains(record->entry->url))
+            list_kinds_ += kind_of(*record->entry);
         Tvideo_downloader *title = known.take(record->id);
         if (title)
             title->take_entry(*record->entry);
-        titles_ += title ? title : watch(new Tvideo_downloader(context_.surroundings, record, &owner_));
+        titles_ += title ? title : make_title(record);
     }
     for (Tvideo_downloader *title : old_titles) {
         if (!known.contains(title->download_id()))
@@ -88,9 +95,19 @@ void Playlist::go_on_with_lists()
 
 qsizetype Playlist::unread_lists() const
 {
+    return std::ranges::count_if(titles_, [this](const auto *title) { return is_known_list(*title); });
+}
+
+bool Playlist::is_known_list(const Tvideo_downloader &title) const
+{
+    return title.state() < yst_info_avail && !in_error_state(title.state()) && may_be_list(title.entry()) &&
+           list_kinds_.contains(kind_of(*title.entry()));
+}
+
+qsizetype Playlist::new_titles() const
+{
     return std::ranges::count_if(titles_, [this](const Tvideo_downloader *title) {
-        return title->state() < yst_info_avail && !in_error_state(title->state()) &&
-               may_be_list(title->entry()) && list_kinds_.contains(kind_of(*title->entry()));
+        return new_ids_.contains(title->download_id()) && !is_known_list(*title);
     });
 }
 
@@ -137,18 +154,28 @@ void Playlist::add_titles(Tvideo_downloader &list, const QList<ItemRecordPtr> &r
         if (known.contains(record->id))
             return true;
         record->progress.user_wanted |= list.user_wanted();
-        auto *title = new Tvideo_downloader(context_.surroundings, record, &owner_);
-        titles_.insert(titles_.indexOf(&list), watch(title));
+        Tvideo_downloader *title = make_title(record);
+        titles_.insert(titles_.indexOf(&list), title);
         if (title->user_wanted() && owner_.state() == yst_downloading)
             start_title(*title);
         return true;
     });
 }
 
+Tvideo_downloader *Playlist::make_title(const ItemRecordPtr &record)
+{
+    if (is_read_again_ && !record->progress.user_wanted)
+        new_ids_ += record->id;
+    return watch(new Tvideo_downloader(context_.surroundings, record, &owner_));
+}
+
 Tvideo_downloader *Playlist::watch(Tvideo_downloader *title)
 {
     connect(title, &Tvideo_downloader::removed, this, [this, title] { forget(title); });
-    connect(title, &Tvideo_downloader::OnYdlUserWantedChange, this, &Playlist::look_soon);
+    connect(title, &Tvideo_downloader::OnYdlUserWantedChange, this, [this] {
+        new_ids_.clear();
+        look_soon();
+    });
     connect(title, &Tvideo_downloader::OnYdlProgress, this, [this, title] {
         if (title->awaited() == Awaited::network) // the others needn't
             look_soon();
@@ -241,7 +268,7 @@ QList<Tydl_playlist_entry> Playlist::entries() const
     QList<Tydl_playlist_entry> entries;
     for (const Tvideo_downloader *title : titles_) {
         Tydl_playlist_entry entry = title->entry().value_or(Tydl_playlist_entry());
-        entry.is_list = is_unread_list(*title) && list_kinds_.contains(kind_of(entry));
+        entry.is_list = is_known_list(*title);
         entries += entry;
     }
     return entries;

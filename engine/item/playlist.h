@@ -24,6 +24,7 @@ public:
     // False where there is nothing new in it.
     bool open_list(Tvideo_downloader &list, const Tydl_meta_information &page);
     qsizetype unread_lists() const;
+    qsizetype new_titles() const; // that a later reading has brought, until the user chooses again
 
     // What the list that the title stood in says of it now.
     void ask_list(const Tvideo_downloader &title, const ListReading::Take &take);
@@ -55,7 +56,9 @@ signals:
     void emptied(); // the last title was removed
 
 private:
+    Tvideo_downloader *make_title(const ItemRecordPtr &record);
     Tvideo_downloader *watch(Tvideo_downloader *title);
+    bool is_known_list(const Tvideo_downloader &title) const; // whose titles are still to come
     void forget(Tvideo_downloader *title);
     void start_title(Tvideo_downloader &title);
     void look_soon();
@@ -65,6 +68,8 @@ private:
     ItemContext &context_;
     Tvideo_downloader &owner_;
     Titles titles_;
+    QSet<QString> new_ids_;
+    bool is_read_again_ = false;
     QList<QPointer<Tvideo_downloader>> to_start_;
     QList<QPointer<Tvideo_downloader>> to_analyse_;
     QList<QPointer<Tvideo_downloader>> to_look_into_;

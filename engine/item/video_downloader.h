@@ -117,6 +117,7 @@ public:
     qsizetype wanted_count() const { return list_wanted(true).size(); }
     // Playlists in it, whose titles are still to come.
     qsizetype unread_lists() const { return playlist_.unread_lists(); }
+    qsizetype new_titles() const { return playlist_.new_titles(); } // since the user has last chosen
     qsizetype finished_count() const;
     qsizetype failed_count() const;                       // of the chosen titles
     qsizetype find_entry_index(const QString &url) const; // of the title that an address names, or -1

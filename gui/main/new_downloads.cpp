@@ -219,11 +219,27 @@ void NewDownloads::add_again(Tvideo_downloader &item)
         (has_failed(item) && (has_other_film ? item.start_get_infos(true) : item.try_again())))
         status_.show_message(translate(u"Trying again ..."_s));
     else if (may_have_news(item) && item.start_get_infos(true))
-        status_.show_message(translate(u"Looking for new titles ..."_s));
+        look_for_news(item);
     else
         status_.show_message(translate(u"Already added ..."_s), StatusLine::Kind::warning);
     radar_finds_.show_now(item);
     item.glow(gold);
+}
+
+void NewDownloads::look_for_news(Tvideo_downloader &item)
+{
+    status_.show_message(translate(u"Looking for new titles ..."_s));
+    const auto tell = [this, &item, is_over = false](eydl_state state) mutable {
+        if (is_over || in_temporary_state(state))
+            return;
+        is_over = true;
+        if (in_error_state(state) || item.unread_lists() > 0) // its row tells
+            return status_.show_message({});
+        const qsizetype count = item.new_titles();
+        status_.show_message(count > 0 ? translate_fmt(u"%d new title(s) to choose from"_s, {count})
+                                       : translate(u"There are no new titles."_s));
+    };
+    connect(&item, &Tvideo_downloader::OnYdlOperation, this, tell);
 }
 
 // The small window has no rows, so its status line answers.

@@ -35,6 +35,7 @@ private:
     void give_row(Tvideo_downloader &item);
     void show_found(Tvideo_downloader &item);
     void add_again(Tvideo_downloader &item);
+    void look_for_news(Tvideo_downloader &item);
     void tell_without_list(const Tvideo_downloader &item);
 
     TAppSettings &settings_;

@@ -46,7 +46,7 @@ void StatusLine::refresh()
     static const Look looks[] = {{u"info"_s, ThemeRole::soft, u"soft"_s},
                                  {u"warning"_s, ThemeRole::warning, u"warning"_s},
                                  {u"error"_s, ThemeRole::error, u"error"_s}};
-    const bool has_message = message_time_.isActive();
+    const bool has_message = message_time_.isActive() && !message_.isEmpty();
     const Look &look = looks[has_message ? int(kind_) : int(Kind::info)];
     icon_->setVisible(has_message);
     icon_->setPixmap(theme_icon(look.icon, look.color).pixmap(14));

@@ -15,7 +15,7 @@ public:
     StatusLine();
 
     enum class Kind : quint8 { info, warning, error };
-    void show_message(const QString &text, Kind kind = Kind::info); // for some seconds
+    void show_message(const QString &text, Kind kind = Kind::info); // for some seconds; none ends the last
     void show_hint(const QString &text);                            // until there is an empty one
     void set_work(const QString &text);
 

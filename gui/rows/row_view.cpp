@@ -339,6 +339,8 @@ bool shows_no_titles(const RowFacts &facts)
 // What the user should know of a download that hasn't failed, the gravest first. Mostly there is nothing.
 QString warning_text(const RowFacts &facts)
 {
+    if (in_stable_state(facts.state) && facts.new_titles > 0) // which has just been asked for
+        return translate_fmt(u"%d new title(s) to choose from"_s, {facts.new_titles});
     if (facts.state == yst_done)
         return fault_text(facts);
     const bool awaits_place = facts.state == yst_download_success || facts.state == yst_postprocess_success;
@@ -519,6 +521,7 @@ RowFacts row_facts(const Tvideo_downloader &item)
             facts.faulty_count = std::ranges::count_if(
                 item.list_wanted(true), [](const auto *title) { return title->fault() != MediaFault::none; });
         facts.unread_lists = item.unread_lists();
+        facts.new_titles = item.new_titles();
         facts.is_incomplete = item.metainfo().is_incomplete;
     }
     return facts;

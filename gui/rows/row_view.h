@@ -30,6 +30,7 @@ struct RowFacts {
     qsizetype refused_count = 0; // of those, for want of a login
     qsizetype faulty_count = 0;  // of those that are complete
     qsizetype unread_lists = 0;
+    qsizetype new_titles = 0;
     bool is_incomplete = false; // some titles could not be read
 
     std::optional<int> copied_percent = {}; // of the finished file, while it goes to another disk

@@ -115,9 +115,12 @@ TEST_F(ChangingLists, AFeedThatIsDoneShowsItsNewEpisodesAndFetchesNothingAgain)
     ASSERT_TRUE(list.start_get_infos(true));
     ASSERT_TRUE(eventually([&] { return list.entry_count() == 2; }));
     ASSERT_TRUE(reaches(list, yst_done));
+    EXPECT_EQ(list.new_titles(), 1);
     EXPECT_EQ(list.list_children()[0]->user_wanted(), false);
     EXPECT_EQ(list.list_children()[1]->state(), yst_done);
     EXPECT_EQ(times_read(feed), server.requests.size()) << "no film was asked for";
+    list.list_children()[0]->set_user_wanted(true);
+    EXPECT_EQ(list.new_titles(), 0);
 }
 
 TEST_F(ChangingLists, AnEpisodeDoesNotWaitForAnotherToAskForItsNewAddress)

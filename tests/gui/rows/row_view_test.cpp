@@ -336,6 +336,10 @@ TEST(RowView, APlaylistCountsItsTitles)
     EXPECT_EQ(row_view(item).facts, "Playlist: 24 title(s), 3 selected"_L1);
     EXPECT_FALSE(row_view(item).has_file);
 
+    item.state = yst_done;
+    item.new_titles = 2;
+    EXPECT_EQ(row_view(item).status, "2 new title(s) to choose from"_L1);
+
     item.state = yst_downloading;
     item.finished_count = 1;
     item.progress.ydl_progress.status = u"downloading"_s;
