@@ -356,6 +356,7 @@ TEST_F(Repo, TheListOutlivesAnotherWorkingFolder)
 {
     const QStringList folders{folder.filePath(u"first"_s), folder.filePath(u"second"_s)};
     TAppSettings settings(fetchora_settings(), folder.filePath(u"settings.json"_s), {});
+    settings.commit_value(setting::working_folder, folder.path()); // the usual one may be in use
     follow_settings(settings, repo);
     QStringList ids;
     for (const QString &path : folders) {
