@@ -8,6 +8,7 @@
 #include "engine/diagnosis/stop_reason.h"
 #include "engine/item/item_names.h"
 #include "engine/item/title_records.h"
+#include "engine/model/credential.h"
 #include "engine/model/secret_address.h"
 
 #include <QFileInfo>
@@ -83,10 +84,16 @@ void ItemRunner::refuse(ItemEvent event, const ItemError &error)
 std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
 {
     const RunOptions &options = context_.options;
-    const YdlRequest plain{.referer = options.referer,
-                           .user_agent = options.user_agent,
-                           .extra_params = context_.record.progress.tried.extra_params,
-                           .handover = handover};
+    const SiteSecrets secrets = context_.secrets();
+    YdlRequest plain{.request = secrets.request,
+                     .referer = options.referer,
+                     .user_agent = options.user_agent,
+                     .extra_params = context_.record.progress.tried.extra_params,
+                     .handover = handover};
+    // Its page may have none, and lead to a site that has.
+    for (const QString &page : {context_.login_page(), plain.request.url})
+        if (const TCredential known = secrets.credential_for(page); have_auth(known))
+            plain.request.credential = known;
     const bool takes_those_of_list =
         !options.list_cookies.isEmpty() && !context_.record.progress.request.has_own_credential();
     const QByteArray cookies = takes_those_of_list ? options.list_cookies : options.browser_cookies;
@@ -100,7 +107,7 @@ std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
             context->record.progress.refusing_page = strip_url_query(page["address"_L1].toString());
         return QJsonDocument(page).toJson(QJsonDocument::Compact);
     };
-    auto request = private_request(plain, cookies, context_.secrets(), engines.abilities());
+    auto request = private_request(plain, cookies, secrets, engines.abilities());
     if (request && answer_plugin(*request, u"FETCHORA_PAGE"_s, take_page) &&
         add_received(*request, context_.received()))
         return request;
@@ -312,6 +319,9 @@ void ItemRunner::follow_list(const Again &again)
 
 void ItemRunner::ask_browser(const Again &again)
 {
+    const QString &page = context_.record.progress.request.url;
+    if (context_.secrets().credential_for(page).credential_type != ECredentialType::ct_cookies_from_browser)
+        return again(start_delay); // they are for the site to which it leads, and now go along
     const auto take = [this, again](const QByteArray &cookies) {
         context_.options.browser_cookies = cookies;
         context_.options.list_cookies.clear(); // they were refused
@@ -320,8 +330,8 @@ void ItemRunner::ask_browser(const Again &again)
         context_.received_page.ask_site();
         again(start_delay);
     };
-    context_.surroundings.ask_browser(context_.credential().cookies_browser,
-                                      QUrl(context_.record.progress.request.url), unless_stopped(take));
+    context_.surroundings.ask_browser(context_.credential().cookies_browser, QUrl(context_.login_page()),
+                                      unless_stopped(take));
 }
 
 StepResult ItemRunner::judge(EngineRunEnd end)

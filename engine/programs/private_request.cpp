@@ -170,7 +170,7 @@ std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &
                                               const SiteSecrets &secrets, const EngineAbilities &abilities)
 {
     PrivateRequest result{std::move(ydl)};
-    TFullRequest &request = result.ydl.request = secrets.request;
+    TFullRequest &request = result.ydl.request;
     const auto answer_referer = [request](const QByteArray &question) {
         const QJsonDocument asked = QJsonDocument::fromJson(question);
         return shown_referer(asked[0].toString(), asked[1].toString(), request).toLatin1();
@@ -180,7 +180,7 @@ std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &
         !answer_plugin(result, u"FETCHORA_REFERER"_s, answer_referer))
         return std::nullopt;
 
-    TCredential &credential = request.credential = secrets.credential_for(request.url);
+    TCredential &credential = request.credential;
     const QString users_own = uses_cookies(credential) ? credential.cookies_file : QString();
     QByteArray text =
         cookies.isEmpty() ? TFile::ReadRawByteStringFile(users_own).value_or(QByteArray()) : cookies;

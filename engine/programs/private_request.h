@@ -49,7 +49,7 @@ QJsonObject page_in(const QString &text);
 // Has yt-dlp read these in place of what the sites would give now. False as above.
 bool add_received(PrivateRequest &request, const ReceivedTexts &received);
 
-// Makes the request of `secrets` ready for yt-dlp, which gets no secret for all sites: a plugin asks us what
+// Makes a request ready for yt-dlp, which gets no secret for all sites: a plugin asks us what
 // is for the one that it turns to. `cookies` is the text of a cookies file, or empty. Nothing where a file
 // can't be written.
 std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &cookies,

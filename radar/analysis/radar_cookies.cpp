@@ -12,11 +12,27 @@ namespace {
 
 const auto set_cookie = u"Set-Cookie"_s;
 
+// Then the browser doesn't say who has wanted a request. But what carries a cookie there is in no other
+// site's frame, as those for frames need TLS.
+bool is_plain_http(const TDownloaditemToParse &found)
+{
+    return found.url.startsWith("http:"_L1);
+}
+
+bool is_by_other_site(const HeaderList &headers)
+{
+    return find_header(headers, u"Sec-Fetch-Site") == u"cross-site"_s;
+}
+
 // The page that has asked for a find; empty where another site has its hands in it, or may have.
 QUrl own_page_of(const TDownloaditemToParse &found)
 {
-    const bool is_by_other = find_header(found.headers, u"Sec-Fetch-Site") == u"cross-site"_s;
-    if (is_opened(found.headers) ? is_by_other : found.kind == FindKind::page) // which was only named
+    const HeaderList &page_headers = found.context.headers;
+    const bool is_certain =
+        found.kind == FindKind::page
+            ? is_opened(found.headers) && !is_plain_http(found)
+            : !is_plain_http(found) || find_header(found.headers + page_headers, u"Cookie");
+    if (!is_certain || (is_opened(found.headers) && is_by_other_site(found.headers)))
         return {};
     const RadarVisit &visit = found.context.visit;
     const QUrl around = visit.page.isEmpty() ? referrer_of(found) : visit.page;
@@ -44,29 +60,28 @@ void take_cookies_along(TDownloaditemToParse &found, const QByteArray &cookies_o
 {
     const QUrl url(found.url);
     const QUrl page = own_page_of(found);
-    const bool is_own = !page.isEmpty();
-    const bool says_who_asks = find_header(found.headers, u"Sec-Fetch-Site").has_value(); // as by https
     const QList<QNetworkCookie> exchanged = exchanged_cookies(found);
+    // By plain http all were sent that the site had set until then. Those that it has set since, as by a
+    // login on the page, belong there, too; what was only sent since may be older.
+    const bool takes_news = found.kind == FindKind::page && is_plain_http(found) &&
+                            is_opened(found.headers) && !is_by_other_site(found.headers);
     found.headers.removeIf([&](const auto &header) { // without what only tarnel has concluded
-        return header.first == set_cookie ||
-               (url.scheme() == "http"_L1 && header.first == "Sec-Fetch-Site"_L1);
+        return header.first == set_cookie || (is_plain_http(found) && header.first == "Sec-Fetch-Site"_L1);
     });
     for (QNetworkCookie cookie : QNetworkCookie::parseCookies(cookies_of_site)) {
+        const bool is_for_url = is_matching(record_of(cookie), url);
         const auto has_name = [&](const QNetworkCookie &sent) { return sent.name() == cookie.name(); };
         const auto is_it = [&](const QNetworkCookie &sent) {
             return has_name(sent) && sent.value() == cookie.value();
         };
-        if (std::ranges::none_of(exchanged, is_it)) {
-            const QNetworkCookie::SameSite policy = cookie.sameSitePolicy();
-            if (!is_own && policy != QNetworkCookie::SameSite::None)
+        const bool is_news =
+            takes_news && is_for_url && cookie.sameSitePolicy() != QNetworkCookie::SameSite::Default;
+        if (std::ranges::none_of(exchanged, is_it) && !is_news) {
+            if (page.isEmpty())
                 continue;
-            const bool has_new_value = is_own && std::ranges::any_of(exchanged, has_name);
-            const bool is_for_url = is_matching(record_of(cookie), url) && !has_new_value;
-            // One that nobody has set since is older than the page, so another site may have wanted that.
-            if (is_for_url && page == url && !says_who_asks && policy == QNetworkCookie::SameSite::Default)
-                continue;
-            // Without being told to, a script sends cookies only to the host of its page.
-            if (is_for_url && page != url) {
+            // Without being told to, a script sends cookies only to the host of its page. One that it has
+            // sent may have another value by now.
+            if (is_for_url && page != url && std::ranges::none_of(exchanged, has_name)) {
                 const QUrl own_host = page.resolved(QUrl(cookie.path()));
                 if (page.host() == url.host() || !is_matching(record_of(cookie), own_host))
                     continue;

@@ -50,9 +50,8 @@ TEST(RadarCookies, ADownloadHasNoMoreThanTheBrowsersOwnRequest)
         {"a page on which a script has logged in", own, own, document + "Cookie:sid=0"_L1,
          u"sid __Host-own"_s, u"sid new"_s, u"sid key"_s, u"sid new any"_s},
         {"one that another site has opened", own, own,
-         document + "Sec-Fetch-Site:cross-site\nCookie:sid=1"_L1, u"sid"_s, u"sid"_s, u"sid"_s, u"sid any"_s},
-        {"a page that was only named", own, own, u"Cookie:sid=1"_s, u"sid"_s, u"sid"_s, u"sid"_s,
-         u"sid any"_s},
+         document + "Sec-Fetch-Site:cross-site\nCookie:sid=1"_L1, u"sid"_s, u"sid"_s, u"sid"_s, u"sid"_s},
+        {"a page that was only named", own, own, u"Cookie:sid=1"_s, u"sid"_s, u"sid"_s, u"sid"_s, u"sid"_s},
         {"another site wants something done",
          u"https://www.kino.test/act.php/x.m3u8?do=delete"_s,
          foreign,
@@ -60,9 +59,9 @@ TEST(RadarCookies, ADownloadHasNoMoreThanTheBrowsersOwnRequest)
          {},
          {},
          {},
-         u"any"_s},
+         {}},
         {"a player in a frame with a login", u"https://www.kino.test/a.m3u8"_s, foreign, u"cookie:sid=1"_s,
-         u"sid"_s, u"sid"_s, u"sid"_s, u"sid any"_s},
+         u"sid"_s, u"sid"_s, u"sid"_s, u"sid"_s},
         {"another site's stream has set one",
          stream,
          foreign,
@@ -70,7 +69,7 @@ TEST(RadarCookies, ADownloadHasNoMoreThanTheBrowsersOwnRequest)
          {},
          u"new"_s,
          {},
-         u"new any"_s},
+         u"new"_s},
     };
     for (const auto &[what, url, page, lines, www, cdn, keys, pieces] : cases) {
         TDownloaditemToParse found{.url = url, .kind = url == page ? FindKind::page : FindKind::medium};
@@ -129,14 +128,35 @@ TEST(RadarCookies, OfTwoWithOneNameTheOneThatWasSentGoesAlong)
         << "which the browser may not have taken";
 }
 
-TEST(RadarCookies, WhereTheBrowserDoesNotSayWhoAsksOnlyWhatWasSetSinceGoesAlong)
+// By plain http the browser doesn't say who asks.
+TEST(RadarCookies, ByHttpAPageGetsWhatTheBrowserSentAndWhatItsSiteHasSetSince)
 {
-    const QByteArray all = "older=1; domain=nas.test; path=/\nlogin=2; SameSite=Lax; domain=nas.test; path=/";
-    HeaderList headers{{u"Upgrade-Insecure-Requests"_s, u"1"_s}};
-    const QString url = u"http://nas.test/film"_s;
-    EXPECT_EQ(cookies_along(url, headers, QUrl(url), all), u"login=2"_s);
-    headers.append({u"Sec-Fetch-Site"_s, u"none"_s});
-    EXPECT_EQ(cookies_along(url, headers, QUrl(url), all), u"older=1 login=2"_s);
+    const QByteArray all =
+        "older=1; domain=nas.test; path=/\nlogin=2; SameSite=Lax; domain=nas.test; path=/\n"
+        "other=3; SameSite=Lax; domain=www.nas.test; path=/";
+    const QUrl page(u"http://nas.test/film"_s);
+    const HeaderList opened{{u"Upgrade-Insecure-Requests"_s, u"1"_s}};
+    EXPECT_EQ(cookies_along(page.toString(), opened, page, all), u"login=2"_s);
+    EXPECT_EQ(cookies_along(page.toString(), opened + HeaderList{{u"Sec-Fetch-Site"_s, u"cross-site"_s}},
+                            page, all),
+              QString());
+    EXPECT_EQ(cookies_along(page.toString(), opened + HeaderList{{u"Cookie"_s, u"older=1"_s}}, page, all),
+              u"older=1 login=2"_s);
+}
+
+// So another site may have framed its page.
+TEST(RadarCookies, ByHttpAStreamGetsOthersOnlyWhereTheBrowserHasSentOne)
+{
+    TDownloaditemToParse stream{.url = u"http://cdn.nas.test/a.m3u8"_s};
+    const QUrl page(u"http://nas.test/film"_s);
+    stream.context.visit = {page, page};
+    for (const bool sends_cookie : {false, true}) {
+        if (sends_cookie)
+            stream.context.headers = {{u"Cookie"_s, u"sid=1"_s}};
+        TDownloaditemToParse found = stream;
+        take_cookies_along(found, "sid=1; SameSite=Lax; domain=nas.test; path=/");
+        EXPECT_EQ(found.headers.size(), sends_cookie);
+    }
 }
 
 } // namespace
