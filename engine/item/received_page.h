@@ -29,8 +29,6 @@ public:
     // A download that follows needs to ask no more than the analysis did, but live playlists move on.
     void end_analysis()
     {
-        if (!was_read_)
-            return;
         texts_->removeIf([](const ReceivedText &text) { return is_live_manifest(text.text); });
         QTimer::singleShot(rest_, [old = std::weak_ptr(texts_)] {
             if (const auto texts = old.lock())

@@ -21,10 +21,6 @@ TEST(ReceivedPage, IsReadUntilItIsOutOfDate)
     page.take(texts); // the browser has opened it once more
     EXPECT_FALSE(runs_out(50ms)) << "after the first analysis";
     page.begin_analysis();
-    page.take(texts);
-    page.end_analysis();
-    EXPECT_FALSE(runs_out(50ms)) << "that one has read the former";
-    page.begin_analysis();
     page.end_analysis();
     EXPECT_TRUE(runs_out(1min));
 }
