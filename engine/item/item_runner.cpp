@@ -91,7 +91,8 @@ std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
                      .extra_params = context_.record.progress.tried.extra_params,
                      .handover = handover};
     // Its page may have none, and lead to a site that has.
-    for (const QString &page : {context_.login_page(), plain.request.url})
+    const QString &last_page = context_.record.information.webpage_url;
+    for (const QString &page : {last_page, context_.login_page(), plain.request.url})
         if (const TCredential known = secrets.credential_for(page); have_auth(known))
             plain.request.credential = known;
     const bool takes_those_of_list =

@@ -12,27 +12,13 @@ namespace {
 
 const auto set_cookie = u"Set-Cookie"_s;
 
-// Then the browser doesn't say who has wanted a request. But what carries a cookie there is in no other
-// site's frame, as those for frames need TLS.
-bool is_plain_http(const TDownloaditemToParse &found)
-{
-    return found.url.startsWith("http:"_L1);
-}
-
-bool is_by_other_site(const HeaderList &headers)
-{
-    return find_header(headers, u"Sec-Fetch-Site") == u"cross-site"_s;
-}
-
-// The page that has asked for a find; empty where another site has its hands in it, or may have.
+// The page that has asked for a find; empty where another site has its hands in it, or may have. By plain
+// http the browser doesn't say who asks.
 QUrl own_page_of(const TDownloaditemToParse &found)
 {
-    const HeaderList &page_headers = found.context.headers;
-    const bool is_certain =
-        found.kind == FindKind::page
-            ? is_opened(found.headers) && !is_plain_http(found)
-            : !is_plain_http(found) || find_header(found.headers + page_headers, u"Cookie");
-    if (!is_certain || (is_opened(found.headers) && is_by_other_site(found.headers)))
+    const bool is_named = found.kind == FindKind::page && !is_opened(found.headers);
+    if (!found.url.startsWith("https:"_L1) || is_named || found.context.is_by_other_site ||
+        (is_opened(found.headers) && is_by_other_site(found.headers)))
         return {};
     const RadarVisit &visit = found.context.visit;
     const QUrl around = visit.page.isEmpty() ? referrer_of(found) : visit.page;
@@ -41,13 +27,13 @@ QUrl own_page_of(const TDownloaditemToParse &found)
     return site_of(page) == site && site_of(around) == site ? page : QUrl();
 }
 
-// What the headers tell of the browser's request and its answer.
-QList<QNetworkCookie> exchanged_cookies(const TDownloaditemToParse &found)
+// What the headers tell of a request of the browser's and its answer.
+QList<QNetworkCookie> exchanged_cookies(const HeaderList &headers)
 {
     QList<QNetworkCookie> exchanged;
-    for (const auto &[name, value] : found.headers) {
+    for (const auto &[name, value] : headers) {
         if (name.compare("Cookie"_L1, Qt::CaseInsensitive) == 0)
-            exchanged += sent_cookies(value.toUtf8(), QUrl(found.url));
+            exchanged += sent_cookies(value.toUtf8(), {});
         else if (name == set_cookie)
             exchanged += QNetworkCookie::parseCookies(value.toUtf8());
     }
@@ -59,29 +45,23 @@ QList<QNetworkCookie> exchanged_cookies(const TDownloaditemToParse &found)
 void take_cookies_along(TDownloaditemToParse &found, const QByteArray &cookies_of_site)
 {
     const QUrl url(found.url);
-    const QUrl page = own_page_of(found);
-    const QList<QNetworkCookie> exchanged = exchanged_cookies(found);
-    // By plain http all were sent that the site had set until then. Those that it has set since, as by a
-    // login on the page, belong there, too; what was only sent since may be older.
-    const bool takes_news = found.kind == FindKind::page && is_plain_http(found) &&
-                            is_opened(found.headers) && !is_by_other_site(found.headers);
-    found.headers.removeIf([&](const auto &header) { // without what only tarnel has concluded
-        return header.first == set_cookie || (is_plain_http(found) && header.first == "Sec-Fetch-Site"_L1);
-    });
+    const QUrl own_page = own_page_of(found);
+    const QUrl page = own_page.isEmpty() ? found.context.visit.document : own_page;
+    const QList<QNetworkCookie> exchanged = exchanged_cookies(found.headers);
+    const QList<QNetworkCookie> exchanged_with_page = exchanged_cookies(found.context.headers);
+    found.headers.removeIf([](const auto &header) { return header.first == set_cookie; });
     for (QNetworkCookie cookie : QNetworkCookie::parseCookies(cookies_of_site)) {
-        const bool is_for_url = is_matching(record_of(cookie), url);
-        const auto has_name = [&](const QNetworkCookie &sent) { return sent.name() == cookie.name(); };
-        const auto is_it = [&](const QNetworkCookie &sent) {
-            return has_name(sent) && sent.value() == cookie.value();
+        const auto has_name = [&](const QNetworkCookie &other) { return other.name() == cookie.name(); };
+        const auto is_it = [&](const QNetworkCookie &other) {
+            return has_name(other) && other.value() == cookie.value();
         };
-        const bool is_news =
-            takes_news && is_for_url && cookie.sameSitePolicy() != QNetworkCookie::SameSite::Default;
-        if (std::ranges::none_of(exchanged, is_it) && !is_news) {
-            if (page.isEmpty())
+        if (std::ranges::none_of(exchanged, is_it)) {
+            if (own_page.isEmpty() && std::ranges::none_of(exchanged_with_page, is_it))
                 continue;
             // Without being told to, a script sends cookies only to the host of its page. One that it has
             // sent may have another value by now.
-            if (is_for_url && page != url && std::ranges::none_of(exchanged, has_name)) {
+            if (is_matching(record_of(cookie), url) && page != url &&
+                std::ranges::none_of(exchanged, has_name)) {
                 const QUrl own_host = page.resolved(QUrl(cookie.path()));
                 if (page.host() == url.host() || !is_matching(record_of(cookie), own_host))
                     continue;

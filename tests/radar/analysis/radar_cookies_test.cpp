@@ -128,35 +128,22 @@ TEST(RadarCookies, OfTwoWithOneNameTheOneThatWasSentGoesAlong)
         << "which the browser may not have taken";
 }
 
-// By plain http the browser doesn't say who asks.
-TEST(RadarCookies, ByHttpAPageGetsWhatTheBrowserSentAndWhatItsSiteHasSetSince)
+TEST(RadarCookies, WhatThePageWasAskedWithGoesToItsHostAlsoWhereNothingElseDoes)
 {
-    const QByteArray all =
-        "older=1; domain=nas.test; path=/\nlogin=2; SameSite=Lax; domain=nas.test; path=/\n"
-        "other=3; SameSite=Lax; domain=www.nas.test; path=/";
-    const QUrl page(u"http://nas.test/film"_s);
-    const HeaderList opened{{u"Upgrade-Insecure-Requests"_s, u"1"_s}};
-    EXPECT_EQ(cookies_along(page.toString(), opened, page, all), u"login=2"_s);
-    EXPECT_EQ(cookies_along(page.toString(), opened + HeaderList{{u"Sec-Fetch-Site"_s, u"cross-site"_s}},
-                            page, all),
-              QString());
-    EXPECT_EQ(cookies_along(page.toString(), opened + HeaderList{{u"Cookie"_s, u"older=1"_s}}, page, all),
-              u"older=1 login=2"_s);
-}
-
-// So another site may have framed its page.
-TEST(RadarCookies, ByHttpAStreamGetsOthersOnlyWhereTheBrowserHasSentOne)
-{
-    TDownloaditemToParse stream{.url = u"http://cdn.nas.test/a.m3u8"_s};
-    const QUrl page(u"http://nas.test/film"_s);
-    stream.context.visit = {page, page};
-    for (const bool sends_cookie : {false, true}) {
-        if (sends_cookie)
-            stream.context.headers = {{u"Cookie"_s, u"sid=1"_s}};
-        TDownloaditemToParse found = stream;
-        take_cookies_along(found, "sid=1; SameSite=Lax; domain=nas.test; path=/");
-        EXPECT_EQ(found.headers.size(), sends_cookie);
-    }
+    const QUrl page(u"https://kino.test/player"_s);
+    TDownloaditemToParse found{.url = u"https://cdn.kino.test/a.m3u8"_s};
+    found.context = {.visit = {page, page}, .headers = {{u"Cookie"_s, u"sid=1"_s}}, .is_by_other_site = true};
+    const auto along = [](TDownloaditemToParse stream) {
+        take_cookies_along(stream, "sid=1; domain=.kino.test; path=/\nother=2; domain=kino.test; path=/");
+        return header_text(stream.headers);
+    };
+    EXPECT_EQ(along(found), "Set-Cookie:sid=1; domain=kino.test; path=/\r\n"_L1) << "a link has opened it";
+    found.context.headers.clear();
+    EXPECT_EQ(along(found), QString()) << "or a frame";
+    found.context.is_by_other_site = false;
+    EXPECT_EQ(along(found).count("Set-Cookie"_L1), 2);
+    found.url = u"http://cdn.kino.test/a.m3u8"_s;
+    EXPECT_EQ(along(found), QString()) << "the browser doesn't say who asks";
 }
 
 } // namespace
