@@ -233,7 +233,7 @@ void measure_progress(TProgressBloc &progress)
 
 // What has arrived once isn't fetched again by itself, though the user may have put it elsewhere since. A
 // playlist has no file of its own, but those of the titles that the user chose.
-bool is_done(const ItemRecord &record)
+bool has_arrived(const ItemRecord &record)
 {
     if (!record.information.is_playlist())
         return record.progress.delivered_file() && !holds_recording(record.progress);
@@ -256,7 +256,7 @@ void pick_up_files(const ItemStorage &storage, ItemRecord &record, const QString
     if (progress.work_files.is_recording() && !holds_recording(progress))
         note_cut_recording(progress);
     measure_progress(progress);
-    const ItemFacts facts{.has_information = true, .has_final_file = is_done(record)};
+    const ItemFacts facts{.has_information = true, .has_arrived = has_arrived(record)};
     record.state = next_step(yst_ready, ItemEvent::opened, facts).state;
     if (record.state == yst_done)
         progress.ydl_progress.status = u"finished"_s;

@@ -45,7 +45,7 @@ ItemStep want_finish(eydl_state state, const ItemFacts &facts)
     if (facts.needs_conversion && !facts.is_converted && facts.has_workfile)
         return start_conversion();
     if (!facts.has_workfile && !facts.is_converted) {
-        if (facts.has_final_file)
+        if (facts.has_arrived)
             return {yst_done};
         if (facts.has_film) // which is wanted otherwise by now
             return start_conversion();
@@ -71,7 +71,7 @@ ItemStep want_download(eydl_state state, const ItemFacts &facts)
         return want_finish(state, facts);
     constexpr eydl_states after_a_failure{yst_access_error, yst_info_failed, yst_download_stopped,
                                           yst_download_failed};
-    if (facts.has_final_file && !facts.is_live && !facts.forced && !after_a_failure.contains(state))
+    if (facts.has_arrived && !facts.is_live && !facts.forced && !after_a_failure.contains(state))
         return {state, ask_redownload, ydsr_obstruction_error, false};
     if ((facts.has_workfile || facts.is_converted) && !facts.forced)
         return want_finish(state, facts);
@@ -123,7 +123,7 @@ ItemStep want_title(eydl_state state, const ItemFacts &facts)
 // Done, or to be downloaded.
 eydl_state at_rest(const ItemFacts &facts)
 {
-    return facts.has_final_file && !facts.has_recording ? yst_done : yst_info_avail;
+    return facts.has_arrived && !facts.has_recording ? yst_done : yst_info_avail;
 }
 
 ItemStep restore(eydl_state state, const ItemFacts &facts)
@@ -228,7 +228,7 @@ ItemStep forget_error(eydl_state state, ItemFacts facts)
 
 ItemStep change_choices(eydl_state state, const ItemFacts &facts)
 {
-    const bool is_known = state >= yst_info_avail || facts.has_final_file || facts.has_film;
+    const bool is_known = state >= yst_info_avail || facts.has_arrived || facts.has_film;
     const bool begins_anew = facts.has_other_plan && in_stable_state(state) && is_known;
     return {begins_anew || state == yst_info_avail || state == yst_done ? at_rest(facts) : state};
 }
@@ -236,10 +236,10 @@ ItemStep change_choices(eydl_state state, const ItemFacts &facts)
 ItemStep settle_titles(eydl_state state, const ItemFacts &facts)
 {
     if (state == yst_downloading)
-        return {facts.has_final_file ? yst_done : yst_download_stopped};
+        return {facts.has_arrived ? yst_done : yst_download_stopped};
     if (state == yst_done || state == yst_info_avail)
         return {at_rest(facts)};
-    return {state == yst_download_stopped && facts.has_final_file ? yst_done : state};
+    return {state == yst_download_stopped && facts.has_arrived ? yst_done : state};
 }
 
 ItemStep step_after(eydl_state state, ItemEvent event, const ItemFacts &facts)

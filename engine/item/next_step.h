@@ -46,10 +46,10 @@ struct ItemFacts {
     bool is_live = false;
     bool is_playlist = false;
     bool has_wanted_titles = false;
-    bool has_final_file = false; // it has arrived, wherever it is by now; of a playlist, all chosen titles
-    bool has_workfile = false;   // whole, and of the chosen streams
-    bool has_film = false;       // delivered, of which the chosen file can be made
-    bool has_recording = false;  // that is not delivered
+    bool has_arrived = false;   // once, wherever the file is by now; of a playlist, all chosen titles
+    bool has_workfile = false;  // whole, and of the chosen streams
+    bool has_film = false;      // delivered, of which the chosen file can be made
+    bool has_recording = false; // that is not delivered
     bool needs_conversion = false;
     bool is_converted = false; // as it is chosen now, and the file is there
     Wish wish = Wish::rest;

@@ -7,6 +7,7 @@
 #include <QUrlQuery>
 
 #include <algorithm>
+#include <functional>
 
 using namespace Qt::StringLiterals;
 
@@ -26,11 +27,6 @@ bool may_be_list(const std::optional<Tydl_playlist_entry> &entry)
 bool is_unread_list(const Tvideo_downloader &title)
 {
     return title.state() == yst_ready && may_be_list(title.entry());
-}
-
-bool has_arrived(const Tvideo_downloader *title)
-{
-    return title->state() == yst_done;
 }
 
 } // namespace
@@ -156,7 +152,7 @@ void Playlist::add_titles(Tvideo_downloader &list, const QList<ItemRecordPtr> &r
         record->progress.user_wanted |= list.user_wanted();
         Tvideo_downloader *title = make_title(record);
         titles_.insert(titles_.indexOf(&list), title);
-        if (title->user_wanted() && owner_.state() == yst_downloading)
+        if (title->user_wanted() && !title->has_arrived() && owner_.state() == yst_downloading)
             start_title(*title);
         return true;
     });
@@ -281,10 +277,10 @@ Playlist::Titles Playlist::wanted(bool is_wanted) const
     return titles;
 }
 
-bool Playlist::is_done() const
+bool Playlist::has_arrived() const
 {
     const Titles chosen = wanted();
-    return !chosen.isEmpty() && std::ranges::all_of(chosen, has_arrived);
+    return !chosen.isEmpty() && std::ranges::all_of(chosen, &Tvideo_downloader::has_arrived);
 }
 
 qsizetype Playlist::find_entry_index(const QString &url) const
@@ -313,12 +309,12 @@ void Playlist::add_progress(TProgressBloc &progress) const
     progress.ydl_progress.status = is_at_work ? u"downloading"_s : is_finished ? u"finished"_s : u"idle"_s;
 }
 
-// While some are still to come, another choice is for those. What has arrived stays as it is.
+// While some are still to come, another choice is for those, and so is a start.
 void Playlist::hand_on_choices(const TProgressBloc &before)
 {
     Titles takers = titles_;
-    if (!std::ranges::all_of(wanted(), has_arrived))
-        takers.removeIf(has_arrived);
+    if (!has_arrived())
+        takers.removeIf(std::mem_fn(&Tvideo_downloader::has_arrived));
     for_each_in_slices(this, takers, [this, before](Tvideo_downloader &title) {
         title.take_choices(context_.record.progress, before);
     });
@@ -363,12 +359,13 @@ void Playlist::start()
     const Titles chosen = wanted();
     to_start_ = {chosen.begin(), chosen.end()};
     to_analyse_.clear();
-    run_in_slices(this, [this] {
+    run_in_slices(this, [this, are_all_there = has_arrived()] {
         if (to_start_.isEmpty()) {
             look_soon();
             return false;
         }
-        if (const QPointer<Tvideo_downloader> title = to_start_.takeFirst())
+        const QPointer<Tvideo_downloader> title = to_start_.takeFirst();
+        if (title && !(title->has_arrived() && (!are_all_there || title->is_as_chosen())))
             start_title(*title);
         return true;
     });
@@ -381,7 +378,7 @@ void Playlist::start_title(Tvideo_downloader &title)
     title.set_working_folder(context_.storage.working_folder); // its turn for that may not have come
     if (title.state() < yst_info_queue)
         analyse(title);
-    else if (!title.is_over())
+    else
         title.start_download();
 }
 

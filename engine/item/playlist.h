@@ -37,7 +37,7 @@ public:
     QSet<QString> ids() const;
     QList<Tydl_playlist_entry> entries() const;
     Titles wanted(bool is_wanted = true) const;
-    bool is_done() const; // there are chosen titles, and all have their file
+    bool has_arrived() const; // there are chosen titles, and all have
     qsizetype find_entry_index(const QString &url) const;
     void add_progress(TProgressBloc &progress) const; // counted in chosen titles
 

@@ -99,17 +99,15 @@ bool Tvideo_downloader::busy() const
     return (in_temporary_state(state()) && state() != yst_finishing) || side_files_.busy();
 }
 
-bool Tvideo_downloader::finished() const
+bool Tvideo_downloader::is_as_chosen() const
 {
-    return entry_count() > 0 ? finished_count() == entry_count() : have_final_file(record_.progress);
+    return is_playlist() ? std::ranges::all_of(list_wanted(true), &Tvideo_downloader::is_as_chosen)
+                         : !have_final_file(record_.progress) || is_made(record_.progress);
 }
 
 bool Tvideo_downloader::is_over() const
 {
-    if (state() != yst_done)
-        return false;
-    return is_playlist() ? std::ranges::all_of(list_wanted(true), &Tvideo_downloader::is_over)
-                         : !have_final_file(record_.progress) || is_made(record_.progress);
+    return has_arrived() && is_as_chosen();
 }
 
 bool Tvideo_downloader::keeps_recording() const
@@ -218,7 +216,7 @@ ItemFacts Tvideo_downloader::facts(bool forced) const
         .is_live = progress.live_stream,
         .is_playlist = is_playlist(),
         .has_wanted_titles = wanted_count() > 0,
-        .has_final_file = is_playlist() ? playlist_.is_done() : progress.delivered_file() != nullptr,
+        .has_arrived = is_playlist() ? playlist_.has_arrived() : progress.delivered_file() != nullptr,
         .has_workfile = !obtain_temp(progress).isEmpty(),
         .has_film = !films_at_hand(record_).isEmpty(),
         .has_recording = holds_recording(progress),
@@ -559,11 +557,26 @@ void Tvideo_downloader::set_user_wanted(bool value)
     if (std::exchange(record_.progress.user_wanted, value) == value)
         return;
     save();
-    if (value)
+    if (value && has_arrived())
+        want_again();
+    else if (value)
         happen(ItemEvent::title_wanted);
     else if (in_temporary_state(state()))
         stop_async();
     emit OnYdlUserWantedChange(value);
+}
+
+// A title has no switch of its own, so this is how its user gets back what was deleted.
+void Tvideo_downloader::want_again()
+{
+    delivery_.look_again([this] {
+        if (!has_arrived() || have_final_file(record_.progress))
+            return;
+        record_.progress.deliveries.forget(final_path());
+        save();
+        happen(ItemEvent::opened);
+        happen(ItemEvent::title_wanted);
+    });
 }
 
 bool Tvideo_downloader::choose(const std::function<bool(TProgressBloc &choices)> &edit, bool is_stored)

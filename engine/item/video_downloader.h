@@ -30,8 +30,10 @@ public:
     Awaited awaited() const { return runner_.awaited(); } // what it can't go on without
     // Whether it was asked to stop, and its program still has something to finish.
     bool is_stopping() const { return runner_.is_stopping(); }
-    bool finished() const;        // the final file is there; of a playlist, those of all titles
-    bool is_over() const;         // it has arrived, and nothing else has been chosen since
+    // Once, wherever its file is by now; of a playlist, all chosen titles.
+    bool has_arrived() const { return state() == yst_done; }
+    bool is_as_chosen() const;    // nothing else has been chosen since it has arrived
+    bool is_over() const;         // both, so its row may go
     bool keeps_recording() const; // itself or in a title, so that removing it would lose one
     eydl_download_stop_reason download_stop_reason() const { return stop_reason_; }
     bool lacks_login() const;            // the site has refused it for want of one
@@ -167,6 +169,7 @@ private:
     void convert();
     void avoid_taken_path();
     void download_again();
+    void want_again();
     void ask_redownload();
     void ask_target();
 

@@ -160,7 +160,7 @@ void NewDownloads::stop_all()
 void NewDownloads::resume_all()
 {
     for (Tvideo_downloader *item : repo_.getlist()) {
-        if (item->is_over() || item->state() == yst_info_none)
+        if (item->has_arrived() || item->state() == yst_info_none)
             continue;
         item->go_on_now();
         if (item->is_playlist() && has_failed(*item))

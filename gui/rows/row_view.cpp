@@ -497,7 +497,7 @@ RowFacts row_facts(const Tvideo_downloader &item)
         .is_unsaved = item.is_unsaved(),
         .has_recording = item.has_recording(),
         .has_file = !item.arrived_path().isEmpty(),
-        .is_wanted_otherwise = item.state() == yst_done && !item.is_over(),
+        .is_wanted_otherwise = item.has_arrived() && !item.is_as_chosen(),
         .lacks_subtitles = item.state() == yst_postprocess_failed && item.lacks_subtitles(),
         .fault = item.fault(),
     };

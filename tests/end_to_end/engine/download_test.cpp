@@ -237,8 +237,8 @@ TEST_F(EngineTest, TitlesOfAPlaylistAreChosenSingly)
 
     first.set_user_wanted(true);
     EXPECT_TRUE(playlist.start_download());
-    ASSERT_TRUE(reaches(first, yst_done));
-    EXPECT_TRUE(playlist.finished());
+    EXPECT_TRUE(reaches(playlist, yst_done));
+    EXPECT_EQ(first.state(), yst_done);
 }
 
 // Each address was only another way to the same page.

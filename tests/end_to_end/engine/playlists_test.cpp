@@ -110,6 +110,26 @@ TEST_F(Playlists, ASubtitleThatIsChosenLaterComesIntoTheFilmsThatHaveIt)
     EXPECT_TRUE(is_same(target(u"Course/Waves.mp4"_s), u"small.mp4"_s));
 }
 
+TEST_F(Playlists, ATitleWhoseFileWasDeletedComesAgainOnceItIsChosenAgain)
+{
+    for (const QString &page : {u"Waves"_s, u"Sound"_s})
+        serve(page, {{u"formats"_s, formats({u"small.mp4"_s})}});
+    Tvideo_downloader &playlist = playlist_of(u"list"_s, {u"Waves"_s, u"Sound"_s});
+    playlist.set_autostart(true);
+    ASSERT_TRUE(reaches(playlist, yst_done));
+    server.requests.clear();
+    ASSERT_TRUE(QFile::remove(target(u"Course/Waves.mp4"_s)));
+    for (Tvideo_downloader *title : playlist.list_children()) {
+        title->set_user_wanted(false);
+        title->set_user_wanted(true);
+    }
+    ASSERT_TRUE(eventually([&] { return playlist.state() == yst_info_avail; }));
+    playlist.set_autostart(true);
+    ASSERT_TRUE(reaches(playlist, yst_done));
+    EXPECT_TRUE(is_same(target(u"Course/Waves.mp4"_s), u"small.mp4"_s));
+    EXPECT_EQ(std::ranges::count(server.requests, "/small.mp4", &HttpRequest::path), 1);
+}
+
 TEST_F(Playlists, TwoListsOfOneNameGetTwoFolders)
 {
     serve(u"first"_s, {{u"title"_s, u"Introduction"_s}, {u"formats"_s, formats({u"small.mp4"_s})}});

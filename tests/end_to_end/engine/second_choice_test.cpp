@@ -64,10 +64,10 @@ TEST_F(SecondChoice, PutsSubtitlesIntoTheFilmOnceItsUserAgrees)
     Tvideo_downloader &item = arrived(u"clip.mp4"_s);
     lose_site();
     item.set_subtitle_languages(u"fr"_s); // which it doesn't have
-    EXPECT_TRUE(item.is_over());
+    EXPECT_TRUE(item.is_as_chosen());
     item.set_subtitle_languages(u"en"_s);
     EXPECT_EQ(item.state(), yst_done);
-    EXPECT_FALSE(item.is_over());
+    EXPECT_FALSE(item.is_as_chosen());
     const auto make = [&] {
         problem.reset();
         item.set_autostart(true);

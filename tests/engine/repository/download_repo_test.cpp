@@ -217,7 +217,7 @@ TEST_F(Repo, AStrangersFileIsNoDownloadUnderWhateverName)
     item.set_final_name(u"Holiday"_s);
     EXPECT_EQ(item.final_path(), taken);
     EXPECT_EQ(item.state(), yst_info_avail);
-    EXPECT_FALSE(item.finished());
+    EXPECT_FALSE(item.has_arrived());
 }
 
 TEST_F(Repo, OtherHeadersKeepTheFiles)

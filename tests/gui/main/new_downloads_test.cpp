@@ -128,6 +128,12 @@ TEST_F(MainWindowTest, ResumeAllStartsWhatIsNotDone)
     done.id = done.information.id = u"moved"_s;
     done.progress.deliveries.delivered.first().size.reset();
     const Tvideo_downloader &moved = add_to_list(done);
+    done.id = done.information.id = u"subtitled"_s;
+    done.progress.deliveries.delivered = {{.path = done.progress.final_fqpath, .length = 8, .size = 8}};
+    done.progress.subtitles_wanted = u"en"_s; // which nobody has started yet
+    done.progress.subtitles = {{.is_selected = true, .lang_code = u"en"_s, .extension = u"vtt"_s}};
+    const Tvideo_downloader &subtitled = add_to_list(done);
+    ASSERT_FALSE(subtitled.is_as_chosen());
     done.id = done.information.id = u"new"_s;
     done.state = yst_info_avail;
     done.progress = {};
@@ -136,7 +142,7 @@ TEST_F(MainWindowTest, ResumeAllStartsWhatIsNotDone)
     done.progress.wish = Wish::held; // since before the last start
     const Tvideo_downloader &queued = add_to_list(done);
     window_.downloads().analyse_url(u"https://x.org/1"_s);
-    ASSERT_EQ(repo_.getlist().size(), 5);
+    ASSERT_EQ(repo_.getlist().size(), 6);
     const Tvideo_downloader &analysed = *repo_.getlist().last();
     const auto waits = [&] { return analysed.state() == yst_info_queue; };
     ASSERT_TRUE(waits());
@@ -147,6 +153,7 @@ TEST_F(MainWindowTest, ResumeAllStartsWhatIsNotDone)
     EXPECT_TRUE(waits());
     EXPECT_EQ(finished.state(), yst_done);
     EXPECT_EQ(moved.state(), yst_done);
+    EXPECT_FALSE(wait_for([&] { return subtitled.state() != yst_done; }, std::chrono::milliseconds(300)));
     EXPECT_TRUE(never_started.autostart());
     EXPECT_TRUE(queued.autostart());
 }
