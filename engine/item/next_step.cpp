@@ -150,8 +150,9 @@ ItemStep start_run(eydl_state state)
 ItemStep end_run(eydl_state state, const ItemFacts &facts)
 {
     switch (start_run(state).state) { // a playlist may have answered for its title
-    case yst_info_fetching:
-        return {at_rest(facts), none, ydsr_ended_without_error};
+    case yst_info_fetching:           // perhaps for a subtitle that is to come into a film
+        return {facts.wish == Wish::file && !facts.is_made ? yst_info_avail : at_rest(facts), none,
+                ydsr_ended_without_error};
     case yst_downloading:
         // A stream that has ended gives nothing, without an error.
         if (facts.is_live && !facts.has_workfile)
@@ -173,6 +174,8 @@ ItemStep fail_run(eydl_state state, const ItemFacts &facts)
     case yst_info_fetching:
         if (facts.failure == ydsr_other_film) // which a retry fetches
             return {yst_download_failed, none, facts.failure};
+        if (!is_stopped && facts.wish == Wish::file && (facts.has_workfile || facts.has_film))
+            return {yst_postprocess_failed, none, facts.failure}; // the film is there
         return {yst_info_failed, none, facts.failure};
     case yst_downloading:
         return {is_stopped ? yst_download_stopped : yst_download_failed, none, facts.failure};
@@ -229,7 +232,7 @@ ItemStep forget_error(eydl_state state, ItemFacts facts)
 ItemStep change_choices(eydl_state state, const ItemFacts &facts)
 {
     const bool is_known = state >= yst_info_avail || facts.has_arrived || facts.has_film;
-    const bool begins_anew = facts.has_other_plan && in_stable_state(state) && is_known;
+    const bool begins_anew = (facts.has_other_plan || facts.is_made) && in_stable_state(state) && is_known;
     return {begins_anew || state == yst_info_avail || state == yst_done ? at_rest(facts) : state};
 }
 

@@ -24,7 +24,7 @@ enum class ItemEvent : quint8 {
     address_missing,
     engine_missing,
     folder_refused,
-    information_expired, // during the download
+    information_expired, // during the download, or the conversion
     film_lost,           // of which the chosen file was to be made
     film_suffices,       // the chosen formats can't be had, but it is as good
     title_started,       // of the playlist
@@ -47,6 +47,7 @@ struct ItemFacts {
     bool is_playlist = false;
     bool has_wanted_titles = false;
     bool has_arrived = false;   // once, wherever the file is by now; of a playlist, all chosen titles
+    bool is_made = false;       // and is there, as it is chosen now
     bool has_workfile = false;  // whole, and of the chosen streams
     bool has_film = false;      // delivered, of which the chosen file can be made
     bool has_recording = false; // that is not delivered

@@ -217,6 +217,7 @@ ItemFacts Tvideo_downloader::facts(bool forced) const
         .is_playlist = is_playlist(),
         .has_wanted_titles = wanted_count() > 0,
         .has_arrived = is_playlist() ? playlist_.has_arrived() : progress.delivered_file() != nullptr,
+        .is_made = !is_playlist() && is_made(progress),
         .has_workfile = !obtain_temp(progress).isEmpty(),
         .has_film = !films_at_hand(record_).isEmpty(),
         .has_recording = holds_recording(progress),
@@ -519,7 +520,7 @@ bool Tvideo_downloader::try_again()
     const bool has_not_begun = in_info(state()) || state() == yst_access_error || state() == yst_engine_error;
     const bool restart = has_not_begun || was_under_way || goes_on || lacks_login();
     const bool is_accepted = reset_error_state(restart, state() == yst_postprocess_failed);
-    set_autostart(goes_on);
+    set_autostart(goes_on && !has_arrived());
     return is_accepted;
 }
 

@@ -91,6 +91,42 @@ TEST_F(SecondChoice, PutsSubtitlesIntoTheFilmOnceItsUserAgrees)
     EXPECT_EQ(probe(item.final_path())["streams"_L1].toArray().size(), 2) << "they are gone again";
 }
 
+TEST_F(SecondChoice, AsksForTheNewAddressOfASubtitleWhosePageIsOld)
+{
+    QJsonArray old_formats = formats({u"clip.mp4"_s});
+    QJsonObject clip = old_formats[0].toObject();
+    clip["url"_L1] = address(u"clip.mp4?expire=1000000000"_s);
+    old_formats[0] = clip;
+    const auto serve_with = [&](const QString &english) {
+        const auto files = [&](const QString &file) {
+            return QJsonArray{QJsonObject{{u"ext"_s, u"vtt"_s}, {u"url"_s, address(file)}}};
+        };
+        serve(u"Clip"_s,
+              {{u"formats"_s, old_formats},
+               {u"subtitles"_s, QJsonObject{{u"en"_s, files(english)}, {u"de"_s, files(u"lost.vtt"_s)}}}});
+    };
+    server.special["/clip.mp4?expire=1000000000"] = server.file_at("/clip.mp4");
+    serve_with(u"old.vtt"_s);
+    Tvideo_downloader &item = arrived(u"clip.mp4"_s);
+    serve_with(u"en.vtt"_s);
+    repo.surroundings().ask_redownload = [](const auto &...) { ADD_FAILURE() << "the film is there"; };
+    item.set_subtitle_languages(u"en"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(eventually([&] { return problem || in_error_state(item.state()); }));
+    ASSERT_TRUE(problem) << story(item);
+    EXPECT_TRUE(item.start_finish(problem->standing));
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(probe(item.final_path())["streams"_L1][2]["codec_name"_L1].toString(), u"mov_text"_s);
+
+    lose_site();
+    item.set_subtitle_languages(u"en de"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_postprocess_failed)) << story(item);
+    item.try_again(); // which gives up what can't be had
+    EXPECT_EQ(item.state(), yst_done);
+    EXPECT_TRUE(item.is_as_chosen());
+}
+
 TEST_F(SecondChoice, FetchesAFilmAgainOnlyIfItsFileHasGone)
 {
     Tvideo_downloader &item = arrived(u"small.mp4"_s);
