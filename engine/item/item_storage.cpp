@@ -183,7 +183,7 @@ bool load_progress(const ItemStorage &storage, ItemRecord &record)
         stream.local_basepath = base_path;
     if (TPath::ChangeExtension(progress.workfile_path, {}, TPath::Dot::Last) != base_path)
         progress.workfile_path.clear();
-    if (!progress.awaits_login) // else it goes on as soon as the user has typed one
+    if (progress.refusal == ydsr_not_started) // else it goes on as soon as the user has typed one
         progress.wish = held(progress.wish);
     if (!choices.contains("work_files"_L1)) {
         guess_work_files(progress);
@@ -269,7 +269,7 @@ void settle(const ItemStorage &storage, ItemRecord &record, const QString &playl
     if (record.has_information())
         pick_up_files(storage, record, playlist_title);
     // A site may count the logins that it refuses, so none is sent again by itself.
-    if (record.progress.awaits_login && record.state != yst_done)
+    if (record.progress.refusal != ydsr_not_started && record.state != yst_done)
         record.state = yst_info_failed;
 }
 

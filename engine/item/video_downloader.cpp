@@ -40,8 +40,7 @@ Tvideo_downloader::Tvideo_downloader(ItemSurroundings &surroundings, const ItemR
         context_.storage = owner()->context_.storage;
     connect_parts();
     playlist_.take(std::exchange(record_.titles, {}));
-    if (record_.progress.awaits_login)
-        stop_reason_ = ydsr_auth_error;
+    stop_reason_ = record_.progress.refusal;
 }
 
 void Tvideo_downloader::connect_parts()
@@ -256,7 +255,7 @@ void Tvideo_downloader::enter(eydl_state state)
 {
     if (std::exchange(record_.state, state) == state)
         return;
-    record_.progress.awaits_login = lacks_login();
+    record_.progress.refusal = in_info(state) && lacks_login() ? stop_reason_ : ydsr_not_started;
     if (in_temporary_state(state))
         error_ = {};
     emit OnYdlProgress();

@@ -31,7 +31,8 @@ struct TProgressBloc {
     bool live_stream = false;
     bool user_wanted = false;
     Wish wish = Wish::rest;
-    bool awaits_login = false;  // the site has refused the last one, or that there was none
+    // Why the page can't be read without another login; else ydsr_not_started.
+    eydl_download_stop_reason refusal = ydsr_not_started;
     QString refusing_page = {}; // that wants it: the download's own may have led there
     Tried tried = {};
     bool prefer_playlist = false; // where the address names a playlist and one video of it
@@ -88,8 +89,8 @@ struct TProgressBloc {
 // What json_write takes as it stands.
 BOOST_DESCRIBE_STRUCT(TProgressBloc, (),
                       (final_name, final_folder, final_fqpath, thumbnail_fqpath, audio_type, video_type,
-                       live_stream, user_wanted, wish, awaits_login, refusing_page, prefer_playlist,
-                       user_format, live_iteration, workfile_path, deliveries, subtitles_wanted, creatorPID))
+                       live_stream, user_wanted, wish, refusal, refusing_page, prefer_playlist, user_format,
+                       live_iteration, workfile_path, deliveries, subtitles_wanted, creatorPID))
 
 // What the engine adds to yt-dlp's arguments when a site takes it for a robot.
 inline constexpr auto antibot_parameter = QLatin1StringView("--extractor-args=youtube:player_client=all");

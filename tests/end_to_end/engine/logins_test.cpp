@@ -78,6 +78,17 @@ TEST_F(Logins, ThatAreTypedAfterARestartStartWhatWasWanted)
     EXPECT_TRUE(reaches(*next.getlist().first(), yst_done));
 }
 
+TEST_F(Logins, ThatAFilmWantsHalfWayLeaveItToBeResumedAfterARestart)
+{
+    serve(u"open"_s, {{u"formats"_s, formats({u"clip.mp4"_s})}});
+    server.special["/clip.mp4"] = [](const HttpRequest &) { return refusal("403 Forbidden"); };
+    Tvideo_downloader &item = open(u"open"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(eventually([&] { return item.lacks_login(); })) << story(item);
+    ASSERT_EQ(item.state(), yst_download_failed);
+    EXPECT_EQ(repo.surroundings().storage.load(item.download_id())->state, yst_info_avail);
+}
+
 TEST_F(Logins, OfAPlaylistServeItsTitlesWhichThenGoOnByThemselves)
 {
     const QJsonObject entry{

@@ -486,9 +486,9 @@ TEST_F(Storage, WhatWaitsForALoginStaysAsWantedAsItWas)
 {
     ItemRecord record = *storage.open({.url = u"http://a/clip"_s});
     record.progress.wish = Wish::file;
-    record.progress.awaits_login = true;
+    record.progress.refusal = ydsr_private_content;
     ASSERT_TRUE(storage.save_progress(record));
-    for (const bool is_analysed : {false, true}) { // it may also be the film that is refused
+    for (const bool is_analysed : {false, true}) { // it may also be a later reading that is refused
         if (is_analysed)
             take(record, one_format);
         EXPECT_EQ(storage.load(record.id)->state, yst_info_failed);
