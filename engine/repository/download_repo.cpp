@@ -14,7 +14,6 @@
 #include <QCryptographicHash>
 #include <QFileInfo>
 #include <QPointer>
-#include <QSocketNotifier>
 
 #include <algorithm>
 #include <functional>
@@ -93,23 +92,21 @@ TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const 
     copy_watch_.setSingleShot(true);
     copy_watch_.setInterval(1min);
     surroundings_.delivery_failed = [this] { copy_watch_.start(); };
-    watch_drives();
+    connect(&drives_, &Drives::changed, this, &TDownloadRepo::look_for_files);
     connect(&loader_, &QFutureWatcherBase::resultReadyAt, this, &TDownloadRepo::take_loaded);
     connect(&loader_, &QFutureWatcherBase::finished, this, &TDownloadRepo::take_loaded);
 }
 
-// Some of the files that have arrived may have gone with one, or may be back.
-void TDownloadRepo::watch_drives()
+// Files that have arrived may have gone with a drive, or may be back.
+void TDownloadRepo::look_for_files(const QSet<QString> &drives)
 {
-    mount_watch_.callOnTimeout(this, [this] {
-        for_each_in_slices(this, getlist(true), [](Tvideo_downloader &item) { item.look_for_file(); });
+    QList<Tvideo_downloader *> items = getlist(true);
+    items.removeIf([&](const Tvideo_downloader *item) {
+        return std::ranges::none_of(drives, [path = item->final_path()](const QString &drive) {
+            return path.startsWith(drive + u'/');
+        });
     });
-    mount_watch_.setSingleShot(true);
-    mount_watch_.setInterval(1s); // several changes mostly come together
-    if (!mounts_.open(QIODevice::ReadOnly))
-        return;
-    auto *change = new QSocketNotifier(mounts_.handle(), QSocketNotifier::Exception, this);
-    connect(change, &QSocketNotifier::activated, &mount_watch_, qOverload<>(&QTimer::start));
+    for_each_in_slices(this, items, [](Tvideo_downloader &item) { item.look_for_file(); });
 }
 
 TDownloadRepo::~TDownloadRepo()

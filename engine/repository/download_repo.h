@@ -4,9 +4,9 @@
 #include "engine/item/video_downloader.h"
 #include "engine/model/tv_providers.h"
 #include "engine/repository/credential_list.h"
+#include "engine/repository/drives.h"
 
 #include <QCache>
-#include <QFile>
 #include <QFutureWatcher>
 #include <QTimer>
 
@@ -80,7 +80,7 @@ private:
     void drop_duplicate(Tvideo_downloader &item);
     void ask_browser(const QString &browser, const QUrl &page,
                      const std::function<void(const QByteArray &cookies)> &answer);
-    void watch_drives();
+    void look_for_files(const QSet<QString> &drives);
     void clear_copies();
     void take_loaded();
     void list_loaded(const ItemRecordPtr &record, int count);
@@ -99,8 +99,7 @@ private:
     int loaded_count_ = 0;
     bool is_taking_ = false;
 
-    QFile mounts_{QStringLiteral("/proc/self/mountinfo")};
-    QTimer mount_watch_;
+    Drives drives_;
     QTimer copy_watch_;
     bool is_clearing_copies_ = false;
 };

@@ -397,6 +397,16 @@ TEST_F(Repo, WhatHasArrivedStaysDoneAndTellsWhetherItsFileIsThere)
     EXPECT_TRUE(wait_for([&] { return item.fault() == MediaFault::none; }));
 }
 
+TEST(Drives, ThatComeByThemselvesAreLeftToSleep)
+{
+    const QByteArray mounts = "22 1 259:2 / / rw shared:1 - ext4 /dev/root rw\n"
+                              "90 22 8:17 / /media/my\\040stick rw shared:2 - vfat /dev/sdb1 rw\n"
+                              "91 22 0:50 / /mnt/nas rw shared:3 - autofs systemd-1 rw\n"
+                              "92 91 0:51 / /mnt/nas rw shared:4 - nfs4 nas:/films rw\n"
+                              "93 22 0:52 / /mnt/nas2 rw shared:5 - nfs4 nas:/music rw\n";
+    EXPECT_EQ(mounted_folders(mounts), (QSet{u"/"_s, u"/media/my stick"_s, u"/mnt/nas2"_s}));
+}
+
 TEST_F(Repo, WhatWasAddedBeforeTheListComesBackIsLeftAlone)
 {
     const Tvideo_downloader &item =
