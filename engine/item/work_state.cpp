@@ -67,7 +67,7 @@ QString file_of_sound(const TProgressBloc &progress)
     return {};
 }
 
-// Without those that the page doesn't have or the file can't hold.
+// Those that were chosen and that the page has, whether the file can hold them or not.
 QString subtitle_languages(const TProgressBloc &progress)
 {
     QStringList languages;

@@ -14,7 +14,7 @@ struct DeliveredFile {
     QString path = {};
     QString streams = {};
     TConvertBloc conversion = {}; // what was made of them
-    QString subtitles = {};       // the languages of those in it
+    QString subtitles = {};       // the languages that were chosen and that its page had
     qint64 length = 0;            // with which it came: one of another length is another file
     // As the disk had it when it was last asked; none where the file was gone. Not stored.
     std::optional<qint64> size = 0;
