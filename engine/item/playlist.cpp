@@ -29,6 +29,11 @@ bool is_unread_list(const Tvideo_downloader &title)
     return title.state() == yst_ready && may_be_list(title.entry());
 }
 
+bool is_new(const Tvideo_downloader &title)
+{
+    return title.entry() && title.entry()->is_new && !title.user_wanted();
+}
+
 } // namespace
 
 void Playlist::take(const QList<ItemRecordPtr> &records)
@@ -37,7 +42,6 @@ void Playlist::take(const QList<ItemRecordPtr> &records)
     seen_kinds_.clear();
     std::erase_if(readings_, [](const auto &reading) { return !reading.second->is_running(); });
     const Titles old_titles = std::exchange(titles_, {});
-    is_read_again_ = !old_titles.isEmpty();
     QHash<QString, Tvideo_downloader *> known;
     QSet<QString> lists; // whose titles have taken their place
     for (Tvideo_downloader *title : old_titles) {
@@ -49,17 +53,20 @@ void Playlist::take(const QList<ItemRecordPtr> &records)
         if (lists.contains(record->entry->url))
             list_kinds_ += kind_of(*record->entry);
         Tvideo_downloader *title = known.take(record->id);
+        if (!old_titles.isEmpty())
+            record->entry->is_new = !title || is_new(*title);
         if (title)
             title->take_entry(*record->entry);
         titles_ += title ? title : make_title(record);
     }
+    if (!old_titles.isEmpty())
+        save_entries_soon(); // which of them are new
     for (Tvideo_downloader *title : old_titles) {
         if (!known.contains(title->download_id()))
             continue;
         if (title->user_wanted() || title->has_recording() ||
             (title->entry() && !title->entry()->listed_at.isEmpty())) {
             titles_ += title;
-            save_entries_soon();
         } else {
             title->delete_item(true, false);
         }
@@ -102,9 +109,19 @@ bool Playlist::is_known_list(const Tvideo_downloader &title) const
 
 qsizetype Playlist::new_titles() const
 {
-    return std::ranges::count_if(titles_, [this](const Tvideo_downloader *title) {
-        return new_ids_.contains(title->download_id()) && !is_known_list(*title);
-    });
+    return std::ranges::count_if(
+        titles_, [this](const Tvideo_downloader *title) { return is_new(*title) && !is_known_list(*title); });
+}
+
+void Playlist::forget_news()
+{
+    for (Tvideo_downloader *title : titles_)
+        if (is_new(*title)) {
+            Tydl_playlist_entry entry = *title->entry();
+            entry.is_new = false;
+            title->take_entry(entry);
+            save_entries_soon();
+        }
 }
 
 bool Playlist::open_list(Tvideo_downloader &list, const Tydl_meta_information &page)
@@ -150,6 +167,7 @@ void Playlist::add_titles(Tvideo_downloader &list, const QList<ItemRecordPtr> &r
         if (known.contains(record->id))
             return true;
         record->progress.user_wanted |= list.user_wanted();
+        record->entry->is_new = is_new(list);
         Tvideo_downloader *title = make_title(record);
         titles_.insert(titles_.indexOf(&list), title);
         if (title->user_wanted() && !title->has_arrived() && owner_.state() == yst_downloading)
@@ -160,18 +178,13 @@ void Playlist::add_titles(Tvideo_downloader &list, const QList<ItemRecordPtr> &r
 
 Tvideo_downloader *Playlist::make_title(const ItemRecordPtr &record)
 {
-    if (is_read_again_ && !record->progress.user_wanted)
-        new_ids_ += record->id;
     return watch(new Tvideo_downloader(context_.surroundings, record, &owner_));
 }
 
 Tvideo_downloader *Playlist::watch(Tvideo_downloader *title)
 {
     connect(title, &Tvideo_downloader::removed, this, [this, title] { forget(title); });
-    connect(title, &Tvideo_downloader::OnYdlUserWantedChange, this, [this] {
-        new_ids_.clear();
-        look_soon();
-    });
+    connect(title, &Tvideo_downloader::OnYdlUserWantedChange, this, &Playlist::look_soon);
     connect(title, &Tvideo_downloader::OnYdlProgress, this, [this, title] {
         if (title->awaited() == Awaited::network) // the others needn't
             look_soon();

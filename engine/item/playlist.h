@@ -24,7 +24,9 @@ public:
     // False where there is nothing new in it.
     bool open_list(Tvideo_downloader &list, const Tydl_meta_information &page);
     qsizetype unread_lists() const;
-    qsizetype new_titles() const; // that a later reading has brought, until the user chooses again
+    // That a later reading has brought, and that the user has neither seen nor chosen.
+    qsizetype new_titles() const;
+    void forget_news();
 
     // What the list that the title stood in says of it now.
     void ask_list(const Tvideo_downloader &title, const ListReading::Take &take);
@@ -68,8 +70,6 @@ private:
     ItemContext &context_;
     Tvideo_downloader &owner_;
     Titles titles_;
-    QSet<QString> new_ids_;
-    bool is_read_again_ = false;
     QList<QPointer<Tvideo_downloader>> to_start_;
     QList<QPointer<Tvideo_downloader>> to_analyse_;
     QList<QPointer<Tvideo_downloader>> to_look_into_;

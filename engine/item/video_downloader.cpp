@@ -106,7 +106,7 @@ bool Tvideo_downloader::is_as_chosen() const
 
 bool Tvideo_downloader::is_over() const
 {
-    return has_arrived() && is_as_chosen();
+    return has_arrived() && is_as_chosen() && new_titles() == 0;
 }
 
 bool Tvideo_downloader::keeps_recording() const

@@ -33,7 +33,7 @@ public:
     // Once, wherever its file is by now; of a playlist, all chosen titles.
     bool has_arrived() const { return state() == yst_done; }
     bool is_as_chosen() const;    // nothing else has been chosen since it has arrived
-    bool is_over() const;         // both, so its row may go
+    bool is_over() const;         // both, and nothing new has come: its row may go
     bool keeps_recording() const; // itself or in a title, so that removing it would lose one
     eydl_download_stop_reason download_stop_reason() const { return stop_reason_; }
     bool lacks_login() const;            // the site has refused it for want of one
@@ -119,7 +119,8 @@ public:
     qsizetype wanted_count() const { return list_wanted(true).size(); }
     // Playlists in it, whose titles are still to come.
     qsizetype unread_lists() const { return playlist_.unread_lists(); }
-    qsizetype new_titles() const { return playlist_.new_titles(); } // since the user has last chosen
+    qsizetype new_titles() const { return playlist_.new_titles(); } // that the user hasn't seen yet
+    void forget_news() { playlist_.forget_news(); }
     qsizetype finished_count() const;
     qsizetype failed_count() const;                       // of the chosen titles
     qsizetype find_entry_index(const QString &url) const; // of the title that an address names, or -1

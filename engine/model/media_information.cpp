@@ -48,6 +48,7 @@ void read_entry(QJsonObject json, const QString &title_prefix, QList<Tydl_playli
     entry.title_prefix = title_prefix + json.value("title_prefix"_L1).toString();
     entry.listed_at = json.value("listed_at"_L1).toString();
     entry.is_list = json.value("is_list"_L1).toBool();
+    entry.is_new = json.value("is_new"_L1).toBool();
     entry.download_id = json.value("download_id"_L1).toString();
 
     if (entry.url.isEmpty()) // its picture and its sound have one each
@@ -104,6 +105,7 @@ QJsonObject Tydl_playlist_entry::json_write() const
     json["has_own_title"_L1] = has_own_title;
     json["listed_at"_L1] = listed_at;
     json["is_list"_L1] = is_list;
+    json["is_new"_L1] = is_new;
     json["download_id"_L1] = download_id;
     return json;
 }

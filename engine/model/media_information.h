@@ -23,6 +23,7 @@ struct Tydl_playlist_entry {
     bool has_own_title = false;
     QString listed_at = {}; // the page of the nested playlist that it stood in
     bool is_list = false;   // that has not been read yet
+    bool is_new = false;    // since the user has last seen the list
     QString _type = {};
     QString ext = {};
     bool is_live = false;

@@ -229,17 +229,19 @@ void NewDownloads::add_again(Tvideo_downloader &item)
 void NewDownloads::look_for_news(Tvideo_downloader &item)
 {
     status_.show_message(translate(u"Looking for new titles ..."_s));
-    const auto tell = [this, &item, is_over = false](eydl_state state) mutable {
-        if (is_over || in_temporary_state(state))
+    auto *reading = new QObject(&item);
+    const auto tell = [this, &item, reading](eydl_state state) {
+        if (in_temporary_state(state))
             return;
-        is_over = true;
+        item.disconnect(reading);
+        reading->deleteLater();
         if (in_error_state(state) || item.unread_lists() > 0) // its row tells
             return status_.show_message({});
         const qsizetype count = item.new_titles();
         status_.show_message(count > 0 ? translate_fmt(u"%d new title(s) to choose from"_s, {count})
                                        : translate(u"There are no new titles."_s));
     };
-    connect(&item, &Tvideo_downloader::OnYdlOperation, this, tell);
+    connect(&item, &Tvideo_downloader::OnYdlOperation, reading, tell);
 }
 
 // The small window has no rows, so its status line answers.

@@ -381,6 +381,7 @@ void DownloadRow::open_titles(bool open)
         connect(&titles_->model(), &QAbstractItemModel::dataChanged, this, &DownloadRow::refresh);
     }
     titles_->setVisible(open);
+    item_.forget_news();
     if (open)
         slide_in(*titles_, "maximumHeight");
     refresh();

@@ -308,6 +308,9 @@ QString fault_text(const RowFacts &facts)
     if (facts.faulty_count > 0)
         return translate_fmt(u"Download complete, but something is missing in %d of %d title(s)."_s,
                              {facts.faulty_count, facts.wanted_count});
+    if (facts.away_count > 0)
+        return translate_fmt(u"The files of %d title(s) have gone, or their drive is away."_s,
+                             {facts.away_count});
     const WorkFiles &files = facts.progress.work_files;
     const double read = files.reading().duration;
     const double length = read > 0 ? read : facts.duration; // without ffprobe
@@ -339,15 +342,11 @@ bool shows_no_titles(const RowFacts &facts)
 // What the user should know of a download that hasn't failed, the gravest first. Mostly there is nothing.
 QString warning_text(const RowFacts &facts)
 {
-    if (in_stable_state(facts.state) && facts.new_titles > 0) // which has just been asked for
-        return translate_fmt(u"%d new title(s) to choose from"_s, {facts.new_titles});
-    if (facts.state == yst_done)
-        return fault_text(facts);
     const bool awaits_place = facts.state == yst_download_success || facts.state == yst_postprocess_success;
     const bool goes_on = awaits_place && facts.stop_reason == ydsr_ended_without_error;
     if (!in_stable_state(facts.state) || goes_on)
         return {};
-    if (facts.is_unsaved)
+    if (facts.is_unsaved && facts.state != yst_done)
         return translate(u"Not saved: the working folder takes no files."_s);
     if (awaits_place && facts.stop_reason == ydsr_disk_full)
         return translate(u"The disk of the target folder is full."_s);
@@ -361,6 +360,10 @@ QString warning_text(const RowFacts &facts)
         return translate(u"Some titles could not be read"_s);
     if (shows_no_titles(facts))
         return translate(u"This playlist shows no titles. It may want a login."_s);
+    if (const QString fault = fault_text(facts); !fault.isEmpty())
+        return fault;
+    if (facts.new_titles > 0)
+        return translate_fmt(u"%d new title(s) to choose from"_s, {facts.new_titles});
     return {};
 }
 
@@ -517,9 +520,13 @@ RowFacts row_facts(const Tvideo_downloader &item)
         if (facts.failed_count > 0)
             facts.refused_count =
                 std::ranges::count_if(item.list_wanted(true), &Tvideo_downloader::lacks_login);
-        if (facts.state == yst_done)
-            facts.faulty_count = std::ranges::count_if(
-                item.list_wanted(true), [](const auto *title) { return title->fault() != MediaFault::none; });
+        if (in_stable_state(facts.state)) {
+            const QList<Tvideo_downloader *> titles = item.list_wanted(true);
+            facts.away_count = std::ranges::count(titles, MediaFault::away, &Tvideo_downloader::fault);
+            if (facts.state == yst_done)
+                facts.faulty_count = titles.size() - facts.away_count -
+                                     std::ranges::count(titles, MediaFault::none, &Tvideo_downloader::fault);
+        }
         facts.unread_lists = item.unread_lists();
         facts.new_titles = item.new_titles();
         facts.is_incomplete = item.metainfo().is_incomplete;

@@ -28,7 +28,8 @@ struct RowFacts {
     qsizetype finished_count = 0;
     qsizetype failed_count = 0;
     qsizetype refused_count = 0; // of those, for want of a login
-    qsizetype faulty_count = 0;  // of those that are complete
+    qsizetype faulty_count = 0;  // of those that have arrived: they lack something
+    qsizetype away_count = 0;    // their file isn't there
     qsizetype unread_lists = 0;
     qsizetype new_titles = 0;
     bool is_incomplete = false; // some titles could not be read

@@ -125,6 +125,13 @@ TEST(RowView, ACompleteFileThatLacksSomethingIsNoPlainSuccess)
     playlist.faulty_count = 2;
     EXPECT_EQ(row_view(playlist).status,
               "Download complete, but something is missing in 2 of 5 title(s)."_L1);
+    playlist.faulty_count = 0;
+    playlist.away_count = 5;
+    playlist.new_titles = 1; // which is less grave
+    for (const eydl_state state : {yst_done, yst_download_stopped}) {
+        playlist.state = state;
+        EXPECT_EQ(row_view(playlist).status, "The files of 5 title(s) have gone, or their drive is away."_L1);
+    }
 }
 
 TEST(RowView, WhatHasArrivedCanBeStartedWhereItIsWantedOtherwiseOrHasGone)
