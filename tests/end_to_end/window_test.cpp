@@ -162,7 +162,7 @@ TEST_F(WindowTest, OfAPlaylistTheChosenTitlesArrive)
     press({u"ctrl+v"_s, u"Return"_s});
     ASSERT_TRUE(logs(u"Number of titles: 3"_s));
     const auto times = [](int count, const QString &key) { return QStringList(count, key); };
-    const QStringList open = times(6, u"Tab"_s) + times(1, u"space"_s);
+    const QStringList open = times(5, u"Tab"_s) + times(1, u"space"_s);
     const QStringList choose = times(6, u"Tab"_s) + QStringList{u"space"_s, u"Down"_s, u"Down"_s, u"space"_s};
     const QStringList start = times(4, u"shift+Tab"_s) + times(1, u"space"_s);
     press(open + choose + start);
