@@ -106,7 +106,7 @@ TEST_F(RadarClient, AStreamIsFoundOnceAndNoneOfItsParts)
             ask(site.url(name));
         ASSERT_TRUE(wait_for([&] { return !found_.isEmpty(); }));
         EXPECT_EQ(find_header(last_.headers, u"Set-Cookie"),
-                  u"a=b; SameSite=Lax; domain=127.0.0.1; path=/"_s);
+                  u"a=b; domain=127.0.0.1; path=/"_s);
     }
     EXPECT_EQ(first_.context.texts.value(0).text, "#EXTM3U\n/low.m3u8\n");
     EXPECT_EQ(found_, QStringList{u"/master.m3u8"_s});
