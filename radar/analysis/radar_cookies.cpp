@@ -12,19 +12,10 @@ namespace {
 
 const auto set_cookie = u"Set-Cookie"_s;
 
-// The page that has asked for a find; empty where another site has its hands in it, or may have. By plain
-// http the browser doesn't say who asks.
-QUrl own_page_of(const TDownloaditemToParse &found)
+// In a tab of its own, and opened by no other site. By plain http the browser doesn't tell.
+bool is_own_page(const HeaderList &request)
 {
-    const bool is_named = found.kind == FindKind::page && !is_opened(found.headers);
-    if (!found.url.startsWith("https:"_L1) || is_named || found.context.is_by_other_site ||
-        (is_opened(found.headers) && is_by_other_site(found.headers)))
-        return {};
-    const RadarVisit &visit = found.context.visit;
-    const QUrl around = visit.page.isEmpty() ? referrer_of(found) : visit.page;
-    const QUrl page = visit.document.isEmpty() ? around : visit.document;
-    const QString site = site_of(QUrl(found.url));
-    return site_of(page) == site && site_of(around) == site ? page : QUrl();
+    return find_header(request, u"Sec-Fetch-Dest") == u"document"_s && !is_by_other_site(request);
 }
 
 // What the headers tell of a request of the browser's and its answer.
@@ -45,18 +36,25 @@ QList<QNetworkCookie> exchanged_cookies(const HeaderList &headers)
 void take_cookies_along(TDownloaditemToParse &found, const QByteArray &cookies_of_site)
 {
     const QUrl url(found.url);
-    const QUrl own_page = own_page_of(found);
-    const QUrl page = own_page.isEmpty() ? found.context.visit.document : own_page;
+    const bool is_page = found.kind == FindKind::page;
+    const QUrl page = is_page ? url : referrer_of(found);
+    const QList<HeaderList> pages =
+        is_page && !found.is_named ? QList<HeaderList>{found.headers} : found.context.page_headers;
+    const bool is_page_known = !pages.isEmpty() && site_of(page) == site_of(url);
+    QList<QList<QNetworkCookie>> limits; // of those that don't get all
+    for (const HeaderList &request : pages)
+        if (!is_own_page(request))
+            limits += exchanged_cookies(request);
     const QList<QNetworkCookie> exchanged = exchanged_cookies(found.headers);
-    const QList<QNetworkCookie> exchanged_with_page = exchanged_cookies(found.context.headers);
     found.headers.removeIf([](const auto &header) { return header.first == set_cookie; });
     for (QNetworkCookie cookie : QNetworkCookie::parseCookies(cookies_of_site)) {
         const auto has_name = [&](const QNetworkCookie &other) { return other.name() == cookie.name(); };
         const auto is_it = [&](const QNetworkCookie &other) {
             return has_name(other) && other.value() == cookie.value();
         };
-        if (std::ranges::none_of(exchanged, is_it)) {
-            if (own_page.isEmpty() && std::ranges::none_of(exchanged_with_page, is_it))
+        const auto has_it = [&](const QList<QNetworkCookie> &all) { return std::ranges::any_of(all, is_it); };
+        if (!has_it(exchanged)) {
+            if (!is_page_known || !std::ranges::all_of(limits, has_it))
                 continue;
             // Without being told to, a script sends cookies only to the host of its page. One that it has
             // sent may have another value by now.

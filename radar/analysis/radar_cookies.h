@@ -4,7 +4,7 @@
 
 // A request of radar's has no more power than the browser's own request for that page had.
 //
-// So what the browser has sent for the find and for its page goes along again. The other cookies that it has
-// for the site go only where the site's own page has asked, and no other site has a hand in it: by a link, a
-// frame, or a request of its own. The find gets them all as "Set-Cookie" headers.
+// So what the browser has sent for the find goes along again. Another cookie of its site does if every page
+// gets it that may have asked: one in a tab of its own that no other site has opened gets all, any other only
+// what was sent for it. Where no such page is known, none does. The find gets them as "Set-Cookie" headers.
 void take_cookies_along(TDownloaditemToParse &found, const QByteArray &cookies_of_site);

@@ -8,6 +8,8 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
+const HeaderList in_own_tab{{u"Sec-Fetch-Dest"_s, u"document"_s}, {u"Sec-Fetch-Site"_s, u"none"_s}};
+
 // What the browser has for the site, and what each of its hosts then gets from a download.
 TEST(RadarCookies, ADownloadHasNoMoreThanTheBrowsersOwnRequest)
 {
@@ -75,7 +77,8 @@ TEST(RadarCookies, ADownloadHasNoMoreThanTheBrowsersOwnRequest)
         TDownloaditemToParse found{.url = url, .kind = url == page ? FindKind::page : FindKind::medium};
         for (const QString &line : lines.split(u'\n'))
             found.headers.append({line.section(u':', 0, 0), line.section(u':', 1)});
-        found.context.visit = {QUrl(page), QUrl(page)};
+        found.headers.append({u"Referer"_s, page});
+        found.context.page_headers = {in_own_tab};
         take_cookies_along(found, all);
         const QList<TcookieRec> cookies =
             cookies_of_headers({.url = url, .headers = header_text(found.headers)});
@@ -101,11 +104,10 @@ TEST(RadarCookies, ADownloadHasNoMoreThanTheBrowsersOwnRequest)
     }
 }
 
-QString cookies_along(const QString &url, const HeaderList &headers, const QUrl &around,
-                      const QByteArray &all)
+QString cookies_along(const QString &url, const HeaderList &headers, const QByteArray &all)
 {
     TDownloaditemToParse found{.url = url, .kind = FindKind::page, .headers = headers};
-    found.context.visit = {QUrl(url), around};
+    found.context.page_headers = {in_own_tab}; // it may have been opened there, too
     take_cookies_along(found, all);
     QStringList texts;
     for (const TcookieRec &cookie : cookies_of_headers({.url = url, .headers = header_text(found.headers)}))
@@ -119,31 +121,47 @@ TEST(RadarCookies, OfTwoWithOneNameTheOneThatWasSentGoesAlong)
     const QByteArray all = "sid=member; SameSite=Strict; domain=kino.test; path=/\n"
                            "sid=visitor; SameSite=Lax; domain=.kino.test; path=/";
     const HeaderList link{{u"Sec-Fetch-Dest"_s, u"document"_s}, {u"Sec-Fetch-Site"_s, u"cross-site"_s}};
-    EXPECT_EQ(cookies_along(url, link + HeaderList{{u"Cookie"_s, u"sid=visitor"_s}}, QUrl(url), all),
-              u"sid=visitor"_s);
-    const HeaderList frame{{u"Sec-Fetch-Dest"_s, u"iframe"_s},
-                           {u"Sec-Fetch-Site"_s, u"cross-site"_s},
-                           {u"Set-Cookie"_s, u"sid=new; path=/"_s}};
-    EXPECT_EQ(cookies_along(url, frame, QUrl(u"https://other.test/"_s), all), QString())
-        << "which the browser may not have taken";
+    EXPECT_EQ(cookies_along(url, link + HeaderList{{u"Cookie"_s, u"sid=visitor"_s}}, all), u"sid=visitor"_s);
+    for (const QString &site : {u"cross-site"_s, u"same-origin"_s}) { // a script in a frame may lead on
+        const HeaderList frame{{u"Sec-Fetch-Dest"_s, u"iframe"_s},
+                               {u"Sec-Fetch-Site"_s, site},
+                               {u"Set-Cookie"_s, u"sid=new; path=/"_s}};
+        EXPECT_EQ(cookies_along(url, frame, all), QString()) << "which the browser may not have taken";
+    }
 }
 
-TEST(RadarCookies, WhatThePageWasAskedWithGoesToItsHostAlsoWhereNothingElseDoes)
+TEST(RadarCookies, AFilmGetsWhatEachPageGetsThatMayPlayIt)
 {
-    const QUrl page(u"https://kino.test/player"_s);
-    TDownloaditemToParse found{.url = u"https://cdn.kino.test/a.m3u8"_s};
-    found.context = {.visit = {page, page}, .headers = {{u"Cookie"_s, u"sid=1"_s}}, .is_by_other_site = true};
-    const auto along = [](TDownloaditemToParse stream) {
-        take_cookies_along(stream, "sid=1; domain=.kino.test; path=/\nother=2; domain=kino.test; path=/");
-        return header_text(stream.headers);
+    const HeaderList member{{u"Cookie"_s, u"sid=1"_s}};
+    const HeaderList by_link{{u"Sec-Fetch-Dest"_s, u"document"_s}, {u"Sec-Fetch-Site"_s, u"cross-site"_s}};
+    const HeaderList in_frame{{u"Sec-Fetch-Dest"_s, u"iframe"_s}, {u"Sec-Fetch-Site"_s, u"same-origin"_s}};
+    const struct {
+        const char *what;
+        QList<HeaderList> pages;
+        QString cookies;
+    } cases[] = {
+        {"its own", {in_own_tab}, u"sid new"_s},
+        {"two of its own", {in_own_tab, in_own_tab}, u"sid new"_s},
+        {"nobody knows", {}, {}},
+        {"a link has opened it", {by_link + member}, u"sid"_s},
+        {"a frame", {in_frame + member}, u"sid"_s},
+        {"by plain http", {member}, u"sid"_s},
+        {"its own, or one that a link has opened", {by_link + member, in_own_tab}, u"sid"_s},
+        {"its own, or a stranger's frame", {in_frame, in_own_tab + member}, {}},
     };
-    EXPECT_EQ(along(found), "Set-Cookie:sid=1; domain=kino.test; path=/\r\n"_L1) << "a link has opened it";
-    found.context.headers.clear();
-    EXPECT_EQ(along(found), QString()) << "or a frame";
-    found.context.is_by_other_site = false;
-    EXPECT_EQ(along(found).count("Set-Cookie"_L1), 2);
-    found.url = u"http://cdn.kino.test/a.m3u8"_s;
-    EXPECT_EQ(along(found), QString()) << "the browser doesn't say who asks";
+    for (const auto &[what, pages, cookies] : cases) {
+        TDownloaditemToParse film{.url = u"https://cdn.kino.test/a.m3u8"_s,
+                                  .headers = {{u"Referer"_s, u"https://kino.test/"_s}}};
+        film.context.page_headers = pages;
+        take_cookies_along(film, "sid=1; domain=.kino.test; path=/\nnew=2; domain=kino.test; path=/");
+        QStringList names;
+        for (const TcookieRec &cookie :
+             cookies_of_headers({.url = film.url, .headers = header_text(film.headers)})) {
+            names += cookie.name;
+            EXPECT_EQ(cookie.domain, u"kino.test"_s) << "the browser has sent none elsewhere";
+        }
+        EXPECT_EQ(names.join(u' '), cookies) << what;
+    }
 }
 
 } // namespace
