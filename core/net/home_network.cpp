@@ -45,22 +45,21 @@ bool is_inside(const QHostAddress &server)
 
 } // namespace
 
-ServerRule rule_for_page(const QUrl &page)
+ServerRule rule_for_page(const QUrl &page, bool is_from_home)
 {
     const std::optional<Origin> own = origin_of(page);
     if (own && is_at_home(own->host))
         return {};
-    return [own](const QUrl &url, const QList<QHostAddress> &servers) {
+    return [=](const QUrl &url, const QList<QHostAddress> &servers) {
         const std::optional<Origin> asked = origin_of(url);
-        // A server at home may have a name of the Internet. Then the browser has been there, too.
         return asked && !is_at_home(asked->host) &&
-               (is_same_server(asked, own) || std::ranges::none_of(servers, is_inside));
+               ((is_from_home && is_same_server(asked, own)) || std::ranges::none_of(servers, is_inside));
     };
 }
 
 ServerRule rule_for_home_page(const QUrl &page, const QSet<QString> &hosts, QSet<QString> &moved)
 {
-    const ServerRule of_internet = rule_for_page(page);
+    const ServerRule of_internet = rule_for_page(page, true);
     if (!of_internet)
         return {};
     return [=, &moved](const QUrl &url, const QList<QHostAddress> &servers) {

@@ -15,8 +15,9 @@ bool is_at_home(const QString &host);
 // a proxy will know, that is a null address. Empty is all.
 using ServerRule = std::function<bool(const QUrl &url, const QList<QHostAddress> &servers)>;
 
-// Like a browser's: a page of the Internet leads nobody into the home network.
-ServerRule rule_for_page(const QUrl &page);
+// Like a browser's: a page of the Internet leads nobody into the home network, but for its own server if the
+// browser has found that there.
+ServerRule rule_for_page(const QUrl &page, bool is_from_home);
 // One that the browser got at home may lead there, whatever its name. Where that leads elsewhere by now,
 // anybody may answer. So the rule puts those of its `hosts` into `moved` that it finds outside, and with one
 // there the page is of the Internet.

@@ -85,9 +85,9 @@ SiteSecrets ItemContext::secrets() const
     // Nothing of the settings for what radar has found: any page may have named it, and the browser has shown
     // what its site gets.
     if (first.origin == request_origin_radar)
-        secrets.may_ask = progress.request.is_from_home
+        secrets.may_ask = progress.request.leads_home
                               ? rule_for_home_page(QUrl(first.url), page_hosts(), surroundings.moved_hosts)
-                              : rule_for_page(QUrl(first.url));
+                              : rule_for_page(QUrl(first.url), progress.request.is_from_home);
     else
         secrets.find_credential =
             std::bind(surroundings.find_credential, std::placeholders::_1, secrets.typed);
@@ -120,7 +120,7 @@ void ItemContext::save()
 {
     if (!is_listed() || is_removed)
         return;
-    record.progress.request.is_from_home &= !surroundings.moved_hosts.intersects(page_hosts());
+    record.progress.request.leads_home &= !surroundings.moved_hosts.intersects(page_hosts());
     if (record.id.isEmpty() || storage.save_progress(record)) {
         is_save_due_ = is_unsaved_ = false;
         return;

@@ -21,7 +21,8 @@ ItemRecord record_of_list(const ItemRecord &playlist, const QString &address)
     record.progress.request = {.url = address,
                                .headers = progress.request.headers_for(address),
                                .origin = progress.request.origin,
-                               .is_from_home = progress.request.is_from_home};
+                               .is_from_home = progress.request.is_from_home,
+                               .leads_home = progress.request.leads_home};
     record.progress.tried = {.extra_params = progress.tried.extra_params,
                              .asks_for_basic = progress.tried.asks_for_basic,
                              .browser = progress.tried.browser};

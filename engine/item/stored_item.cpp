@@ -191,7 +191,7 @@ bool StoredItem::update_credentials(const TCredential &value, const QString &pag
 void StoredItem::take_fresh_request(const TFullRequest &value)
 {
     TFullRequest &request = record_.progress.request;
-    const bool may_lead_home = value.is_from_home && !request.is_from_home;
+    const bool may_lead_home = value.leads_home && !request.leads_home;
     if (request.url != value.url || may_lead_home)
         record_.information.expiration = 1; // the old addresses may have run out, or be a stranger's
     request.move_to(value.url);
@@ -200,6 +200,7 @@ void StoredItem::take_fresh_request(const TFullRequest &value)
     request.received = value.received;
     request.playlist = value.playlist;
     request.is_from_home = value.is_from_home;
+    request.leads_home = value.leads_home;
     context_.save_soon();
 }
 

@@ -28,6 +28,7 @@ struct TFullRequest {
     // What stands at the address, where no site gives it: the browser got the playlist within something else.
     QString playlist = {};
     bool is_from_home = false; // radar has found it on a server of the home network, whatever its name
+    bool leads_home = false;   // to others there, since its page was there, too
 
     // The identity of the download, which names its files. Empty without an address.
     QString build_url_hash() const;
@@ -41,7 +42,8 @@ struct TFullRequest {
 };
 // What is stored as it stands.
 BOOST_DESCRIBE_STRUCT(TFullRequest, (),
-                      (sent_elsewhere, login_url, origin, playlist_index, received, playlist, is_from_home))
+                      (sent_elsewhere, login_url, origin, playlist_index, received, playlist, is_from_home,
+                       leads_home))
 
 // Such an address reaches no command line, and no file in the clear. One that radar has overheard may hold a
 // token anywhere.

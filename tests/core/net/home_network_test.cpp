@@ -25,7 +25,7 @@ TEST(HomeNetwork, IsThisMachineAndWhatIsAroundIt)
 
 TEST(HomeNetwork, IsClosedToWhatAPageOfTheInternetLeadsTo)
 {
-    EXPECT_FALSE(rule_for_page(QUrl(u"http://jo:x@nas.lan:8080/film"_s)));
+    EXPECT_FALSE(rule_for_page(QUrl(u"http://jo:x@nas.lan:8080/film"_s), false));
     const QHostAddress inside(u"192.168.1.1"_s);
     const QHostAddress outside(u"93.184.216.34"_s);
     const struct {
@@ -40,13 +40,15 @@ TEST(HomeNetwork, IsClosedToWhatAPageOfTheInternetLeadsTo)
         {u"https://nas.lan/act"_s, {outside}, false},
         {u"http://nas%2Elan/act"_s, {}, false},
         {u"ftp://site.com/film"_s, {}, false},
-        // That page may be one of a server at home which has a name of the Internet.
-        {u"http://site.com:8080/film"_s, {inside}, true},
         {u"http://site.com/act"_s, {inside}, false},
     };
-    for (const auto &[address, servers, may_ask] : cases)
-        EXPECT_EQ(rule_for_page(QUrl(u"http://site.com:8080/page"_s))(QUrl(address), servers), may_ask)
-            << address.toStdString();
+    const QUrl page(u"http://site.com:8080/page"_s);
+    for (const bool is_from_home : {false, true}) {
+        const ServerRule rule = rule_for_page(page, is_from_home);
+        for (const auto &[address, servers, may_ask] : cases)
+            EXPECT_EQ(rule(QUrl(address), servers), may_ask) << address.toStdString();
+        EXPECT_EQ(rule(page, {inside}), is_from_home) << "else its name leads there only by now";
+    }
 }
 
 TEST(HomeNetwork, IsOpenToAPageThatIsThereUntilItsNameLeadsElsewhere)

@@ -136,7 +136,8 @@ TEST_F(Strangers, OfTheInternetLeadIntoTheHomeNetworkOnlyWhereTheUserWantsIt)
                                             {u"feed"_s, yst_download_stopped}}) {
             SCOPED_TRACE((request_origin_text(origin) + name).toStdString());
             TFullRequest request{.url = "http://film.example/"_L1 + name, .origin = origin};
-            request.is_from_home = name == u"film.m3u8"_s; // but only the proxy knows where it is now
+            request.is_from_home = request.leads_home =
+                name == u"film.m3u8"_s; // but only the proxy knows where it is now
             Tvideo_downloader &item = *repo.create_downloader(request).item;
             item.set_subtitle_languages(u"en"_s);
             item.start_get_infos();

@@ -100,7 +100,8 @@ TProgressBloc full_record()
                         .origin = request_origin_clipboard,
                         .playlist_index = 3,
                         .received = {1, ~quint64(0)},
-                        .is_from_home = true};
+                        .is_from_home = true,
+                        .leads_home = true};
     progress.tried.extra_params = {QString(antibot_parameter)};
     progress.final_name = u"Trial & Error"_s;
     progress.start_time = noon;

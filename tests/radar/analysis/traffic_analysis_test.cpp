@@ -353,7 +353,7 @@ TEST(TrafficAnalysis, WhatAServerAtHomeSendsIsFromThere)
     };
     EXPECT_TRUE(is_from_home("GET https://a.com/v.mp4", big_video, "200 OK"));
     EXPECT_TRUE(is_from_home("GET https://a.com/p", "Content-Type: text/html|Content-Length: 300", "200 OK"));
-    EXPECT_FALSE(is_from_home("GET https://a.com/x.m3u8", "Location: https://b.org/x.m3u8", "302 Found"));
+    EXPECT_TRUE(is_from_home("GET https://a.com/x.m3u8", "Location: https://b.org/x.m3u8", "302 Found"));
 }
 
 TEST(TrafficAnalysis, WhatTheBrowserHasKeptIsAskedForAgain)

@@ -100,6 +100,22 @@ TEST_F(Finds, AndAfterARestart)
     EXPECT_EQ(rows_, QStringList());
 }
 
+TEST_F(Finds, WhatTheBrowserGetsAtHomeCountsThoughItsNameHasLedElsewhere)
+{
+    const QString address = u"https://wiki.company.com/film"_s;
+    const auto play = [&](bool is_at_home) {
+        finds_.take(
+            {.url = address, .received = {1}, .is_from_home = true, .context = {.is_at_home = is_at_home}});
+        Tvideo_downloader &item = *repo_.getlist().value(0);
+        item.set_user_wanted(true); // so it is saved
+        return item.request().leads_home;
+    };
+    EXPECT_TRUE(play(true));
+    EXPECT_FALSE(play(false)) << "any page may show a film that is there";
+    repo_.surroundings().moved_hosts += u"wiki.company.com"_s;
+    EXPECT_TRUE(play(true));
+}
+
 TEST_F(Finds, WhereAPartLeadsIsNoFilmEither)
 {
     for (const auto &place : {u"https://edge.org/7.m3u8"_s, u"https://edge.org/8.m3u8"_s})
