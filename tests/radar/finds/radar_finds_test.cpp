@@ -107,7 +107,7 @@ TEST_F(Finds, WhatTheBrowserGetsAtHomeCountsThoughItsNameHasLedElsewhere)
         finds_.take(
             {.url = address, .received = {1}, .is_from_home = true, .context = {.is_at_home = is_at_home}});
         Tvideo_downloader &item = *repo_.getlist().value(0);
-        item.set_user_wanted(true); // so it is saved
+        item.set_prefer_playlist(!item.prefer_playlist()); // so it is saved
         return item.request().leads_home;
     };
     EXPECT_TRUE(play(true));
