@@ -142,17 +142,21 @@ std::optional<TargetProblem> Delivery::problem() const
 void Delivery::look_again(const std::function<void()> &done)
 {
     in_turn([this, done] {
-        const QString path = context_.record.progress.final_fqpath;
-        const auto take = [this, path, done](std::optional<qint64> size) {
+        const auto look = [files = context_.record.progress.deliveries.delivered]() mutable {
+            for (DeliveredFile &file : files)
+                file.size = file_size(file.path);
+            return files;
+        };
+        const auto take = [this, done](const QList<DeliveredFile> &files) {
             TProgressBloc &progress = context_.record.progress;
-            progress.deliveries.take_size(path, size);
+            for (const DeliveredFile &file : files)
+                progress.deliveries.take_size(file.path, file.size);
             if (context_.record.state == yst_done)
-                progress.global_progress = progress.global_total = double(size.value_or(0));
+                progress.global_progress = progress.global_total = double(final_file_size(progress));
             done();
             end_turn();
         };
-        run_on_worker(
-            this, [path] { return file_size(path); }, take, &context_.surroundings.target_worker);
+        run_on_worker(this, look, take, &context_.surroundings.target_worker);
     });
 }
 

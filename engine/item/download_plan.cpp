@@ -76,12 +76,19 @@ QString final_path(const TProgressBloc &progress, const ItemPlace &place)
                                   extension);
 }
 
+// Where it has arrived, unless it has gone and is to come once more.
+bool keeps_path(const TProgressBloc &progress)
+{
+    const DeliveredFile *file = progress.delivered_file();
+    return file && (file->is_there() || progress.wish == Wish::rest);
+}
+
 } // namespace
 
 TProgressBloc plan(const Tydl_meta_information &page, TProgressBloc progress, const ItemPlace &place)
 {
     const WorkFiles &files = progress.work_files;
-    const bool is_delivered = progress.delivered_file();
+    const bool is_delivered = keeps_path(progress);
     const QString base_path = TPath::Combine(place.working_folder, place.item_id);
 
     if (!files.is_recorded()) // no choice changes what a recording is made of
@@ -100,6 +107,6 @@ TProgressBloc plan(const Tydl_meta_information &page, TProgressBloc progress, co
 
 void plan_final_path(TProgressBloc &progress, const ItemPlace &place)
 {
-    if (!progress.delivered_file())
+    if (!keeps_path(progress))
         progress.final_fqpath = final_path(progress, place);
 }

@@ -175,10 +175,18 @@ void choose_final_path(TProgressBloc &progress, const QString &path)
 void return_to_made_file(TProgressBloc &progress)
 {
     const QList<DeliveredFile> &files = progress.deliveries.delivered;
-    const auto made =
-        std::ranges::find_if(files, [&](const DeliveredFile &file) { return is_as_chosen(file, progress); });
+    const auto made = std::ranges::find_if(
+        files, [&](const DeliveredFile &file) { return file.is_there() && is_as_chosen(file, progress); });
     if (made != files.end())
         choose_final_path(progress, made->path);
+}
+
+void choose_last_file(TProgressBloc &progress)
+{
+    const DeliveredFile file = progress.deliveries.delivered.last();
+    progress.user_format = file.streams;
+    progress.subtitles_wanted = file.subtitles;
+    progress.conversion = file.conversion;
 }
 
 bool avoid_taken_path(TProgressBloc &progress, const std::function<bool(const QString &path)> &is_taken)

@@ -231,18 +231,6 @@ void measure_progress(TProgressBloc &progress)
     }
 }
 
-// What has arrived once isn't fetched again by itself, though the user may have put it elsewhere since. A
-// playlist has no file of its own, but those of the titles that the user chose.
-bool has_arrived(const ItemRecord &record)
-{
-    if (!record.information.is_playlist())
-        return record.progress.delivered_file() && !holds_recording(record.progress);
-    QList<ItemRecordPtr> chosen = record.titles;
-    chosen.removeIf([](const ItemRecordPtr &title) { return !title->progress.user_wanted; });
-    return !chosen.isEmpty() &&
-           std::ranges::all_of(chosen, [](const ItemRecordPtr &title) { return title->state == yst_done; });
-}
-
 // What the last run of the program has left of it, however that ended.
 void pick_up_files(const ItemStorage &storage, ItemRecord &record, const QString &playlist_title)
 {
@@ -256,7 +244,9 @@ void pick_up_files(const ItemStorage &storage, ItemRecord &record, const QString
     if (progress.work_files.is_recording() && !holds_recording(progress))
         note_cut_recording(progress);
     measure_progress(progress);
-    const ItemFacts facts{.has_information = true, .has_arrived = has_arrived(record)};
+    if (progress.wish != Wish::rest && what_is_left(record) == Left::nothing) // it was missed, then
+        progress.deliveries.take_size(progress.final_fqpath, {});
+    const ItemFacts facts{.has_information = true, .left = what_is_left(record)};
     record.state = next_step(yst_ready, ItemEvent::opened, facts).state;
     if (record.state == yst_done)
         progress.ydl_progress.status = u"finished"_s;

@@ -25,7 +25,6 @@ StepResult no_media_failure();
 // What a download lacks though it is complete.
 enum class MediaFault : quint8 {
     none,
-    away,           // its file isn't there: it was moved, or its disk is gone
     broke_off,      // its live stream went away without an end
     shortened,      // it has gaps, or ends long before what the page has told
     silent,         // radar may find the picture of a film alone

@@ -6,6 +6,18 @@ namespace {
 
 using enum ItemAction;
 
+// It has arrived as it is chosen now, wherever its file is by now.
+bool is_done(const ItemFacts &facts)
+{
+    return facts.left <= Left::away;
+}
+
+// Delivered, of which the chosen file can be made.
+bool has_film(const ItemFacts &facts)
+{
+    return facts.left == Left::other_file;
+}
+
 ItemStep refuse(eydl_state state)
 {
     return {.state = state, .accepted = false};
@@ -45,9 +57,9 @@ ItemStep want_finish(eydl_state state, const ItemFacts &facts)
     if (facts.needs_conversion && !facts.is_converted && facts.has_workfile)
         return start_conversion();
     if (!facts.has_workfile && !facts.is_converted) {
-        if (facts.has_arrived)
+        if (is_done(facts))
             return {yst_done};
-        if (facts.has_film) // which is wanted otherwise by now
+        if (has_film(facts)) // which is wanted otherwise by now
             return start_conversion();
         return {yst_access_error, miss_workfile, ydsr_io_error, false};
     }
@@ -71,11 +83,11 @@ ItemStep want_download(eydl_state state, const ItemFacts &facts)
         return want_finish(state, facts);
     constexpr eydl_states after_a_failure{yst_access_error, yst_info_failed, yst_download_stopped,
                                           yst_download_failed};
-    if (facts.has_arrived && !facts.is_live && !facts.forced && !after_a_failure.contains(state))
+    if (is_done(facts) && !facts.is_live && !facts.forced && !after_a_failure.contains(state))
         return {state, ask_redownload, ydsr_obstruction_error, false};
     if ((facts.has_workfile || facts.is_converted) && !facts.forced)
         return want_finish(state, facts);
-    return facts.has_film && !facts.forced ? start_conversion() : start_download();
+    return has_film(facts) && !facts.forced ? start_conversion() : start_download();
 }
 
 ItemStep want_conversion(eydl_state state, const ItemFacts &facts)
@@ -85,7 +97,7 @@ ItemStep want_conversion(eydl_state state, const ItemFacts &facts)
     if (in_temporary_state(state) || state == yst_ready || state == yst_download_failed ||
         (in_info(state) && state != yst_info_avail))
         return refuse(state);
-    if (facts.has_workfile || facts.has_film)
+    if (facts.has_workfile || has_film(facts))
         return start_conversion();
     return state == yst_download_stopped ? refuse(state) : want_download(state, facts);
 }
@@ -123,7 +135,7 @@ ItemStep want_title(eydl_state state, const ItemFacts &facts)
 // Done, or to be downloaded.
 eydl_state at_rest(const ItemFacts &facts)
 {
-    return facts.has_arrived && !facts.has_recording ? yst_done : yst_info_avail;
+    return is_done(facts) ? yst_done : yst_info_avail;
 }
 
 ItemStep restore(eydl_state state, const ItemFacts &facts)
@@ -150,9 +162,8 @@ ItemStep start_run(eydl_state state)
 ItemStep end_run(eydl_state state, const ItemFacts &facts)
 {
     switch (start_run(state).state) { // a playlist may have answered for its title
-    case yst_info_fetching:           // perhaps for a subtitle that is to come into a film
-        return {facts.wish == Wish::file && !facts.is_made ? yst_info_avail : at_rest(facts), none,
-                ydsr_ended_without_error};
+    case yst_info_fetching:
+        return {at_rest(facts), none, ydsr_ended_without_error};
     case yst_downloading:
         // A stream that has ended gives nothing, without an error.
         if (facts.is_live && !facts.has_workfile)
@@ -174,7 +185,7 @@ ItemStep fail_run(eydl_state state, const ItemFacts &facts)
     case yst_info_fetching:
         if (facts.failure == ydsr_other_film) // which a retry fetches
             return {yst_download_failed, none, facts.failure};
-        if (!is_stopped && facts.wish == Wish::file && (facts.has_workfile || facts.has_film))
+        if (!is_stopped && facts.wish == Wish::file && (facts.has_workfile || has_film(facts)))
             return {yst_postprocess_failed, none, facts.failure}; // the film is there
         return {yst_info_failed, none, facts.failure};
     case yst_downloading:
@@ -224,25 +235,32 @@ ItemStep forget_error(eydl_state state, ItemFacts facts)
     if (state == yst_download_failed && !restarts)
         return {yst_info_avail};
     const bool needs_page = in_info(state) || !facts.is_fresh || (facts.is_live && in_download(state));
-    if (needs_page && !facts.has_film)
+    if (needs_page && !has_film(facts))
         return restarts ? fetch() : ItemStep{yst_ready};
     return restarts ? want_download(yst_info_avail, facts) : ItemStep{yst_info_avail};
 }
 
 ItemStep change_choices(eydl_state state, const ItemFacts &facts)
 {
-    const bool is_known = state >= yst_info_avail || facts.has_arrived || facts.has_film;
-    const bool begins_anew = (facts.has_other_plan || facts.is_made) && in_stable_state(state) && is_known;
+    const bool is_known = state >= yst_info_avail || facts.left != Left::film;
+    const bool begins_anew = (facts.has_other_plan || is_done(facts)) && in_stable_state(state) && is_known;
     return {begins_anew || state == yst_info_avail || state == yst_done ? at_rest(facts) : state};
 }
 
 ItemStep settle_titles(eydl_state state, const ItemFacts &facts)
 {
     if (state == yst_downloading)
-        return {facts.has_arrived ? yst_done : yst_download_stopped};
+        return {is_done(facts) ? yst_done : yst_download_stopped};
     if (state == yst_done || state == yst_info_avail)
         return {at_rest(facts)};
-    return {state == yst_download_stopped && facts.has_arrived ? yst_done : state};
+    return {state == yst_download_stopped && is_done(facts) ? yst_done : state};
+}
+
+// Whatever was tried while it was away.
+ItemStep look_for_file(eydl_state state, const ItemFacts &facts)
+{
+    const bool is_back = in_stable_state(state) && facts.left == Left::nothing;
+    return {is_back || state == yst_info_avail || state == yst_done ? at_rest(facts) : state};
 }
 
 ItemStep step_after(eydl_state state, ItemEvent event, const ItemFacts &facts)
@@ -303,6 +321,8 @@ ItemStep step_after(eydl_state state, ItemEvent event, const ItemFacts &facts)
         return change_choices(state, facts);
     case ItemEvent::final_file_named:
         return {in_stable_state(state) && state >= yst_info_avail ? yst_done : state};
+    case ItemEvent::file_looked_for:
+        return look_for_file(state, facts);
     }
     return {state};
 }

@@ -1,8 +1,6 @@
 #pragma once
 
-#include "engine/model/download_state.h"
-
-#include <optional>
+#include "engine/item/work_state.h"
 
 // What a download does next: the one place that decides it. The item carries it out.
 
@@ -36,6 +34,7 @@ enum class ItemEvent : quint8 {
     request_changed,
     choices_changed,
     final_file_named, // the user put it somewhere
+    file_looked_for,  // disks come and go, and so does what is on them
 };
 
 // What the decision depends on; each event looks at some of these.
@@ -46,10 +45,8 @@ struct ItemFacts {
     bool is_live = false;
     bool is_playlist = false;
     bool has_wanted_titles = false;
-    bool has_arrived = false;   // once, wherever the file is by now; of a playlist, all chosen titles
-    bool is_made = false;       // and is there, as it is chosen now
+    Left left = Left::film;
     bool has_workfile = false;  // whole, and of the chosen streams
-    bool has_film = false;      // delivered, of which the chosen file can be made
     bool has_recording = false; // that is not delivered
     bool needs_conversion = false;
     bool is_converted = false; // as it is chosen now, and the file is there

@@ -290,10 +290,18 @@ Playlist::Titles Playlist::wanted(bool is_wanted) const
     return titles;
 }
 
-bool Playlist::has_arrived() const
+bool Playlist::is_to_come() const
 {
     const Titles chosen = wanted();
-    return !chosen.isEmpty() && std::ranges::all_of(chosen, &Tvideo_downloader::has_arrived);
+    return chosen.isEmpty() || std::ranges::any_of(chosen, &Tvideo_downloader::is_to_come);
+}
+
+Left Playlist::left() const
+{
+    QList<Left> titles;
+    for (const Tvideo_downloader *title : wanted())
+        titles += title->left();
+    return what_is_left(titles);
 }
 
 qsizetype Playlist::find_entry_index(const QString &url) const
@@ -326,8 +334,8 @@ void Playlist::add_progress(TProgressBloc &progress) const
 void Playlist::hand_on_choices(const TProgressBloc &before)
 {
     Titles takers = titles_;
-    if (!has_arrived())
-        takers.removeIf(std::mem_fn(&Tvideo_downloader::has_arrived));
+    if (is_to_come())
+        takers.removeIf(std::not_fn(&Tvideo_downloader::is_to_come));
     for_each_in_slices(this, takers, [this, before](Tvideo_downloader &title) {
         title.take_choices(context_.record.progress, before);
     });
@@ -372,13 +380,15 @@ void Playlist::start()
     const Titles chosen = wanted();
     to_start_ = {chosen.begin(), chosen.end()};
     to_analyse_.clear();
-    run_in_slices(this, [this, are_all_there = has_arrived()] {
+    run_in_slices(this, [this, are_some_to_come = is_to_come()] {
         if (to_start_.isEmpty()) {
             look_soon();
             return false;
         }
         const QPointer<Tvideo_downloader> title = to_start_.takeFirst();
-        if (title && !(title->has_arrived() && (!are_all_there || title->is_as_chosen())))
+        if (title && are_some_to_come && !title->is_to_come())
+            title->stay_as_it_is();
+        else if (title && !title->has_arrived())
             start_title(*title);
         return true;
     });

@@ -39,7 +39,8 @@ public:
     QSet<QString> ids() const;
     QList<Tydl_playlist_entry> entries() const;
     Titles wanted(bool is_wanted = true) const;
-    bool has_arrived() const; // there are chosen titles, and all have
+    Left left() const;       // of the chosen ones
+    bool is_to_come() const; // some of them, or none is chosen yet
     qsizetype find_entry_index(const QString &url) const;
     void add_progress(TProgressBloc &progress) const; // counted in chosen titles
 

@@ -89,9 +89,8 @@ bool StoredItem::lacks_subtitles() const
 
 MediaFault StoredItem::fault() const
 {
-    if (state() != yst_done || is_playlist())
-        return MediaFault::none;
-    return have_final_file(record_.progress) ? gravest_fault(record_) : MediaFault::away;
+    const bool has_file = state() == yst_done && have_final_file(record_.progress);
+    return has_file ? gravest_fault(record_) : MediaFault::none;
 }
 
 QStringList StoredItem::rawlog_files() const

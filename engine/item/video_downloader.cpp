@@ -98,15 +98,19 @@ bool Tvideo_downloader::busy() const
     return (in_temporary_state(state()) && state() != yst_finishing) || side_files_.busy();
 }
 
-bool Tvideo_downloader::is_as_chosen() const
+Left Tvideo_downloader::left() const
 {
-    return is_playlist() ? std::ranges::all_of(list_wanted(true), &Tvideo_downloader::is_as_chosen)
-                         : !have_final_file(record_.progress) || is_made(record_.progress);
+    return is_playlist() ? playlist_.left() : what_is_left(record_);
+}
+
+bool Tvideo_downloader::is_to_come() const
+{
+    return !has_arrived() && (record_.progress.deliveries.delivered.isEmpty() || wish() != Wish::rest);
 }
 
 bool Tvideo_downloader::is_over() const
 {
-    return has_arrived() && is_as_chosen() && new_titles() == 0;
+    return has_arrived() && new_titles() == 0;
 }
 
 bool Tvideo_downloader::keeps_recording() const
@@ -215,10 +219,8 @@ ItemFacts Tvideo_downloader::facts(bool forced) const
         .is_live = progress.live_stream,
         .is_playlist = is_playlist(),
         .has_wanted_titles = wanted_count() > 0,
-        .has_arrived = is_playlist() ? playlist_.has_arrived() : progress.delivered_file() != nullptr,
-        .is_made = !is_playlist() && is_made(progress),
+        .left = left(),
         .has_workfile = !obtain_temp(progress).isEmpty(),
-        .has_film = !films_at_hand(record_).isEmpty(),
         .has_recording = holds_recording(progress),
         .needs_conversion = needs_postprocess(),
         .is_converted = !converted_file(progress).isEmpty(),
@@ -354,23 +356,18 @@ void Tvideo_downloader::convert()
     });
 }
 
-// Looks for the file first. There is no need for a question where the user has deleted it or chosen otherwise
-// since, nor where it was missed and is back.
+// Looks for the file first. There is no need for a question where the user has deleted it, nor where it was
+// missed and is back.
 void Tvideo_downloader::download_again()
 {
     if (std::exchange(is_looking_, true))
         return;
-    delivery_.look_again([this, was_there = have_final_file(record_.progress)] {
+    look_for_file([this, was_there = left() == Left::nothing] {
         is_looking_ = false;
-        const ItemFacts now = facts();
-        if (!have_final_file(record_.progress)) {
-            record_.progress.deliveries.forget(final_path());
-            happen(ItemEvent::download_wanted);
-        } else if (!is_made(record_.progress) && (now.has_workfile || now.has_film)) {
-            happen(ItemEvent::conversion_wanted);
-        } else if (was_there) {
-            ask_redownload();
-        }
+        if (left() == Left::nothing)
+            return was_there ? ask_redownload() : void();
+        take_wish(Wish::held);
+        happen(ItemEvent::download_wanted);
     });
 }
 
@@ -474,10 +471,16 @@ void Tvideo_downloader::resume()
     playlist_.go_on_with_lists();
 }
 
-void Tvideo_downloader::look_for_file()
+void Tvideo_downloader::look_for_file(const std::function<void()> &done)
 {
-    if (state() == yst_done && !is_playlist())
-        delivery_.look_again();
+    if (record_.progress.deliveries.delivered.isEmpty())
+        return done();
+    delivery_.look_again([this, done] {
+        if (in_stable_state(state()))
+            return_to_made_file(record_.progress);
+        happen(ItemEvent::file_looked_for);
+        done();
+    });
 }
 
 bool Tvideo_downloader::reset_error_state(bool restart, bool remove_subs)
@@ -569,12 +572,11 @@ void Tvideo_downloader::set_user_wanted(bool value)
 // A title has no switch of its own, so this is how its user gets back what was deleted.
 void Tvideo_downloader::want_again()
 {
-    delivery_.look_again([this] {
-        if (!has_arrived() || have_final_file(record_.progress))
+    look_for_file([this] {
+        if (!has_arrived() || left() != Left::away)
             return;
-        record_.progress.deliveries.forget(final_path());
-        save();
-        happen(ItemEvent::opened);
+        take_wish(Wish::held);
+        happen(ItemEvent::file_looked_for);
         happen(ItemEvent::title_wanted);
     });
 }
@@ -625,6 +627,15 @@ void Tvideo_downloader::take_choices(const TProgressBloc &playlist, const TProgr
         return true;
     };
     choose(take, context_.storage.is_saved(record_.id));
+}
+
+void Tvideo_downloader::stay_as_it_is()
+{
+    if (!has_arrived())
+        choose([](TProgressBloc &choices) {
+            choose_last_file(choices);
+            return true;
+        });
 }
 
 bool Tvideo_downloader::select_download_ids(const QString &format_text, bool auto_start_download)
@@ -697,7 +708,9 @@ void Tvideo_downloader::set_final_name(const QString &typed, const std::function
         if (done)
             done(error);
     };
-    if (!is_empty && state() == yst_done && record_.progress.delivered_file())
+    const bool has_file = has_arrived() ? record_.progress.delivered_file() != nullptr
+                                        : in_stable_state(state()) && have_final_file(record_.progress);
+    if (!is_empty && has_file)
         delivery_.rename(value, take);
     else
         take(0);

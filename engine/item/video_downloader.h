@@ -30,10 +30,11 @@ public:
     Awaited awaited() const { return runner_.awaited(); } // what it can't go on without
     // Whether it was asked to stop, and its program still has something to finish.
     bool is_stopping() const { return runner_.is_stopping(); }
-    // Once, wherever its file is by now; of a playlist, all chosen titles.
+    Left left() const; // to be done; of a playlist, for its chosen titles
+    // As it is chosen now, wherever its file is; of a playlist, all chosen titles.
     bool has_arrived() const { return state() == yst_done; }
-    bool is_as_chosen() const;    // nothing else has been chosen since it has arrived
-    bool is_over() const;         // both, and nothing new has come: its row may go
+    bool is_to_come() const;      // its film never has, or is wanted once more
+    bool is_over() const;         // it has arrived, and nothing new has come: its row may go
     bool keeps_recording() const; // itself or in a title, so that removing it would lose one
     eydl_download_stop_reason download_stop_reason() const { return stop_reason_; }
     bool lacks_login() const;            // the site has refused it for want of one
@@ -60,7 +61,8 @@ public:
     void close();
     // At its start: an analysis that was cut off begins again, and a recording is delivered.
     void resume();
-    void look_for_file(); // whether what has arrived is still there, or again: disks come and go
+    // Whether what has arrived is still there, or again: disks come and go.
+    void look_for_file(const std::function<void()> &done = [] {});
 
     // What the user chooses. It is stored at once.
     bool autostart() const { return wish() == Wish::file; } // goes on by itself, up to the final file
@@ -131,6 +133,7 @@ public:
     // Takes this title out of its playlist, where `other` gets its place.
     std::unique_ptr<Tvideo_downloader> pull_me_from_owner(std::unique_ptr<Tvideo_downloader> other = {});
     void take_choices(const TProgressBloc &playlist, const TProgressBloc &before); // what has changed since
+    void stay_as_it_is(); // whatever was chosen since it has arrived
 
     // Ends the item; it is gone when control returns to the event loop.
     void delete_item(bool delete_workfiles, bool delete_final);

@@ -15,6 +15,7 @@
 #include <QMimeDatabase>
 
 #include <algorithm>
+#include <functional>
 
 using namespace Qt::StringLiterals;
 using TPath::Dot;
@@ -77,6 +78,41 @@ QString subtitle_languages(const TProgressBloc &progress)
     return languages.join(u' ');
 }
 
+// The final file as it is chosen now, there or not.
+const DeliveredFile *made_file(const TProgressBloc &progress)
+{
+    const DeliveredFile *file = progress.delivered_file();
+    const bool is_of_earlier_version = file && file->length == 0; // which didn't note how it was made
+    return file && (is_of_earlier_version || is_as_chosen(*file, progress)) ? file : nullptr;
+}
+
+// Delivered films of which the chosen file can be made, there or not.
+QList<DeliveredFile> films_for(const ItemRecord &record)
+{
+    const TProgressBloc &progress = record.progress;
+    QList<DeliveredFile> films = progress.deliveries.delivered;
+    const DeliveredFile *made = made_file(progress);
+    const bool is_made = made && made->is_there();
+    // Who starts a live stream again wants what is on air now.
+    if (films.isEmpty() || progress.live_stream || progress.deliveries.are_outdated || is_made)
+        return {};
+
+    const FormatOffer chosen = chosen_offer(record.information, progress.user_format, tgc_remux);
+    films.removeIf([&](const DeliveredFile &film) {
+        const bool is_encoded = film.conversion.target_container != tgc_remux;
+        if (film.length == 0 || film.conversion.drops_picture())
+            return true;
+        if (!progress.conversion.drops_picture())
+            return film.streams != progress.stream_ids() ||
+                   (is_encoded && progress.conversion.target_container == tgc_remux);
+        // Of a page, music is a sound alone; but the film has one, too.
+        return chosen.video
+                   ? chosen_offer(record.information, film.streams, tgc_remux).language != chosen.language
+                   : !film.streams.split(u'+').contains(chosen.ids());
+    });
+    return films;
+}
+
 void delete_media(const QStringList &files)
 {
     for (const QString &file : files)
@@ -85,6 +121,34 @@ void delete_media(const QStringList &files)
 }
 
 } // namespace
+
+Left what_is_left(const QList<Left> &chosen_titles)
+{
+    return chosen_titles.isEmpty() ? Left::film : std::ranges::max(chosen_titles);
+}
+
+Left what_is_left(const ItemRecord &record)
+{
+    if (record.information.is_playlist()) {
+        QList<Left> chosen;
+        for (const ItemRecordPtr &title : record.titles)
+            if (title->progress.user_wanted)
+                chosen += what_is_left(*title);
+        return what_is_left(chosen);
+    }
+    const TProgressBloc &progress = record.progress;
+    if (holds_recording(progress))
+        return Left::film;
+    const DeliveredFile *made = made_file(progress);
+    if (made && made->is_there())
+        return Left::nothing;
+    const QList<DeliveredFile> films = films_for(record);
+    const bool has_film = std::ranges::any_of(films, &DeliveredFile::is_there);
+    const bool is_away = made || (!films.isEmpty() && !has_film);
+    if (is_away && progress.wish == Wish::rest)
+        return Left::away;
+    return has_film ? Left::other_file : Left::film;
+}
 
 QList<TSubtitleFile> subtitles_to_embed(const TProgressBloc &progress)
 {
@@ -125,42 +189,15 @@ QString file_to_deliver(const TProgressBloc &progress)
 
 bool is_as_chosen(const DeliveredFile &file, const TProgressBloc &progress)
 {
-    const bool is_same_film =
-        file.size && file.streams == progress.stream_ids() && file.conversion == progress.conversion;
+    const bool is_same_film = file.streams == progress.stream_ids() && file.conversion == progress.conversion;
     return is_same_film && (file.subtitles == progress.subtitles_wanted || // as older versions noted them
                             file.subtitles == subtitle_languages(progress));
 }
 
-bool is_made(const TProgressBloc &progress)
-{
-    if (!have_final_file(progress))
-        return false;
-    const DeliveredFile &file = *progress.delivered_file();
-    const bool is_of_earlier_version = file.length == 0; // which didn't note how it was made
-    return is_of_earlier_version || is_as_chosen(file, progress);
-}
-
 QList<DeliveredFile> films_at_hand(const ItemRecord &record)
 {
-    const TProgressBloc &progress = record.progress;
-    QList<DeliveredFile> films = progress.deliveries.delivered;
-    // Who starts a live stream again wants what is on air now.
-    if (films.isEmpty() || progress.live_stream || progress.deliveries.are_outdated || is_made(progress))
-        return {};
-
-    const FormatOffer chosen = chosen_offer(record.information, progress.user_format, tgc_remux);
-    films.removeIf([&](const DeliveredFile &film) {
-        const bool is_encoded = film.conversion.target_container != tgc_remux;
-        if (!film.size || film.length == 0 || film.conversion.drops_picture())
-            return true;
-        if (!progress.conversion.drops_picture())
-            return film.streams != progress.stream_ids() ||
-                   (is_encoded && progress.conversion.target_container == tgc_remux);
-        // Of a page, music is a sound alone; but the film has one, too.
-        return chosen.video
-                   ? chosen_offer(record.information, film.streams, tgc_remux).language != chosen.language
-                   : !film.streams.split(u'+').contains(chosen.ids());
-    });
+    QList<DeliveredFile> films = films_for(record);
+    films.removeIf(std::not_fn(&DeliveredFile::is_there));
     return films;
 }
 
@@ -187,8 +224,6 @@ void note_download_begun(TProgressBloc &progress)
     if (!progress.work_files.has_part_of(progress.stream_ids()) || progress.live_stream)
         discard_work_files(progress);
     progress.work_files.begin(progress.stream_ids(), progress.live_stream);
-    if (progress.delivered_file())
-        progress.deliveries.forget(progress.final_fqpath);
 }
 
 bool is_recorded(const QString &path)

@@ -2,6 +2,17 @@
 
 #include "engine/item/item_record.h"
 
+// What is still to be done for a download. The row's words and switch, "Resume all", a playlist and the sweep
+// all ask this, and none of them looks at flags of its own.
+enum class Left : quint8 {
+    nothing,
+    away,       // its file has gone, or its drive: only the user knows whether it is to come once more
+    other_file, // which can be made of the film that is there
+    film        // to be fetched, or a recording to be delivered
+};
+Left what_is_left(const ItemRecord &record);
+Left what_is_left(const QList<Left> &chosen_titles); // of a playlist
+
 // Writes down in a download's WorkFiles what has become true, and answers from there.
 
 // The chosen subtitles that the final file can hold, fetched or not.
@@ -13,9 +24,8 @@ bool needs_conversion(const TProgressBloc &progress);
 QString converted_file(const TProgressBloc &progress);
 // What is to become the final file; empty while it has still to be made.
 QString file_to_deliver(const TProgressBloc &progress);
-// Whether it is there, and made as it is chosen now.
+// Whether it was made as it is chosen now.
 bool is_as_chosen(const DeliveredFile &file, const TProgressBloc &progress);
-bool is_made(const TProgressBloc &progress); // the final file
 // Delivered films of which the chosen file can be made, so that nothing is fetched. Only a look tells whether
 // they are still what they were. None where it is made, or the user wants it from the site.
 QList<DeliveredFile> films_at_hand(const ItemRecord &record);

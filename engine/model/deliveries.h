@@ -18,6 +18,8 @@ struct DeliveredFile {
     qint64 length = 0;            // with which it came: one of another length is another file
     // As the disk had it when it was last asked; none where the file was gone. Not stored.
     std::optional<qint64> size = 0;
+
+    bool is_there() const { return size.has_value(); }
 };
 BOOST_DESCRIBE_STRUCT(DeliveredFile, (), (path, streams, conversion, subtitles, length))
 

@@ -308,17 +308,12 @@ QString fault_text(const RowFacts &facts)
     if (facts.faulty_count > 0)
         return translate_fmt(u"Download complete, but something is missing in %d of %d title(s)."_s,
                              {facts.faulty_count, facts.wanted_count});
-    if (facts.away_count > 0)
-        return translate_fmt(u"The files of %d title(s) have gone, or their drive is away."_s,
-                             {facts.away_count});
     const WorkFiles &files = facts.progress.work_files;
     const double read = files.reading().duration;
     const double length = read > 0 ? read : facts.duration; // without ffprobe
     switch (facts.fault) {
     case MediaFault::none:
         break;
-    case MediaFault::away:
-        return translate(u"Downloaded, but the file has gone, or its drive is away."_s);
     case MediaFault::broke_off:
         return translate(u"The live stream broke off. What was recorded is saved."_s);
     case MediaFault::shortened:
@@ -364,7 +359,11 @@ QString warning_text(const RowFacts &facts)
         return fault;
     if (facts.new_titles > 0)
         return translate_fmt(u"%d new title(s) to choose from"_s, {facts.new_titles});
-    return {};
+    if (facts.left != Left::away)
+        return {};
+    return facts.is_playlist ? translate_fmt(u"The files of %d title(s) have gone, or their drive is away."_s,
+                                             {facts.away_count})
+                             : translate(u"Downloaded, but the file has gone, or its drive is away."_s);
 }
 
 QString awaited_text(const RowFacts &facts)
@@ -393,9 +392,7 @@ QString status_text(const RowFacts &facts, float percent)
         return translate_fmt(u"Copying to the target folder: %d %%"_s, {*facts.copied_percent});
     if (facts.state == yst_info_avail && facts.is_playlist && facts.wanted_count == 0)
         return translate(waiting_for_titles.toString());
-    if (facts.is_wanted_otherwise)
-        return translate(state_text(yst_info_avail).download.toString());
-    if (facts.state == yst_info_avail && percent >= 1)
+    if (facts.state == yst_info_avail && percent >= 1 && facts.left != Left::other_file)
         return translate(u"Ready to resume"_s);
     QString running = awaited_text(facts);
     if (!running.isEmpty())
@@ -500,7 +497,7 @@ RowFacts row_facts(const Tvideo_downloader &item)
         .is_unsaved = item.is_unsaved(),
         .has_recording = item.has_recording(),
         .has_file = !item.arrived_path().isEmpty(),
-        .is_wanted_otherwise = item.has_arrived() && !item.is_as_chosen(),
+        .left = item.left(),
         .lacks_subtitles = item.state() == yst_postprocess_failed && item.lacks_subtitles(),
         .fault = item.fault(),
     };
@@ -520,12 +517,11 @@ RowFacts row_facts(const Tvideo_downloader &item)
         if (facts.failed_count > 0)
             facts.refused_count =
                 std::ranges::count_if(item.list_wanted(true), &Tvideo_downloader::lacks_login);
-        if (in_stable_state(facts.state)) {
+        if (facts.state == yst_done) {
             const QList<Tvideo_downloader *> titles = item.list_wanted(true);
-            facts.away_count = std::ranges::count(titles, MediaFault::away, &Tvideo_downloader::fault);
-            if (facts.state == yst_done)
-                facts.faulty_count = titles.size() - facts.away_count -
-                                     std::ranges::count(titles, MediaFault::none, &Tvideo_downloader::fault);
+            facts.away_count = std::ranges::count(titles, Left::away, &Tvideo_downloader::left);
+            facts.faulty_count =
+                titles.size() - std::ranges::count(titles, MediaFault::none, &Tvideo_downloader::fault);
         }
         facts.unread_lists = item.unread_lists();
         facts.new_titles = item.new_titles();
@@ -567,9 +563,8 @@ RowView row_view(const RowFacts &facts)
     view.is_pending = !facts.is_title && facts.state < yst_info_avail;
     view.is_converting = in_postprocess(facts.state);
     view.is_at_work = !is_stable && facts.state != yst_info_queue;
-    view.is_done = facts.state == yst_done && !facts.is_wanted_otherwise && facts.fault != MediaFault::away;
-    view.awaits_start = facts.is_wanted_otherwise ||
-                        (facts.state == yst_info_avail && (!facts.is_playlist || facts.wanted_count > 0));
+    view.is_done = facts.state == yst_done && facts.left != Left::away;
+    view.awaits_start = facts.state == yst_info_avail && (!facts.is_playlist || facts.wanted_count > 0);
     view.can_choose = is_stable && facts.state >= yst_info_avail;
     if (is_stable && (facts.refused_count > 0 || shows_no_titles(facts)))
         view.help = {credentials, {retry}};

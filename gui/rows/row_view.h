@@ -42,7 +42,7 @@ struct RowFacts {
     bool is_unsaved = false;                    // and gone after the next start
     bool has_recording = false;                 // that is not delivered
     bool has_file = false;                      // in its folder, though perhaps of an earlier choice
-    bool is_wanted_otherwise = false;           // since it has arrived
+    Left left = Left::film;                     // to be done
     bool lacks_subtitles = false;               // that were chosen
     MediaFault fault = MediaFault::none;        // of its file
     std::optional<THRTimeStamp> time_left = {}; // as far as one can tell

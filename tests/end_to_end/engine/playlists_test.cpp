@@ -91,6 +91,24 @@ TEST_F(Playlists, WhatHasArrivedKeepsItsFormatWhileOthersAreToCome)
     EXPECT_EQ(playlist.list_children()[0]->state(), yst_done);
 }
 
+TEST_F(Playlists, ATitleThatIsChosenLaterComesAloneWhateverElseWasChosenBefore)
+{
+    for (const QString &page : {u"Waves"_s, u"Sound"_s})
+        serve(page, {{u"formats"_s, formats({u"small.mp4"_s, u"clip.mp4"_s})}});
+    repo.surroundings().preset_format = u"video_hd"_s;
+    Tvideo_downloader &playlist = playlist_of(u"list"_s, {u"Waves"_s, u"Sound"_s});
+    playlist.list_children()[1]->set_user_wanted(false);
+    playlist.set_autostart(true);
+    ASSERT_TRUE(reaches(playlist, yst_done));
+    playlist.select_download_ids(u"video_sd"_s, false);
+    ASSERT_TRUE(eventually([&] { return playlist.state() == yst_info_avail; }));
+    playlist.list_children()[1]->set_user_wanted(true);
+    playlist.set_autostart(true);
+    ASSERT_TRUE(reaches(playlist, yst_done));
+    EXPECT_TRUE(is_same(target(u"Course/Waves.mp4"_s), u"clip.mp4"_s));
+    EXPECT_TRUE(is_same(target(u"Course/Sound.mp4"_s), u"small.mp4"_s));
+}
+
 TEST_F(Playlists, ASubtitleThatIsChosenLaterComesIntoTheFilmsThatHaveIt)
 {
     serve(u"Waves"_s, {{u"formats"_s, formats({u"small.mp4"_s})}});

@@ -64,10 +64,10 @@ TEST_F(SecondChoice, PutsSubtitlesIntoTheFilmOnceItsUserAgrees)
     Tvideo_downloader &item = arrived(u"clip.mp4"_s);
     lose_site();
     item.set_subtitle_languages(u"fr"_s); // which it doesn't have
-    EXPECT_TRUE(item.is_as_chosen());
+    EXPECT_EQ(item.left(), Left::nothing);
     item.set_subtitle_languages(u"en"_s);
-    EXPECT_EQ(item.state(), yst_done);
-    EXPECT_FALSE(item.is_as_chosen());
+    EXPECT_EQ(item.left(), Left::other_file);
+    EXPECT_EQ(repo.surroundings().storage.load(item.download_id())->state, yst_info_avail);
     const auto make = [&] {
         problem.reset();
         item.set_autostart(true);
@@ -124,7 +124,6 @@ TEST_F(SecondChoice, AsksForTheNewAddressOfASubtitleWhosePageIsOld)
     ASSERT_TRUE(reaches(item, yst_postprocess_failed)) << story(item);
     item.try_again(); // which gives up what can't be had
     EXPECT_EQ(item.state(), yst_done);
-    EXPECT_TRUE(item.is_as_chosen());
 }
 
 TEST_F(SecondChoice, FetchesAFilmAgainOnlyIfItsFileHasGone)
@@ -133,11 +132,11 @@ TEST_F(SecondChoice, FetchesAFilmAgainOnlyIfItsFileHasGone)
     const QString elsewhere = folder.filePath(u"elsewhere.mp4"_s);
     ASSERT_TRUE(QFile::rename(item.final_path(), elsewhere));
     item.look_for_file();
-    ASSERT_TRUE(eventually([&] { return item.fault() == MediaFault::away; }));
+    ASSERT_TRUE(eventually([&] { return item.left() == Left::away; }));
     ASSERT_TRUE(QFile::rename(elsewhere, item.final_path()));
     repo.surroundings().ask_redownload = [](const auto &...) { ADD_FAILURE() << "it has been missed"; };
     item.set_autostart(true);
-    EXPECT_TRUE(eventually([&] { return item.fault() == MediaFault::none; }));
+    EXPECT_TRUE(eventually([&] { return item.left() == Left::nothing; }));
     EXPECT_EQ(item.state(), yst_done);
     EXPECT_TRUE(server.requests.isEmpty());
 
@@ -146,6 +145,47 @@ TEST_F(SecondChoice, FetchesAFilmAgainOnlyIfItsFileHasGone)
     ASSERT_TRUE(eventually([&] { return item.state() != yst_done; }));
     ASSERT_TRUE(reaches(item, yst_done));
     EXPECT_TRUE(is_same(item.final_path(), u"small.mp4"_s));
+}
+
+// A click that is taken back, or a try that failed, changes nothing of what lies on a drive.
+TEST_F(SecondChoice, ComesOffTheDriveOnceThatIsBackWhateverWasTriedMeanwhile)
+{
+    const QString drive = QFileInfo(target(u"x"_s)).path();
+    const QString away = folder.filePath(u"away"_s);
+    Tvideo_downloader &item = arrived(film);
+    const QString path = item.final_path();
+    const auto look = [&](const QString &from, const QString &to) {
+        ASSERT_TRUE(QFile::rename(from, to));
+        const bool is_there = to == drive;
+        item.look_for_file();
+        ASSERT_TRUE(eventually([&] { return item.arrived_path().isEmpty() != is_there; }));
+    };
+    const auto load = [&] { return repo.surroundings().storage.load(item.download_id()); };
+    look(drive, away);
+    repo.surroundings().download_queue.set_blocked(true);
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_download_queue));
+    item.set_autostart(false);
+    ASSERT_TRUE(reaches(item, yst_download_stopped));
+    EXPECT_EQ(load()->state, yst_info_avail) << "it is still wanted";
+    QDir(drive).removeRecursively(); // if there is one by now
+    look(away, drive);
+    EXPECT_EQ(item.state(), yst_done);
+    EXPECT_EQ(item.final_path(), path);
+    EXPECT_EQ(load()->state, yst_done);
+
+    look(drive, away);
+    item.set_target_container(tgc_mp3);
+    EXPECT_EQ(item.left(), Left::away) << "nobody has asked for it to be fetched";
+    look(away, drive);
+    EXPECT_EQ(item.left(), Left::other_file);
+    EXPECT_EQ(item.state(), yst_info_avail);
+    lose_site();
+    repo.surroundings().download_queue.set_blocked(false);
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(item.final_path(), target(u"Clip.mp3"_s));
+    EXPECT_TRUE(server.requests.isEmpty());
 }
 
 TEST_F(SecondChoice, IsFetchedWhereTheFilmIsNoLongerWhatItWas)

@@ -389,12 +389,12 @@ TEST_F(Repo, WhatHasArrivedStaysDoneAndTellsWhetherItsFileIsThere)
     ASSERT_TRUE(next.load_cache());
     ASSERT_TRUE(wait_for([&] { return next.find_id(done->id); }));
     Tvideo_downloader &item = *next.find_id(done->id);
-    EXPECT_TRUE(wait_for([&] { return item.fault() == MediaFault::away; }));
+    EXPECT_TRUE(wait_for([&] { return item.left() == Left::away; }));
     EXPECT_EQ(item.state(), yst_done);
 
     ASSERT_TRUE(QDir().mkpath(storage.target_folder) && TFile::WriteBytes(item.final_path(), "film"));
     item.look_for_file(); // as its drive is back
-    EXPECT_TRUE(wait_for([&] { return item.fault() == MediaFault::none; }));
+    EXPECT_TRUE(wait_for([&] { return item.left() == Left::nothing; }));
 }
 
 TEST(Drives, ThatComeByThemselvesAreLeftToSleep)

@@ -104,7 +104,6 @@ TEST(RowView, ACompleteFileThatLacksSomethingIsNoPlainSuccess)
     done.duration = 3600;
     done.progress.work_files.learn({.duration = 60});
     const std::pair<MediaFault, QLatin1StringView> cases[] = {
-        {MediaFault::away, "its drive is away"_L1},
         {MediaFault::broke_off, "broke off"_L1},
         {MediaFault::shortened, "only 00:01:00 of 01:00:00 came."_L1},
         {MediaFault::silent, "no sound"_L1},
@@ -125,25 +124,25 @@ TEST(RowView, ACompleteFileThatLacksSomethingIsNoPlainSuccess)
     playlist.faulty_count = 2;
     EXPECT_EQ(row_view(playlist).status,
               "Download complete, but something is missing in 2 of 5 title(s)."_L1);
-    playlist.faulty_count = 0;
-    playlist.away_count = 5;
-    playlist.new_titles = 1; // which is less grave
-    for (const eydl_state state : {yst_done, yst_download_stopped}) {
-        playlist.state = state;
-        EXPECT_EQ(row_view(playlist).status, "The files of 5 title(s) have gone, or their drive is away."_L1);
-    }
 }
 
-TEST(RowView, WhatHasArrivedCanBeStartedWhereItIsWantedOtherwiseOrHasGone)
+TEST(RowView, FilesThatAreAwayAreToldOnceThereIsNothingElseToDo)
 {
     RowFacts item = facts(yst_done);
     EXPECT_TRUE(row_view(item).is_done);
-    item.is_wanted_otherwise = true;
-    EXPECT_TRUE(!row_view(item).is_done && row_view(item).awaits_start);
-    EXPECT_EQ(row_view(item).status, "Ready to download"_L1);
-    item.is_wanted_otherwise = false;
-    item.fault = MediaFault::away;
+    item.left = Left::away;
     EXPECT_FALSE(row_view(item).is_done || row_view(item).awaits_start);
+    EXPECT_EQ(row_view(item).status, "Downloaded, but the file has gone, or its drive is away."_L1);
+
+    item.is_playlist = true;
+    item.title_count = item.wanted_count = item.away_count = 5;
+    EXPECT_EQ(row_view(item).status, "The files of 5 title(s) have gone, or their drive is away."_L1);
+    item.new_titles = 1;
+    EXPECT_EQ(row_view(item).status, "1 new title(s) to choose from"_L1);
+    item.new_titles = 0;
+    item.state = yst_info_avail;
+    item.left = Left::film;
+    EXPECT_EQ(row_view(item).status, "Ready to download"_L1);
 }
 
 TEST(RowView, AnErrorOffersItsWayOut)
