@@ -38,6 +38,17 @@ QString StoredItem::arrived_path() const
     return last;
 }
 
+QStringList StoredItem::delivered_paths() const
+{
+    QStringList paths;
+    for (const DeliveredFile &file : record_.progress.deliveries.delivered)
+        if (file.path == final_path())
+            paths.prepend(file.path);
+        else
+            paths += file.path;
+    return paths;
+}
+
 QString StoredItem::target_folder() const
 {
     return context_.storage.place(record_, {}).target_folder;

@@ -48,7 +48,8 @@ public:
     const QString &subtitle_languages() const { return record_.progress.subtitles_wanted; }
     bool user_wanted() const { return record_.progress.user_wanted; } // a title of a playlist
     QString final_path() const { return record_.progress.final_fqpath; }
-    QString arrived_path() const; // the final file, or one of an earlier choice; empty without any
+    QString arrived_path() const;        // the final file, or one of an earlier choice; empty without any
+    QStringList delivered_paths() const; // there or not, the present choice first
     QString target_folder() const;
     const QString &working_folder() const { return context_.storage.working_folder; }
 

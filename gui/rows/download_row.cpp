@@ -301,19 +301,24 @@ void DownloadRow::switch_to(bool on)
 
 void DownloadRow::show_file()
 {
-    const QList<Tvideo_downloader *> titles = item_.list_children();
-    const auto done = std::ranges::find(titles, yst_done, &Tvideo_downloader::state);
-    const QString path = (done == titles.end() ? item_ : **done).arrived_path();
-    const auto find = [path] {
-        const QString folder = QFileInfo(path).path();
-        return QFileInfo::exists(path) ? path : QFileInfo::exists(folder) ? folder : QString();
+    QStringList paths = item_.delivered_paths();
+    for (const Tvideo_downloader *title : item_.list_children())
+        paths += title->delivered_paths();
+    const auto find = [paths] {
+        for (const QString &path : paths)
+            if (QFileInfo::exists(path))
+                return path;
+        for (const QString &path : paths) // the user may see there what has become of it
+            if (const QString folder = QFileInfo(path).path(); QFileInfo::exists(folder))
+                return folder;
+        return QString();
     };
-    run_on_worker(this, find, [this, path](const QString &found) {
-        if (found == path)
-            return show_in_finder({path});
+    run_on_worker(this, find, [this, paths](const QString &found) {
+        if (paths.contains(found))
+            return show_in_finder({found});
         if (!found.isEmpty())
-            open_document(found); // the user may see there what has become of it
-        host_.tell(translate_fmt(u"Final path \"%s\" not found"_s, {path}));
+            open_document(found);
+        host_.tell(translate_fmt(u"Final path \"%s\" not found"_s, {paths.value(0, item_.final_path())}));
         glow(u"error"_s);
     });
 }
