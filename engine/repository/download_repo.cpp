@@ -100,13 +100,24 @@ TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const 
 // Files that have arrived may have gone with a drive, or may be back.
 void TDownloadRepo::look_for_files(const QSet<QString> &drives)
 {
-    QList<Tvideo_downloader *> items = getlist(true);
-    items.removeIf([&](const Tvideo_downloader *item) {
-        return std::ranges::none_of(drives, [path = item->final_path()](const QString &drive) {
-            return path.startsWith(drive + u'/');
-        });
+    const auto folders_of = [](const Tvideo_downloader *item) {
+        QSet<QString> folders;
+        for (const QString &path : item->delivered_paths())
+            folders += QFileInfo(path).path();
+        return folders;
+    };
+    QSet<QString> folders;
+    for (const Tvideo_downloader *item : getlist(true))
+        folders += folders_of(item);
+    const auto find = [drives, folders]() mutable {
+        folders.removeIf([&](const QString &folder) { return !lies_on(drives, folder); });
+        return folders;
+    };
+    run_on_worker(this, find, [this, folders_of](const QSet<QString> &found) {
+        QList<Tvideo_downloader *> items = getlist(true);
+        items.removeIf([&](const Tvideo_downloader *item) { return !folders_of(item).intersects(found); });
+        for_each_in_slices(this, items, [](Tvideo_downloader &item) { item.look_for_file(); });
     });
-    for_each_in_slices(this, items, [](Tvideo_downloader &item) { item.look_for_file(); });
 }
 
 TDownloadRepo::~TDownloadRepo()

@@ -1,5 +1,6 @@
 #include "engine/repository/drives.h"
 
+#include <QDir>
 #include <QSocketNotifier>
 
 #include <utility>
@@ -23,6 +24,23 @@ QSet<QString> mounted_folders(const QByteArray &mounts)
     for (const QString &parent : automatic)
         folders.removeIf([&](const QString &folder) { return (folder + u'/').startsWith(parent + u'/'); });
     return folders;
+}
+
+bool lies_on(const QSet<QString> &drives, QString folder)
+{
+    int links_left = 40; // they may lead in a circle
+    for (qsizetype end = 0; end >= 0 && links_left > 0;) {
+        end = folder.indexOf(u'/', end + 1);
+        const QString parent = folder.left(end);
+        if (drives.contains(parent))
+            return true;
+        if (const QString target = QFile::symLinkTarget(parent); !target.isEmpty()) {
+            folder = QDir::cleanPath(target + folder.sliced(parent.size()));
+            end = 0;
+            --links_left;
+        }
+    }
+    return false;
 }
 
 Drives::Drives()

@@ -9,6 +9,10 @@
 // whenever somebody looks there are left out: looking would keep them awake for ever.
 QSet<QString> mounted_folders(const QByteArray &mounts);
 
+// Whether it lies on one of these drives, perhaps behind symbolic links, which are read also while it is
+// away.
+bool lies_on(const QSet<QString> &drives, QString folder);
+
 // Tells which drives have come or gone.
 class Drives : public QObject {
     Q_OBJECT

@@ -407,6 +407,18 @@ TEST(Drives, ThatComeByThemselvesAreLeftToSleep)
     EXPECT_EQ(mounted_folders(mounts), (QSet{u"/"_s, u"/media/my stick"_s, u"/mnt/nas2"_s}));
 }
 
+TEST(Drives, AreFoundBehindLinksAlsoWhileTheyAreAway)
+{
+    const QTemporaryDir home;
+    const QString drive = home.filePath(u"stick"_s);
+    ASSERT_TRUE(QFile::link(drive + "/films"_L1, home.filePath(u"Videos"_s)));
+    ASSERT_TRUE(QFile::link(home.filePath(u"circle"_s), home.filePath(u"circle"_s)));
+    EXPECT_TRUE(lies_on({drive}, home.filePath(u"Videos/Course"_s)));
+    EXPECT_TRUE(lies_on({drive}, drive));
+    for (const QString &other : {u"stick2/films"_s, u"circle/films"_s, u"films"_s})
+        EXPECT_FALSE(lies_on({drive}, home.filePath(other))) << qPrintable(other);
+}
+
 TEST_F(Repo, WhatWasAddedBeforeTheListComesBackIsLeftAlone)
 {
     const Tvideo_downloader &item =
