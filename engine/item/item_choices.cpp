@@ -6,7 +6,6 @@
 #include "engine/item/work_state.h"
 #include "engine/model/format_selection.h"
 #include "engine/model/item_files.h"
-#include "engine/sameness/medium.h"
 
 #include <QRegularExpression>
 
@@ -60,12 +59,6 @@ bool choose_format_of_page(ItemContext &context, const Tydl_meta_information *ea
     if (earlier && had_one && progress.streams.size() == 1 && progress.work_files.has_part_of(streams_before))
         progress.work_files.take_streams(progress.stream_ids());
     return takes_preset;
-}
-
-bool is_of_other_film(const ItemRecord &record, const Tydl_meta_information &page)
-{
-    return record.has_information() && !record.is_on_page_of_list() &&
-           shows_another_film(record.information, page);
 }
 
 void forget_film(TProgressBloc &progress, const QString &name_from_page)

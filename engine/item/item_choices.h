@@ -9,8 +9,6 @@
 // had chosen, so that the preset holds.
 bool choose_format_of_page(ItemContext &context, const Tydl_meta_information *earlier);
 
-// Whether the page shows another film than before. A title on its list's page was found there by what it is.
-bool is_of_other_film(const ItemRecord &record, const Tydl_meta_information &page);
 // For a page that shows another film now. If there is half of the earlier one, the next run recognises that.
 void forget_film(TProgressBloc &progress, const QString &name_from_page);
 

@@ -4,6 +4,8 @@
 #include "engine/model/media_information.h"
 #include "engine/model/progress_bloc.h"
 
+#include <QDateTime>
+
 // All that a download knows and chose. The state and the titles are worked out anew when it is loaded.
 struct ItemRecord {
     QString id = {};             // names its files; empty for an address that makes no sense
@@ -17,6 +19,13 @@ struct ItemRecord {
 
     // Whether its page was read. If not, the information is at most what a playlist tells of its title.
     bool has_information() const { return !information.id.isEmpty() && information.creation_timestamp > 0; }
+    // Whose addresses may have run out. One that was read a moment ago has no newer ones.
+    bool has_old_page() const
+    {
+        const qint64 now = QDateTime::currentSecsSinceEpoch();
+        return information.maybe_obsolete(now) &&
+               std::chrono::seconds(now - information.creation_timestamp) > list_is_new;
+    }
     // A title without a page of its own: all that can be known of it is what its list says.
     bool is_on_page_of_list() const { return entry && progress.request.playlist_index > 0; }
     QString title() const // as the user sees it

@@ -429,7 +429,7 @@ std::shared_ptr<PageDocument> ItemStorage::take_document(const ItemRecord &recor
     page->information.json_read(json);
     if (page->information.id.isEmpty())
         return nullptr;
-    if (record.entry && page->information.is_playlist())
+    if ((record.entry && page->information.is_playlist()) || keeps_film(record, page->information))
         return page;
     page->titles = read_titles(*this, record, page->information, titles_in_use);
     if (!titles_in_use.isEmpty()) { // the page itself doesn't tell which of them is which

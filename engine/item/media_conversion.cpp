@@ -60,8 +60,7 @@ void MediaConversion::start(const QString &cover)
                                   progress_.final_name)};
     const auto lacking = std::ranges::find_if_not(extras_.subtitles, is_available);
     // A film that arrived long ago has a page whose addresses have run out.
-    const bool is_old = context_.record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch());
-    if (lacking != extras_.subtitles.end() && is_old && progress_.tried.restarts++ == 0)
+    if (lacking != extras_.subtitles.end() && record.has_old_page())
         return emit ended({ItemEvent::information_expired});
     if (lacking != extras_.subtitles.end())
         return fail(

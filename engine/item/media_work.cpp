@@ -27,14 +27,6 @@ namespace {
 constexpr auto longest_silence = 30min;                // merging says nothing for a long time
 constexpr std::chrono::milliseconds longest_stop = 2s; // yt-dlp would wait for every piece on its way
 
-// The addresses of a title that has no page of its own, which yt-dlp would ask for new ones by itself.
-bool needs_list(const ItemRecord &record)
-{
-    const qint64 now = QDateTime::currentSecsSinceEpoch();
-    const std::chrono::seconds age(now - record.information.creation_timestamp);
-    return record.is_on_page_of_list() && record.information.maybe_obsolete(now) && age > list_is_new;
-}
-
 } // namespace
 
 MediaWork::MediaWork(ItemContext &context, ItemRunner &runner)
@@ -47,7 +39,8 @@ MediaWork::~MediaWork() = default;
 void MediaWork::download()
 {
     largest_size_ = 0;
-    if (needs_list(context_.record))
+    // Such a title has no page of its own, which yt-dlp would ask for new addresses by itself.
+    if (context_.record.is_on_page_of_list() && context_.record.has_old_page())
         return emit ended({ItemEvent::information_expired});
     keeps_turn_ = false;
     begin(ItemRunner::start_delay);

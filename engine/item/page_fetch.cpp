@@ -7,6 +7,7 @@
 #include "core/tasks/worker.h"
 #include "engine/item/item_choices.h"
 #include "engine/item/side_files.h"
+#include "engine/item/work_state.h"
 #include "engine/model/first_bytes.h"
 #include "engine/model/format_selection.h"
 #include "engine/model/live_manifest.h"
@@ -25,6 +26,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto longest_silence = 3min;
+const ItemError shows_something_else{translatable(u"The page shows something else now."_s)};
 // A file comes faster than one can listen to it, or ends.
 constexpr auto time_to_listen = 2s;
 constexpr qint64 most_heard = 2 << 20;
@@ -267,6 +269,9 @@ void PageFetch::take_page(const std::shared_ptr<PageDocument> &page)
         return refuse();
     if (context_.record.entry && page->information.is_playlist())
         return emit list_arrived(page->information);
+    if (keeps_film(context_.record, page->information))
+        return emit ended(
+            context_.logged({ItemEvent::run_failed, ydsr_removed_content, shows_something_else}));
     const ObjectLog &log = context_.log();
     shows_another_ = is_of_other_film(context_.record, page->information);
     log_page(*page);
@@ -299,8 +304,7 @@ void PageFetch::succeed()
     if (!shows_another_ || context_.record.progress.wish != Wish::file)
         return emit ended({});
     // Nobody has asked for that film.
-    const ItemError error{translatable(u"The page shows something else now."_s)};
-    emit ended(context_.logged({ItemEvent::run_failed, ydsr_other_film, error}));
+    emit ended(context_.logged({ItemEvent::run_failed, ydsr_other_film, shows_something_else}));
 }
 
 void PageFetch::log_page(const PageDocument &document) const

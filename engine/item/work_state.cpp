@@ -9,6 +9,7 @@
 #include "engine/item/placement.h"
 #include "engine/model/format_selection.h"
 #include "engine/model/item_files.h"
+#include "engine/sameness/medium.h"
 
 #include <QFileInfo>
 #include <QJsonDocument>
@@ -148,6 +149,18 @@ Left what_is_left(const ItemRecord &record)
     if (is_away && progress.wish == Wish::rest)
         return Left::away;
     return has_film ? Left::other_file : Left::film;
+}
+
+bool is_of_other_film(const ItemRecord &record, const Tydl_meta_information &page)
+{
+    return record.has_information() && !record.is_on_page_of_list() &&
+           shows_another_film(record.information, page);
+}
+
+bool keeps_film(const ItemRecord &record, const Tydl_meta_information &page)
+{
+    const bool is_there = !obtain_temp(record.progress).isEmpty() || what_is_left(record) == Left::other_file;
+    return is_there && is_of_other_film(record, page);
 }
 
 QList<TSubtitleFile> subtitles_to_embed(const TProgressBloc &progress)

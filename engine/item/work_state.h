@@ -15,6 +15,11 @@ Left what_is_left(const QList<Left> &chosen_titles); // of a playlist
 
 // Writes down in a download's WorkFiles what has become true, and answers from there.
 
+// Whether the page shows another film than before. A title on its list's page was found there by what it is.
+bool is_of_other_film(const ItemRecord &record, const Tydl_meta_information &page);
+// Whether it does, while the film is there: then it was only asked for what that lacks, and is of no use.
+bool keeps_film(const ItemRecord &record, const Tydl_meta_information &page);
+
 // The chosen subtitles that the final file can hold, fetched or not.
 QList<TSubtitleFile> subtitles_to_embed(const TProgressBloc &progress);
 // Whether a video can't hold some that are chosen: TTML, or any in a container like avi.

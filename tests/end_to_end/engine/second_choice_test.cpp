@@ -28,6 +28,12 @@ protected:
             server.special[path] = [](const HttpRequest &) { return refusal("404 Not Found"); };
     }
 
+    // As if its page had been read long ago.
+    static void age(const Tvideo_downloader &item)
+    {
+        const_cast<Tydl_meta_information &>(item.metainfo()).creation_timestamp = 1;
+    }
+
     static constexpr auto film = "video.mp4+sound.m4a"_L1;
 };
 
@@ -93,21 +99,17 @@ TEST_F(SecondChoice, PutsSubtitlesIntoTheFilmOnceItsUserAgrees)
 
 TEST_F(SecondChoice, AsksForTheNewAddressOfASubtitleWhosePageIsOld)
 {
-    QJsonArray old_formats = formats({u"clip.mp4"_s});
-    QJsonObject clip = old_formats[0].toObject();
-    clip["url"_L1] = address(u"clip.mp4?expire=1000000000"_s);
-    old_formats[0] = clip;
     const auto serve_with = [&](const QString &english) {
         const auto files = [&](const QString &file) {
             return QJsonArray{QJsonObject{{u"ext"_s, u"vtt"_s}, {u"url"_s, address(file)}}};
         };
         serve(u"Clip"_s,
-              {{u"formats"_s, old_formats},
+              {{u"formats"_s, formats({u"clip.mp4"_s})},
                {u"subtitles"_s, QJsonObject{{u"en"_s, files(english)}, {u"de"_s, files(u"lost.vtt"_s)}}}});
     };
-    server.special["/clip.mp4?expire=1000000000"] = server.file_at("/clip.mp4");
     serve_with(u"old.vtt"_s);
     Tvideo_downloader &item = arrived(u"clip.mp4"_s);
+    age(item);
     serve_with(u"en.vtt"_s);
     repo.surroundings().ask_redownload = [](const auto &...) { ADD_FAILURE() << "the film is there"; };
     item.set_subtitle_languages(u"en"_s);
@@ -118,6 +120,7 @@ TEST_F(SecondChoice, AsksForTheNewAddressOfASubtitleWhosePageIsOld)
     ASSERT_TRUE(reaches(item, yst_done));
     EXPECT_EQ(probe(item.final_path())["streams"_L1][2]["codec_name"_L1].toString(), u"mov_text"_s);
 
+    age(item);
     lose_site();
     item.set_subtitle_languages(u"en de"_s);
     item.set_autostart(true);
@@ -186,6 +189,37 @@ TEST_F(SecondChoice, ComesOffTheDriveOnceThatIsBackWhateverWasTriedMeanwhile)
     ASSERT_TRUE(reaches(item, yst_done));
     EXPECT_EQ(item.final_path(), target(u"Clip.mp3"_s));
     EXPECT_TRUE(server.requests.isEmpty());
+}
+
+TEST_F(SecondChoice, KeepsTheFilmWhosePageShowsAnotherByNow)
+{
+    const auto serve_film = [&](const QString &title, const QString &file) {
+        const QJsonArray lost{QJsonObject{{u"ext"_s, u"vtt"_s}, {u"url"_s, address(u"lost.vtt"_s)}}};
+        serve(u"News"_s, {{u"id"_s, title},
+                          {u"title"_s, title},
+                          {u"formats"_s, formats({file})},
+                          {u"subtitles"_s, QJsonObject{{u"en"_s, lost}}}});
+    };
+    for (const bool has_arrived : {false, true}) {
+        serve_film(u"Monday"_s, u"clip.mp4"_s);
+        Tvideo_downloader &item = analysed(u"News"_s);
+        item.set_subtitle_languages(has_arrived ? u""_s : u"en"_s);
+        item.set_autostart(true);
+        ASSERT_TRUE(reaches(item, has_arrived ? yst_done : yst_postprocess_failed)) << story(item);
+        serve_film(u"Wednesday"_s, u"small.mp4"_s);
+        age(item);
+        item.set_subtitle_languages(u"en"_s);
+        item.start_postprocess();
+        ASSERT_TRUE(eventually([&] { return item.in_info_queue(); }));
+        ASSERT_TRUE(reaches(item, yst_postprocess_failed)) << story(item);
+        EXPECT_TRUE(item.lacks_subtitles());
+        EXPECT_EQ(repo.surroundings().storage.load(item.download_id())->information.title, u"Monday"_s);
+        item.try_again();
+        ASSERT_TRUE(reaches(item, yst_done)) << story(item);
+        EXPECT_TRUE(is_same(target(u"Monday.mp4"_s), u"clip.mp4"_s));
+        item.delete_item(true, true);
+        ASSERT_TRUE(eventually([&] { return !QFile::exists(target(u"Monday.mp4"_s)); }));
+    }
 }
 
 TEST_F(SecondChoice, IsFetchedWhereTheFilmIsNoLongerWhatItWas)

@@ -46,9 +46,9 @@ void SiteTest::SetUpTestSuite()
 
 void SiteTest::serve(const QString &name, QJsonObject page)
 {
-    page["id"_L1] = name;
-    if (!page.contains("title"_L1))
-        page["title"_L1] = name;
+    for (const auto &member : {"id"_L1, "title"_L1})
+        if (!page.contains(member))
+            page[member] = name;
     server.special["/pages/" + name.toUtf8()] = [page](const HttpRequest &) {
         return http_ok(QJsonDocument(page).toJson());
     };

@@ -13,7 +13,7 @@ class SiteTest : public EngineTest {
 protected:
     static void SetUpTestSuite();
 
-    // The page is "pages/<name>"; its id and, unless it has one, its title are the name.
+    // The page is "pages/<name>"; unless it has its own, its id and title are the name.
     void serve(const QString &name, QJsonObject page);
     Tvideo_downloader &open(const QString &name) { return add(u"pages/"_s + name); }
     Tvideo_downloader &analysed(const QString &name);
