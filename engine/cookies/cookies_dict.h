@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/cookies/cookie.h"
+#include "engine/model/site_secrets.h"
 
 #include <QJsonArray>
 #include <QMap>
@@ -37,12 +38,12 @@ public:
     const QString &cache_path() const { return cache_path_; }
     void set_cache_path(const QString &path) { cache_path_ = path; }
 
-    // What a page gets; without a page, all that hold.
-    QList<TcookieRec> cookies_for(const QUrl &url) const;
+    // What a page gets, by that rule if there is one; without a page, all that hold.
+    QList<TcookieRec> cookies_for(const QUrl &url, const CookieRule &rule = {}) const;
 
     // The same as the text of a Netscape cookies file; nothing while there are no cookies at all. Its place
     // is a file that nobody else can read and that goes with its use.
-    std::optional<QByteArray> build_netscape_cookies(const QUrl &url = {}) const;
+    std::optional<QByteArray> build_netscape_cookies(const QUrl &url = {}, const CookieRule &rule = {}) const;
 
     QJsonArray cookies_json() const; // those that have a value
 

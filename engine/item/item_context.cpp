@@ -77,6 +77,7 @@ SiteSecrets ItemContext::secrets() const
     const ItemRecord *list = playlist();
     SiteSecrets secrets{.request = progress.request,
                         .list = list ? list->progress.request : TFullRequest(),
+                        .led_to = {record.information.webpage_url, login_page()},
                         .asks_for_basic = progress.tried.asks_for_basic,
                         .decrypt = storage.decrypt};
     const TFullRequest &first = list ? secrets.list : secrets.request;

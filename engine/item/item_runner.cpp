@@ -91,8 +91,7 @@ std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
                      .extra_params = context_.record.progress.tried.extra_params,
                      .handover = handover};
     // Its page may have none, and lead to a site that has.
-    const QString &last_page = context_.record.information.webpage_url;
-    for (const QString &page : {last_page, context_.login_page(), plain.request.url})
+    for (const QString &page : secrets.led_to + QStringList{plain.request.url})
         if (const TCredential known = secrets.credential_for(page); have_auth(known))
             plain.request.credential = known;
     const bool takes_those_of_list =
@@ -332,7 +331,7 @@ void ItemRunner::ask_browser(const Again &again)
         again(start_delay);
     };
     context_.surroundings.ask_browser(context_.credential().cookies_browser, QUrl(context_.login_page()),
-                                      unless_stopped(take));
+                                      context_.secrets().cookie_rule(), unless_stopped(take));
 }
 
 StepResult ItemRunner::judge(EngineRunEnd end)

@@ -6,6 +6,7 @@
 #include "engine/item/outage.h"
 #include "engine/item/placement.h"
 #include "engine/item/sites_in_use.h"
+#include "engine/model/site_secrets.h"
 #include "engine/programs/engines.h"
 
 #include <QNetworkAccessManager>
@@ -58,8 +59,8 @@ struct ItemSurroundings {
     std::function<bool(const QString &path, const Tvideo_downloader &item)> is_taken;
     std::function<void()> delivery_failed; // so a part of the file may be left on a disk that has gone
     // Where a page refuses the cookies that yt-dlp finds in a browser's files, this asks the browser itself,
-    // and it the user. The answer is the text of a cookies file, or empty.
-    std::function<void(const QString &browser, const QUrl &page,
+    // and it the user. The answer is the text of a cookies file with those that the rule allows, or empty.
+    std::function<void(const QString &browser, const QUrl &page, const CookieRule &rule,
                        const std::function<void(const QByteArray &cookies)> &answer)>
         ask_browser;
     // A finished download is started again: go on? Without anyone to ask it does.

@@ -190,8 +190,7 @@ bool StoredItem::update_credentials(const TCredential &value, const QString &pag
         request.credential.friendly_name.clear();
         request.credential.match_string.clear();
         request.is_anonymous = !have_auth(value);
-        if (is_for_any_host(value))
-            request.login_url = page;
+        request.login_url = page;
     }
     context_.options.list_cookies.clear(); // of another session
     save();

@@ -100,6 +100,12 @@ bool is_for_any_host(const TCredential &credential)
     return logins.contains(credential.credential_type);
 }
 
+bool uses_cookies(const TCredential &credential)
+{
+    return credential.credential_type == ECredentialType::ct_cookies_from_browser ||
+           credential.credential_type == ECredentialType::ct_cookies_from_file;
+}
+
 qsizetype credential_index(const QList<TCredential> &list, const QString &name)
 {
     const auto found = std::ranges::find_if(list, [&](const TCredential &credential) {

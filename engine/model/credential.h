@@ -25,6 +25,7 @@ inline bool have_auth(const TCredential &credential)
 // It would open any site that asks for it. The others name their hosts themselves, or are for the medium,
 // wherever that is.
 bool is_for_any_host(const TCredential &credential);
+bool uses_cookies(const TCredential &credential);
 
 // The place of the credential with that name, whatever its capitals. Without one it is list.size().
 qsizetype credential_index(const QList<TCredential> &list, const QString &name);

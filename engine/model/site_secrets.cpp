@@ -2,7 +2,10 @@
 
 #include "core/log/log.h"
 #include "core/net/origin.h"
+#include "core/net/site.h"
 #include "engine/model/credential.h"
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -64,4 +67,29 @@ TCredential SiteSecrets::deciphered_credential_for(const QString &address) const
         text = plain.value_or(QString());
     }
     return credential;
+}
+
+// A link does no more than in a browser: what a site has made "Strict" goes only to one that the user has
+// named. And it leads no cookies to sites that the settings don't mean.
+CookieRule SiteSecrets::cookie_rule() const
+{
+    const auto read_site = [](const QString &page) {
+        return QString::fromLatin1(QUrl::toAce(site_of(QUrl(page))));
+    };
+    QStringList named{read_site(typed)};
+    for (const TFullRequest *own : {&request, &list})
+        if (own->has_own_credential())
+            named += read_site(own->login_url.isEmpty() ? own->url : own->login_url);
+    QStringList known;
+    for (const QString &page : led_to + QStringList{request.url})
+        if (uses_cookies(credential_for(page)))
+            known += read_site(page);
+    const bool are_for_all = uses_cookies(credential_for(u"https://site.invalid/"_s));
+    return [=](const QString &domain, bool is_strict) {
+        const auto has = [host = u'.' + domain](const QString &site) {
+            return !site.isEmpty() && host.endsWith(u'.' + site);
+        };
+        return (are_for_all || std::ranges::any_of(known, has)) &&
+               (!is_strict || std::ranges::any_of(named, has));
+    };
 }

@@ -5,13 +5,17 @@
 
 #include <functional>
 
+// Whether a run takes the cookies of a host along, or with a dot before it also of those below. Of those that
+// their site has made "Strict", it may take fewer.
+using CookieRule = std::function<bool(const QString &domain, bool is_strict)>;
+
 // What a download knows that not everybody may learn. Whoever fetches something for it asks here, because a
-// secret goes where the browser sent it or the user meant it, and nowhere else. Cookies name their hosts
-// themselves.
+// secret goes where the browser sent it or the user meant it, and nowhere else.
 struct SiteSecrets {
     TFullRequest request = {};
-    TFullRequest list = {}; // that the download is a title of, if any
-    QString typed = {};     // the address that the user has typed; empty where a page may have written it
+    TFullRequest list = {};  // that the download is a title of, if any
+    QString typed = {};      // the address that the user has typed; empty where a page may have written it
+    QStringList led_to = {}; // pages that the download's own has led to, the latest at the end
     bool asks_for_basic = false; // sites want a login as HTTP itself has it
     std::function<TCredential(const QString &address)> find_credential = {}; // what the settings have
     TextCipher decrypt = {};
@@ -24,4 +28,6 @@ struct SiteSecrets {
     // With what to log in to a page there, which may be that of a player which another site embeds.
     TCredential credential_for(const QString &address) const;
     TCredential deciphered_credential_for(const QString &address) const;
+    // What a run gets of a browser's cookies, or of a file that may have those of any site.
+    CookieRule cookie_rule() const;
 };

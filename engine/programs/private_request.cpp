@@ -27,12 +27,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-bool uses_cookies(const TCredential &credential)
-{
-    return credential.credential_type == ECredentialType::ct_cookies_from_browser ||
-           credential.credential_type == ECredentialType::ct_cookies_from_file;
-}
-
 // The path of the new file, or an empty text.
 QString add_file(PrivateFiles &files, const QByteArray &content)
 {
@@ -60,6 +54,28 @@ QByteArray answer(const SiteSecrets &secrets, const QByteArray &question)
                            {u"headers"_s, headers},
                            {u"login"_s, login}};
     return QJsonDocument(told).toJson(QJsonDocument::Compact);
+}
+
+// Of the user's own file, which may have those of all sites. Other lines stay as they are, for yt-dlp to
+// read.
+QByteArray cookies_in(const QString &file, const CookieRule &rule)
+{
+    QByteArrayList lines = TFile::ReadRawByteStringFile(file).value_or(QByteArray()).split('\n');
+    lines.removeIf([&](const QByteArray &line) {
+        const std::optional<TcookieRec> cookie = decode_netscape_line(QString::fromUtf8(line));
+        return cookie && !rule(cookie->domain, false); // it doesn't tell which are strict
+    });
+    return lines.join('\n');
+}
+
+// Of all that a browser has, each as its domain and whether it is strict.
+QByteArray choose_cookies(const CookieRule &rule, const QByteArray &question)
+{
+    QJsonArray chosen;
+    for (const QJsonValue cookie : QJsonDocument::fromJson(question).array())
+        if (rule(cookie[0].toString(), cookie[1].toInt() != 0))
+            chosen += cookie;
+    return QJsonDocument(chosen).toJson(QJsonDocument::Compact);
 }
 
 } // namespace
@@ -175,15 +191,16 @@ std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &
         const QJsonDocument asked = QJsonDocument::fromJson(question);
         return shown_referer(asked[0].toString(), asked[1].toString(), request).toLatin1();
     };
+    const CookieRule rule = secrets.cookie_rule();
     if (!add_plugins(result, abilities.plugin_way) ||
+        !answer_plugin(result, u"FETCHORA_COOKIES"_s, std::bind_front(choose_cookies, rule)) ||
         !answer_plugin(result, u"FETCHORA_SECRETS"_s, std::bind_front(answer, secrets)) ||
         !answer_plugin(result, u"FETCHORA_REFERER"_s, answer_referer))
         return std::nullopt;
 
     TCredential &credential = request.credential;
     const QString users_own = uses_cookies(credential) ? credential.cookies_file : QString();
-    QByteArray text =
-        cookies.isEmpty() ? TFile::ReadRawByteStringFile(users_own).value_or(QByteArray()) : cookies;
+    QByteArray text = cookies.isEmpty() ? cookies_in(users_own, rule) : cookies;
     if (text.isEmpty() && !users_own.isEmpty())
         log_event(LK_WARNING, u"There are no cookies in \"%s\"."_s, users_own);
     for (const TcookieRec &cookie : cookies_of_headers(request))

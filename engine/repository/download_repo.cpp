@@ -220,15 +220,15 @@ void TDownloadRepo::drop_duplicate(Tvideo_downloader &item)
     emit duplicate_found(known);
 }
 
-void TDownloadRepo::ask_browser(const QString &browser, const QUrl &page,
+void TDownloadRepo::ask_browser(const QString &browser, const QUrl &page, const CookieRule &rule,
                                 const std::function<void(const QByteArray &cookies)> &answer)
 {
     TCookieExtractor *extractor = cookie_imports_.find_extractor(browser, page);
     if (!extractor)
         return answer({});
-    extractor->start_fetch([this, page, answer](TCookieExtractor &ended) {
+    extractor->start_fetch([this, rule, answer](TCookieExtractor &ended) {
         const bool is_success = ended.fetch_state() == ECookieFetchState::cookiefetch_success;
-        answer(is_success ? cookies_.build_netscape_cookies(page).value_or(QByteArray()) : QByteArray());
+        answer(is_success ? cookies_.build_netscape_cookies({}, rule).value_or(QByteArray()) : QByteArray());
     });
 }
 

@@ -78,7 +78,7 @@ signals:
 private:
     Tvideo_downloader *add(Tvideo_downloader *item);
     void drop_duplicate(Tvideo_downloader &item);
-    void ask_browser(const QString &browser, const QUrl &page,
+    void ask_browser(const QString &browser, const QUrl &page, const CookieRule &rule,
                      const std::function<void(const QByteArray &cookies)> &answer);
     void look_for_files(const QSet<QString> &drives);
     void clear_copies();

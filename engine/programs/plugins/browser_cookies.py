@@ -1,12 +1,16 @@
 # By itself yt-dlp reads a browser's cookies without the file beside their database, where an open Firefox has
-# those of the last login. So it gets a copy that has them all; the profile stays as it is.
+# those of the last login. So it gets a copy that has them; the profile stays as it is. It would take those of
+# all sites along, so we are asked for which hosts that may be.
 
 import contextlib
+import json
 import os
 import shutil
 import tempfile
 
 from yt_dlp import cookies
+
+from .ask_program import ask_program
 
 open_copy = cookies._open_database_copy
 sqlite3 = cookies.sqlite3  # None in a Python without it
@@ -28,9 +32,23 @@ def copy_whole(database, folder):
     return copy
 
 
+def drop_others(database, table, host):
+    columns = [name.lower() for _, name, *_ in database.execute(f'PRAGMA table_info({table})')]
+    if not columns:  # it is another browser's
+        return
+    cookie = f'{host}, {"samesite IS 2" if "samesite" in columns else 0}'  # 2 is "Strict"
+    found = database.execute(f'SELECT DISTINCT {cookie} FROM {table}').fetchall()
+    chosen = {tuple(chosen) for chosen in json.loads(ask_program('FETCHORA_COOKIES', found))}
+    database.create_function('is_chosen', 2, lambda *cookie: cookie in chosen)
+    with database:
+        database.execute(f'DELETE FROM {table} WHERE NOT is_chosen({cookie})')
+
+
 def open_whole_copy(database, folder):
     copy = copy_whole(database, folder)
     with contextlib.closing(sqlite3.connect(copy)) as joined:
+        drop_others(joined, 'moz_cookies', 'host')
+        drop_others(joined, 'cookies', 'host_key')
         joined.execute('PRAGMA wal_checkpoint')
     return open_copy(copy, folder)
 

@@ -142,7 +142,8 @@ TEST_F(EngineTest, APageThatRefusesGetsTheCookiesOfTheBrowser)
                    ? server.file(request)
                    : http_answer("403 Forbidden", "Content-Length: 0\r\n", {});
     };
-    repo.surroundings().ask_browser = [](const QString &browser, const QUrl &page, const auto &answer) {
+    repo.surroundings().ask_browser = [](const QString &browser, const QUrl &page, const auto &,
+                                         const auto &answer) {
         EXPECT_EQ(browser, u"chrome"_s);
         answer("# Netscape HTTP Cookie File\n" + page.host().toUtf8() + "\tFALSE\t/\tFALSE\t0\tid\t1\n");
     };

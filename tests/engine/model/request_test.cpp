@@ -322,6 +322,60 @@ TEST(SiteSecrets, LoginsAreForTheSitesThatTheyAreMeantFor)
     }
 }
 
+TEST(SiteSecrets, ALinkDoesNoMoreWithTheCookiesOfABrowserThanItDoesThere)
+{
+    constexpr auto browser = ECredentialType::ct_cookies_from_browser;
+    const auto members = u"https://www.members.test/films/7"_s;
+    const auto link = u"https://link.test/7"_s;
+    const auto bank = u"https://bank.test/act"_s;
+    const TFullRequest by_hand{.url = link, .credential = {.credential_type = browser}, .login_url = members};
+    const struct {
+        const char *what;
+        SiteSecrets secrets;
+        QString known; // to the settings
+        QString taken; // of each site, where the capital stands for its strict ones
+    } cases[] = {
+        {"a page that was typed", {.request = {.url = members}, .typed = members}, members, u"lmMb"_s},
+        {"that may have been copied by a script", {.request = {.url = members}}, members, u"lmb"_s},
+        {"a link there", {.request = {.url = link}, .typed = link, .led_to = {members}}, members, u"m"_s},
+        {"and elsewhere",
+         {.request = {.url = link}, .typed = link, .led_to = {members, bank}},
+         members,
+         u"m"_s},
+        {"any site", {.request = {.url = link}, .typed = link, .led_to = {bank}}, u"https://"_s, u"lLmb"_s},
+        {"given by hand for the page that has refused",
+         {.request = by_hand, .typed = link, .led_to = {bank}},
+         u"none"_s,
+         u"lLmMb"_s},
+        {"a title of a list that is known",
+         {.request = {.url = bank}, .list = {.url = members}, .typed = members},
+         members,
+         u"lmMb"_s},
+        {"a title that has moved since it was given them by hand",
+         {.request = {.url = bank, .credential = {.credential_type = browser}, .login_url = members},
+          .list = {.url = link},
+          .typed = link},
+         u"none"_s,
+         u"lLmMb"_s},
+        {"nothing known", {.request = {.url = members}, .typed = members}, u"none"_s, {}},
+    };
+    for (auto [what, secrets, known, taken] : cases) {
+        secrets.find_credential = [&](const QString &address) {
+            return address.startsWith(known) ? TCredential{.friendly_name = known, .credential_type = browser}
+                                             : TCredential();
+        };
+        const CookieRule rule = secrets.cookie_rule();
+        QString found;
+        for (const QString &domain : {u"link.test"_s, u".members.test"_s, u"bank.test"_s}) {
+            const QChar site = domain.at(domain.startsWith(u'.') ? 1 : 0);
+            found += rule(domain, false) ? QString(site) : QString();
+            found += rule(domain, true) ? QString(site.toUpper()) : QString();
+        }
+        EXPECT_EQ(found, taken) << what;
+        EXPECT_FALSE(rule(u"notmembers.test"_s, true)) << what;
+    }
+}
+
 TEST(SiteSecrets, ALoginByHttpReachesTheServerThatItIsFor)
 {
     const auto login = [](const QString &name) {
