@@ -91,7 +91,9 @@ def put_any_header(self, name, *values):
 
 
 def end_headers_with_secrets(self, *args, **kwargs):
-    self.asked = asked = server_of(self)
+    asked = server_of(self)
+    target = self._buffer[0].split()[1].decode()
+    self.page = asked + target if target.startswith('/') else target
     secrets = secrets_for(asked)
     if secrets['is_guarded']:
         if secrets['may_ask'] and not self.sock:
@@ -106,12 +108,19 @@ def end_headers_with_secrets(self, *args, **kwargs):
     end_headers(self, *args, **kwargs)
 
 
-def get_response_that_tells_of_basic(self, *args, **kwargs):
+is_led = False  # by a page's own address, which may be a short one for another
+
+
+def get_response_that_tells_who_refuses(self, *args, **kwargs):
     """Only where a server asks for it does a login go as HTTP itself has it; yt-dlp repeats the reason to us."""
+    global is_led
     response = get_response(self, *args, **kwargs)
-    if response.status == 401 and 'basic' in response.getheader('WWW-Authenticate', '').lower():
+    wants_basic = response.status == 401 and 'basic' in response.getheader('WWW-Authenticate', '').lower()
+    if wants_basic:
         response.reason = 'Basic authentication'
-        take_page(self.asked)
+    if wants_basic or (is_led and response.status in (401, 403)):
+        take_page(self.page)
+    is_led = is_led and 300 <= response.status < 400
     return response
 
 
@@ -163,11 +172,12 @@ last_read = None, ''  # the extractors' module, and the page whose login it may 
 
 
 def extract_with_login(self, url):
-    global last_read
+    global is_led, last_read
     if page := take_page(url):
         if not page['address']:
             raise ExtractorError('This address could be read in two ways, so nothing was asked for', expected=True)
         last_read = self.__module__, page['address'] if is_site_of(self, url, page) else ''
+        is_led = not last_read[1]  # else the site's own extractor may ask others first
     elif last_read[0] != self.__module__:  # an id, to which a page of another site has led
         last_read = self.__module__, ''
     login = secrets_for(last_read[1])['login']
@@ -199,7 +209,7 @@ def accepts_domain_as_browsers_do(self, cookie, request):
 
 http.cookiejar.DefaultCookiePolicy.return_ok_domain = accepts_domain_as_browsers_do
 http.client.HTTPConnection.endheaders = end_headers_with_secrets
-http.client.HTTPConnection.getresponse = get_response_that_tells_of_basic
+http.client.HTTPConnection.getresponse = get_response_that_tells_who_refuses
 http.client.HTTPConnection.putheader = put_any_header
 http.client.HTTPSConnection.connect = by_name(http.client.HTTPSConnection.connect)
 if urllib3 := sys.modules.get('urllib3.connection'):  # where yt-dlp has the module "requests"

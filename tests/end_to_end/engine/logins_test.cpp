@@ -112,28 +112,42 @@ TEST_F(Logins, OfAPlaylistServeItsTitlesWhichThenGoOnByThemselves)
 }
 
 // Its last cookies stand beside the database, which it keeps locked.
-TEST_F(Logins, JustMadeInAnOpenFirefoxCountAndItsProfileStaysAsItIs)
-{
-    const auto restore = qScopeGuard([home = qgetenv("HOME")] { qputenv("HOME", home); });
-    qputenv("HOME", QFile::encodeName(folder.path()));
-    const QString place = folder.filePath(u".var/app/org.mozilla.firefox/config/mozilla/firefox"_s);
-    const QDir profile(place + "/a b"_L1);
-    ASSERT_TRUE(profile.mkpath(u"."_s));
-    ASSERT_TRUE(TFile::WriteBytes(place + "/profiles.ini"_L1, "[Profile0]\nPath=a b\n"));
-    QProcess firefox;
-    firefox.setWorkingDirectory(profile.path());
-    firefox.start(u"python3"_s, {u"-c"_s, uR"(
+class FirefoxLogins : public Logins {
+protected:
+    ~FirefoxLogins() override { qputenv("HOME", users_home); }
+
+    // A cookie is "host name", and may have more than the columns of old.
+    void open_firefox(const QStringList &cookies, const QString &more_columns = {})
+    {
+        qputenv("HOME", QFile::encodeName(folder.path()));
+        ASSERT_TRUE(profile.mkpath(u"."_s));
+        ASSERT_TRUE(TFile::WriteBytes(profile.filePath(u"../profiles.ini"_s), "[Profile0]\nPath=a b\n"));
+        firefox.setWorkingDirectory(profile.path());
+        const QString program = uR"(
 import sqlite3, sys
 db = sqlite3.connect('cookies.sqlite', isolation_level=None)
 db.execute('PRAGMA locking_mode = EXCLUSIVE')
 db.execute('PRAGMA journal_mode = WAL')
-db.execute('CREATE TABLE moz_cookies (host, name, value, path, expiry, isSecure, originAttributes)')
+db.execute(f'CREATE TABLE moz_cookies (path, value, expiry, isSecure, originAttributes, host, name{sys.argv[1]})')
 db.execute('PRAGMA wal_checkpoint')
-db.execute('INSERT INTO moz_cookies VALUES ("127.0.0.1", "id", "1", "/", 4102444800, 0, "")')
+for cookie in sys.argv[2:]:
+    values = '/', '1', 4102444800, 0, '', *cookie.split()
+    db.execute(f'INSERT INTO moz_cookies VALUES ({", ".join("?" * len(values))})', values)
 print('open', flush=True)
 sys.stdin.read()
-)"_s});
-    ASSERT_TRUE(firefox.waitForReadyRead());
+)"_s;
+        firefox.start(u"python3"_s, QStringList{u"-c"_s, program, more_columns} + cookies);
+        ASSERT_TRUE(firefox.waitForReadyRead());
+    }
+
+    const QByteArray users_home = qgetenv("HOME");
+    const QDir profile{folder.filePath(u".var/app/org.mozilla.firefox/config/mozilla/firefox/a b"_s)};
+    QProcess firefox;
+};
+
+TEST_F(FirefoxLogins, JustMadeCountAndTheProfileStaysAsItIs)
+{
+    open_firefox({u"127.0.0.1 id"_s});
     const auto files = [&] {
         QByteArrayList contents;
         for (const QString &name : all_in(profile.path()))
@@ -152,6 +166,30 @@ sys.stdin.read()
     item.set_autostart(true);
     EXPECT_TRUE(reaches(item, yst_done)) << story(item);
     EXPECT_EQ(files(), before);
+}
+
+TEST_F(FirefoxLogins, FollowAShortLinkToTheSiteThatTheyAreForAndServeNoOther)
+{
+    open_firefox({u"127.0.0.1 id 1"_s, u"127.0.0.1 strict 2"_s, u"localhost id 1"_s},
+                 u", sameSite INTEGER"_s);
+    server.special["/clip.mp4"] = [this](const HttpRequest &request) {
+        return request.headers.value("cookie") == "id=1" ? server.file(request) : refusal("403 Forbidden");
+    };
+    server.special["/short"] = [this](const HttpRequest &request) {
+        EXPECT_EQ(request.headers.value("cookie"), "");
+        return http_answer("302 Found",
+                           "Location: " + address(u"clip.mp4"_s).toUtf8() + "\r\nContent-Length: 0\r\n", {});
+    };
+    credentials.add_credential({.friendly_name = u"members"_s,
+                                .match_string = u"127.0.0.1/clip"_s,
+                                .credential_type = ECredentialType::ct_cookies_from_browser,
+                                .cookies_browser = u"firefox"_s},
+                               true);
+    repo.set_credentials(credentials);
+    Tvideo_downloader &item =
+        *repo.create_downloader({.url = address(u"short"_s).replace("127.0.0.1"_L1, "localhost"_L1)}).item;
+    item.set_autostart(true);
+    EXPECT_TRUE(reaches(item, yst_done)) << story(item);
 }
 
 TEST_F(Logins, OfASiteReachNoPlayerThatItEmbedsAndThePlayerHasItsOwn)
