@@ -6,13 +6,12 @@
 
 #include <utility>
 
+using namespace std::chrono_literals;
+
 namespace {
 
-bool is_recent(const QElapsedTimer &change)
-{
-    constexpr qint64 time_to_see_it = 300; // ms
-    return change.isValid() && !change.hasExpired(time_to_see_it);
-}
+constexpr auto time_to_see_it = 300ms;
+constexpr auto pause_in_typing = 1s; // longer than between two letters
 
 // Not a menu or a tool tip, which nobody is surprised by.
 bool is_surprising(const QWidget &widget)
@@ -22,7 +21,8 @@ bool is_surprising(const QWidget &widget)
 
 } // namespace
 
-ClickGuard::ClickGuard(QCoreApplication &application)
+ClickGuard::ClickGuard(QCoreApplication &application, std::function<Clock::time_point()> now)
+    : now_(std::move(now))
 {
     application.installEventFilter(this);
 }
@@ -37,7 +37,7 @@ ClickGuard::Target ClickGuard::target() const
 void ClickGuard::look()
 {
     if (const Target now = target(); std::exchange(target_, now) != now)
-        change_.start();
+        change_ = now_();
 }
 
 bool ClickGuard::eventFilter(QObject *watched, QEvent *event)
@@ -49,7 +49,7 @@ bool ClickGuard::eventFilter(QObject *watched, QEvent *event)
     case QEvent::Show:
     case QEvent::Hide:
         if (is_surprising(*widget))
-            other_window_.start();
+            other_window_ = now_();
         return false;
     case QEvent::UpdateRequest: // something in it looks different now
         if (widget == window_)
@@ -60,7 +60,7 @@ bool ClickGuard::eventFilter(QObject *watched, QEvent *event)
         window_ = widget->window();
         place_ = widget->mapTo(window_, static_cast<QMouseEvent *>(event)->position().toPoint());
         if (const Target now = target(); std::exchange(target_, now).widget != now.widget) {
-            change_.invalidate(); // the user has gone there, and to what appears because of that
+            change_ = {}; // the user has gone there, and to what appears because of that
             QMetaObject::invokeMethod(
                 this, [this] { target_ = target(); }, Qt::QueuedConnection);
         }
@@ -85,6 +85,11 @@ bool ClickGuard::eventFilter(QObject *watched, QEvent *event)
     }
 }
 
+bool ClickGuard::is_recent(Clock::time_point change, std::chrono::milliseconds time) const
+{
+    return change != Clock::time_point() && now_() - change <= time;
+}
+
 bool ClickGuard::refuses(const QWidget &pressed, const QMouseEvent &press)
 {
     // A widget that has no use for a press leaves it to the one behind it.
@@ -92,9 +97,9 @@ bool ClickGuard::refuses(const QWidget &pressed, const QMouseEvent &press)
         return false;
     const bool is_other = std::exchange(pressed_, &pressed) != &pressed;
     look();
-    for (QElapsedTimer *change : {&change_, &other_window_})
-        if (is_recent(*change)) {
-            change->start(); // whoever goes on clicking hasn't looked yet
+    for (Clock::time_point *change : {&change_, &other_window_})
+        if (is_recent(*change, time_to_see_it)) {
+            *change = now_(); // whoever goes on clicking hasn't looked yet
             return true;
         }
     const auto *button = qobject_cast<const QAbstractButton *>(&pressed);
@@ -104,20 +109,19 @@ bool ClickGuard::refuses(const QWidget &pressed, const QMouseEvent &press)
 // A question may come while the user types, and the rest of the text is no answer to it.
 bool ClickGuard::refuses(const QWidget &asked, const QKeyEvent &press)
 {
-    constexpr qint64 pause = 1000; // ms, longer than between two letters
     const bool is_tab = press.key() == Qt::Key_Tab || press.key() == Qt::Key_Backtab;
     if (is_tab)
-        typing_.invalidate(); // so the user sees where the keys go
+        typing_ = {}; // so the user sees where the keys go
     if (is_tab || press.text().isEmpty())
         return false;
     const QWidget *window = asked.window();
     if (&asked != window && !qobject_cast<const QAbstractButton *>(&asked)) {
-        typing_.start();
+        typing_ = now_();
         typed_in_ = window;
     }
-    const bool is_typing = typing_.isValid() && !typing_.hasExpired(pause);
+    const bool is_typing = is_recent(typing_, pause_in_typing);
     if (typed_in_ == window || !is_surprising(*window) || !is_typing)
         return false;
-    typing_.start();
+    typing_ = now_();
     return true;
 }

@@ -62,11 +62,13 @@ protected:
 
 TEST_F(RunQueueTest, JobsStartInOrderButNoneWaitsForOneWhoseTimeHasNotCome)
 {
-    add(u"late"_s, 700ms);
+    const auto late = add(u"late"_s, 1h);
     const auto idle = add(u"idle"_s, 0ms, false);
     add(u"first"_s);
     add(u"second"_s);
     add(u"back again"_s)->go_first();
+    EXPECT_TRUE(ends_are({u"back again"_s, u"first"_s, u"second"_s}));
+    EXPECT_TRUE(late->start());
     EXPECT_TRUE(ends_are({u"back again"_s, u"first"_s, u"second"_s, u"late"_s}));
     EXPECT_TRUE(idle->schedule());
     EXPECT_TRUE(ends_are({u"back again"_s, u"first"_s, u"second"_s, u"late"_s, u"idle"_s}));

@@ -5,7 +5,6 @@
 #include "tests/core/wait_for.h"
 
 #include <QCoreApplication>
-#include <QElapsedTimer>
 #include <QJsonDocument>
 #include <QRandomGenerator>
 
@@ -179,10 +178,7 @@ TEST_F(SettingsFile, IsWrittenByItselfSomeTimeAfterAChange)
     const auto settings = new_settings(std::chrono::milliseconds(1));
     settings->commit_value(setting::gui_theme, u"dark"_s);
     EXPECT_FALSE(QFile::exists(file_));
-    QElapsedTimer waited;
-    waited.start();
-    while (!QFile::exists(file_) && waited.elapsed() < 10'000)
-        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    EXPECT_TRUE(wait_for([this] { return QFile::exists(file_); }));
     EXPECT_EQ(stored_keys(), (QStringList{u"gui_theme"_s, u"zem_settings"_s}));
 }
 

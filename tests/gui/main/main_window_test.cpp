@@ -16,6 +16,7 @@
 
 #include <gmock/gmock.h>
 
+using namespace std::chrono_literals;
 using testing::ElementsAre;
 
 namespace {
@@ -38,6 +39,7 @@ TEST_F(MainWindowTest, EveryWordThatIsDroppedIsAnAddress)
     QApplication::sendEvent(&window_, &enter);
     QDropEvent drop({}, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
     QApplication::sendEvent(&window_, &drop);
+    ASSERT_TRUE(wait_for([&] { return addresses().size() == 3; }));
     EXPECT_THAT(addresses(), ElementsAre(u"https://x.org/1"_s, u"https://x.org/2"_s, u"https://x.org/3"_s));
 }
 
@@ -103,7 +105,8 @@ TEST_F(MainWindowTest, AClickIsNotForWhatHasJustComeUnderThePointer)
     begin->hide();
     is_on->hide();
     window.show();
-    const ClickGuard guard(*qApp);
+    ClickGuard::Clock::time_point now(1h);
+    const ClickGuard guard(*qApp, [&] { return now; });
     QTest::mouseMove(window.windowHandle(), place);
     const auto click = [&] {
         clicks = 0;
@@ -125,9 +128,9 @@ TEST_F(MainWindowTest, AClickIsNotForWhatHasJustComeUnderThePointer)
         surprise();
         for (int more = 0; more < 3; ++more) {
             EXPECT_FALSE(click()) << &surprise - surprises;
-            QTest::qWait(120);
+            now += 120ms;
         }
-        QTest::qWait(300);
+        now += 300ms;
         EXPECT_TRUE(click()) << &surprise - surprises;
     }
 
@@ -140,7 +143,8 @@ TEST_F(MainWindowTest, AClickIsNotForWhatHasJustComeUnderThePointer)
 
 TEST_F(MainWindowTest, AQuestionThatComesWhileTheUserTypesIsNotAnsweredByTheRestOfTheText)
 {
-    const ClickGuard guard(*qApp);
+    ClickGuard::Clock::time_point now(1h);
+    const ClickGuard guard(*qApp, [&] { return now; });
     QDialog question;
     QLineEdit name(&question);
     QPushButton yes(&question);
@@ -150,11 +154,11 @@ TEST_F(MainWindowTest, AQuestionThatComesWhileTheUserTypesIsNotAnsweredByTheRest
     QTest::keyClicks(child<QLineEdit>(window_), u"example"_s);
     question.show();
     for (const Qt::Key key : {Qt::Key_A, Qt::Key_Space, Qt::Key_B, Qt::Key_Space}) {
-        QTest::qWait(500);
+        now += 500ms;
         QTest::keyClick(&yes, key);
     }
     EXPECT_EQ(answers, 0);
-    QTest::qWait(1100);
+    now += 1100ms;
     QTest::keyClick(&yes, Qt::Key_Space);
     EXPECT_EQ(answers, 1);
 

@@ -49,12 +49,13 @@ TEST_F(WindowsTest, TheProgramClosesOnceTheAnswerHasClosedTheWindowThatAsked)
     ASSERT_TRUE(wait_for([&] { return button<QToolButton>(main, u"Media information"_s); }));
     button<QToolButton>(main, u"Media information"_s)->click();
     child<HeaderEdit>(*window<TInfosForm>())->setPlainText(u"A: b"_s);
-    for (const QString &answer : {u"Cancel"_s, u"No"_s}) {
-        EXPECT_FALSE(main.close());
-        click(*window<TGeneralDialog>(), answer);
-        EXPECT_EQ(wait_for([&] { return !main.isVisible(); }, std::chrono::milliseconds(500)),
-                  answer == u"No"_s);
-    }
+    const auto closes = [&] { return !main.isVisible(); };
+    EXPECT_FALSE(main.close());
+    click(*window<TGeneralDialog>(), u"Cancel"_s);
+    EXPECT_FALSE(wait_for(closes, std::chrono::milliseconds(500)));
+    EXPECT_FALSE(main.close());
+    click(*window<TGeneralDialog>(), u"No"_s);
+    EXPECT_TRUE(wait_for(closes));
 }
 
 TEST_F(WindowsTest, ARowThatHoldsARecordingAsksBeforeItGoes)

@@ -25,6 +25,7 @@
 #include <gmock/gmock.h>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -171,17 +172,17 @@ TEST_F(DownloadListTest, AClickIsNotForTheRowThatHasJustTakenThePlace)
     ASSERT_TRUE(wait_for([&] { return shown_titles().size() == 4; }));
     const auto *remove = button<QToolButton>(list_, u"Remove from the list"_s);
     const QPoint place = remove->mapTo(&list_, remove->rect().center());
-    const ClickGuard guard(*qApp);
+    ClickGuard::Clock::time_point now(1h);
+    const ClickGuard guard(*qApp, [&] { return now; });
     QTest::mouseMove(list_.windowHandle(), place);
     const auto click = [&] { QTest::mouseClick(list_.windowHandle(), Qt::LeftButton, {}, place); };
-    QTest::qWait(400); // the rows have only just come
+    now += 400ms; // the rows have only just come
     click();
-    for (int more = 0; more < 2; ++more) {
-        QCoreApplication::processEvents();
+    ASSERT_TRUE(wait_for([&] { return qobject_cast<QToolButton *>(list_.childAt(place)); }));
+    for (int more = 0; more < 2; ++more)
         click();
-    }
     EXPECT_EQ(shown_titles(), (QStringList{u"1"_s, u"2"_s, u"3"_s}));
-    QTest::qWait(400);
+    now += 400ms;
     click();
     EXPECT_EQ(shown_titles().size(), 2);
 }
@@ -222,6 +223,7 @@ TEST_F(DownloadListTest, ADownloadMayGlowWhileTheListIsHidden)
     for (int number = 0; number < 60; ++number)
         add(record(QString::number(number)));
     add(record(u"last"_s)).glow(0xFFFFD700);
+    QCoreApplication::processEvents();
     list_.show();
     EXPECT_FALSE(shown_titles().isEmpty());
 }
