@@ -17,7 +17,7 @@ void MediaFetch::begin()
     name_recording(context_.record, now);
     context_.prepare(); // the user may have chosen while it waited
     progress_.start_run(now);
-    note_download_begun(progress_);
+    goes_on_ = note_download_begun(progress_);
     context_.prepare(); // without what is gone now
     context_.save();
 }

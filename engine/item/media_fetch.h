@@ -26,10 +26,14 @@ public:
 
 protected:
     void begin();
+    bool goes_on() const { return goes_on_; } // with what an earlier run has left
     // A recording goes on until someone or something ends it, and whatever it has by then is the download.
     FetchEnd judge_recording(EngineRunEnd end, const QString &path, bool has_run_out_of_room);
 
     ItemContext &context_;
     ItemRunner &runner_;
     TProgressBloc &progress_;
+
+private:
+    bool goes_on_ = false;
 };

@@ -32,7 +32,7 @@ RelayedFetch::RelayedFetch(ItemContext &context, ItemRunner &runner, RelayedStre
 
 EngineRun::Launch RelayedFetch::launch()
 {
-    discard_work_files(progress_); // ffmpeg can't go on with anything
+    progress_.work_files.forget(); // ffmpeg can't go on with anything
     begin();
     if (!relay_.listen()) {
         context_.log().AddLog(LK_ERROR, u"There is no local port for ffmpeg."_s);

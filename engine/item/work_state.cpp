@@ -114,11 +114,13 @@ QList<DeliveredFile> films_for(const ItemRecord &record)
     return films;
 }
 
-void delete_media(const QStringList &files)
+// Gives those that are left.
+QStringList delete_media(QStringList files)
 {
+    files.removeIf([](const QString &file) { return TFile::Delete(file, 0) || !QFileInfo::exists(file); });
     for (const QString &file : files)
-        if (!TFile::Delete(file, 0) && QFileInfo::exists(file))
-            log_event(LK_WARNING, u"Can't delete \"%s\"."_s, file);
+        log_event(LK_WARNING, u"Can't delete \"%s\"."_s, file);
+    return files;
 }
 
 } // namespace
@@ -232,11 +234,13 @@ bool discard_work_files(TProgressBloc &progress)
     return !files.isEmpty();
 }
 
-void note_download_begun(TProgressBloc &progress)
+bool note_download_begun(TProgressBloc &progress)
 {
+    QStringList files = list_temp_file(progress);
     if (!progress.work_files.has_part_of(progress.stream_ids()) || progress.live_stream)
-        discard_work_files(progress);
+        files = delete_media(files);
     progress.work_files.begin(progress.stream_ids(), progress.live_stream);
+    return !files.isEmpty();
 }
 
 bool is_recorded(const QString &path)

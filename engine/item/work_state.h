@@ -43,7 +43,8 @@ QString sound_apart(const TProgressBloc &progress);
 bool discard_work_files(TProgressBloc &progress);
 
 // A run begins. It goes on with what an unfinished one for the same streams has left, and with nothing else.
-void note_download_begun(TProgressBloc &progress);
+// False where there is nothing.
+bool note_download_begun(TProgressBloc &progress);
 // Whether this file of a recording holds more than its head.
 bool is_recorded(const QString &path);
 // The path in the working folder of a file that an outside program has named; empty where it isn't the

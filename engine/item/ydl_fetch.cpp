@@ -63,7 +63,7 @@ EngineRun::Launch YdlFetch::launch()
                               .limit_rate = context_.options.limit_rate,
                               .info_json = document ? document->path() : QString(),
                               .name_file = name_file_->path(),
-                              .goes_on = !progress_.live_stream && !list_temp_file(progress_).isEmpty()};
+                              .goes_on = !progress_.live_stream && goes_on()};
     const QStringList arguments = download_arguments(request->ydl, options, context_.record.information,
                                                      progress_, engines.abilities());
     const bool was_received =
@@ -112,7 +112,7 @@ bool YdlFetch::has_ffmpeg_said(bool (*is_meant)(QStringView message)) const
 EngineRun::Launch PageDownload::launch()
 {
     EngineRun::Launch launch = YdlFetch::launch();
-    if (forget_joined())
+    if (!goes_on() || forget_joined())
         return launch;
     context_.log().AddLog(LK_ERROR, u"Can't delete what the last run has joined."_s);
     return {};

@@ -1,8 +1,8 @@
 #include "engine/model/item_files.h"
 
+#include "core/files/directory.h"
 #include "core/files/file_content.h"
 
-#include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
 
@@ -45,11 +45,10 @@ qint64 kept_size(const TStreamState &stream)
     const QString of_stream = u".f%1.%2.part-Frag"_s.arg(stream.stream_id, stream.ext);
     const QString alone = u".%1.part-Frag"_s.arg(stream.ext);
     qint64 pieces = 0;
-    for (const QFileInfo &piece :
-         base.dir().entryInfoList({base.fileName() + ".*.part-Frag*"_L1}, QDir::Files, QDir::Unsorted)) {
-        const QString ending = piece.fileName().sliced(base.fileName().size());
+    for (const QString &piece : TDirectory::GetFiles(base.path(), base.fileName() + ".*.part-Frag*"_L1)) {
+        const QString ending = QFileInfo(piece).fileName().sliced(base.fileName().size());
         if (ending.startsWith(of_stream) || ending.startsWith(alone))
-            pieces += piece.size();
+            pieces += QFileInfo(piece).size();
     }
     return std::max(pieces, QFileInfo(download_file(stream)).size()); // which may be of some of them
 }
@@ -90,13 +89,13 @@ QStringList list_temp_file(const TProgressBloc &progress, bool include_workfile)
     if (progress.workfile_path.isEmpty())
         return {};
     const QFileInfo workfile(progress.workfile_path);
-    const QDir folder = workfile.dir();
     const QString id = workfile.completeBaseName();
-    QStringList files;
-    for (const QString &name :
-         folder.entryList({id + ".*"_L1, id + "_postprocess.*"_L1}, QDir::Files, QDir::Unsorted))
-        if (!name.contains(no_media) && (include_workfile || name != workfile.fileName()))
-            files += folder.filePath(name);
+    QStringList files = TDirectory::GetFiles(workfile.path(), id + "[._]*"_L1);
+    files.removeIf([&](const QString &path) {
+        const QString name = QFileInfo(path).fileName();
+        const bool is_media = name.startsWith(id + u'.') || name.startsWith(id + "_postprocess."_L1);
+        return !is_media || name.contains(no_media) || (!include_workfile && name == workfile.fileName());
+    });
     return files;
 }
 
