@@ -12,6 +12,8 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 
+#include <limits>
+
 using namespace Qt::StringLiterals;
 
 AddressField::AddressField(const std::function<bool(const QString &)> &add,
@@ -22,7 +24,8 @@ AddressField::AddressField(const std::function<bool(const QString &)> &add,
     edit_->setProperty("role", u"bare"_s);
     edit_->setPlaceholderText(translate(u"[Enter a media url]"_s));
     edit_->setAccessibleName(translate(u"Address of a page"_s));
-    edit_->setAcceptDrops(false); // the window adds what is dropped
+    edit_->setMaxLength(std::numeric_limits<int>::max()); // many addresses may be pasted at once
+    edit_->setAcceptDrops(false);                         // the window adds what is dropped
     edit_->installEventFilter(this);
     give_edit_menu(*edit_);
     setFocusProxy(edit_);
