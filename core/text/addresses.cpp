@@ -154,6 +154,7 @@ QStringList typed_urls(const QString &text)
             word = urls.first();
         is_sentence |= urls.isEmpty() ? !word.contains(other_source) : urls != QStringList{word};
     }
+    words.removeDuplicates();
     if (!is_sentence)
         return words;
     if (const QStringList urls = written_urls(text); !urls.isEmpty())

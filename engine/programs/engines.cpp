@@ -68,12 +68,16 @@ QString Engines::probe() const
 
 bool Engines::are_known() const
 {
-    return download_engine().available() ? !found_.handshake->has_changed() : !is_searching_;
+    if (!download_engine().available())
+        return !is_searching_;
+    const bool has_changed = found_.handshake->has_changed();
+    known_until_.setRemainingTime(has_changed ? 0s : 1s);
+    return !has_changed;
 }
 
 void Engines::when_known(const std::function<void()> &go_on)
 {
-    if (are_known())
+    if (!known_until_.hasExpired() || are_known())
         go_on();
     else
         find_engines(true, [go_on](bool) { go_on(); });

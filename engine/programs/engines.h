@@ -3,6 +3,8 @@
 #include "core/os/machine/binary.h"
 #include "engine/programs/handshake.h"
 
+#include <QDeadlineTimer>
+
 // The version of yt-dlp to name to whoever has none that can be used.
 inline const QString good_ydl_version = QStringLiteral("2026.12.12");
 
@@ -19,7 +21,8 @@ public:
     bool is_searching() const { return is_searching_; }
     // False while they are looked for the first time, and once somebody has changed yt-dlp since.
     bool are_known() const;
-    // At once, or after a search.
+    // At once, or after a search. As yt-dlp has some thousand files, and as many downloads may begin
+    // together, one look serves for a moment; whoever runs it looks again.
     void when_known(const std::function<void()> &go_on);
 
     const TBinary &download_engine() const { return *found_.download; }
@@ -46,6 +49,7 @@ private:
     std::shared_ptr<TRunApp> encoders_;
     int open_questions_ = 0;
     bool is_searching_ = false;
+    mutable QDeadlineTimer known_until_;
     bool log_ = false;
     QList<Found> waiting_;
 };

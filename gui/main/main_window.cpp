@@ -248,8 +248,7 @@ QToolButton *MainWindow::make_sort_button()
 bool MainWindow::add_addresses(const QString &text)
 {
     const QStringList addresses = typed_urls(text);
-    for (const QString &address : addresses)
-        downloads_.analyse_url(address);
+    downloads_.analyse_urls(addresses);
     return !addresses.isEmpty();
 }
 

@@ -38,8 +38,7 @@ Modes::Modes(TAppSettings &settings, TDownloadRepo &repo, NewDownloads &download
       downloads_(downloads),
       clipboard_(written_urls,
                  [&downloads](const QStringList &addresses) {
-                     for (const QString &address : addresses)
-                         downloads.analyse_url(address, request_origin_clipboard);
+                     downloads.analyse_urls(addresses, request_origin_clipboard);
                  }),
       buttons_(new QButtonGroup(this))
 {

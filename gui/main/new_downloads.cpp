@@ -3,6 +3,7 @@
 #include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
 #include "core/settings/fetchora_settings.h"
+#include "core/tasks/slices.h"
 #include "core/tasks/while_alive.h"
 #include "core/text/addresses.h"
 #include "core/text/html.h"
@@ -11,6 +12,8 @@
 #include "gui/controls/one_line.h"
 #include "gui/main/status_line.h"
 #include "gui/rows/download_list.h"
+
+#include <QCoreApplication>
 
 using namespace Qt::StringLiterals;
 
@@ -96,6 +99,10 @@ NewDownloads::NewDownloads(TAppSettings &settings, TDownloadRepo &repo, Tnotific
     connect(&repo, &TDownloadRepo::duplicate_found, this,
             [this](Tvideo_downloader *item) { add_again(*item); });
     connect(&radar_finds_, &RadarFinds::shown, this, &NewDownloads::show_found);
+    connect(qApp, &QCoreApplication::aboutToQuit, this, [this] { // the next start brings them back
+        for (const Address &address : std::exchange(waiting_, {}))
+            create({.url = address.url, .origin = address.origin});
+    });
 }
 
 TDownloadRepo::Added NewDownloads::create(const TFullRequest &request)
@@ -116,18 +123,39 @@ TDownloadRepo::Added NewDownloads::create(const TFullRequest &request)
     return added;
 }
 
-void NewDownloads::analyse_url(const QString &url, erequest_origin origin)
+Tvideo_downloader *NewDownloads::analyse_url(const QString &url, erequest_origin origin)
 {
     if (url.isEmpty())
-        return;
+        return nullptr;
     const auto [item, is_new] = create({.url = url, .origin = origin});
-    if (!is_new)
-        return add_again(*item);
+    if (!is_new) {
+        add_again(*item);
+        return item;
+    }
     doubt_end_of_address(*item);
     if (settings_.value(setting::prefer_playlist) == EPlaylistPolicy::ask && url_has_playlist_and_video(url))
         ask_playlist(*item);
     else
         start(*item);
+    return item;
+}
+
+void NewDownloads::analyse_urls(const QStringList &urls, erequest_origin origin)
+{
+    const bool are_others_added = !waiting_.isEmpty();
+    for (const QString &url : urls)
+        waiting_ += {url, origin};
+    if (are_others_added)
+        return;
+    run_in_slices(this, [this] {
+        if (waiting_.isEmpty())
+            return false;
+        const Address next = waiting_.takeFirst();
+        Tvideo_downloader *item = analyse_url(next.url, next.origin);
+        if (item && next.is_stopped)
+            item->stop_async();
+        return true;
+    });
 }
 
 // The sign at its end may come from a sentence or a chat. Then the site has no such page, and the address
@@ -153,21 +181,31 @@ void NewDownloads::doubt_end_of_address(Tvideo_downloader &item)
 void NewDownloads::stop_all()
 {
     radar_finds_.show_all(); // else Auto start would begin them when they get their rows
-    for (Tvideo_downloader *item : repo_.getlist())
-        item->stop_async();
+    for (Address &address : waiting_)
+        address.is_stopped = true;
+    for_all([](Tvideo_downloader *item) { item->stop_async(); });
 }
 
 void NewDownloads::resume_all()
 {
-    for (Tvideo_downloader *item : repo_.getlist()) {
+    for (Address &address : waiting_)
+        address.is_stopped = false;
+    for_all([](Tvideo_downloader *item) {
         if (item->has_arrived() || item->state() == yst_info_none)
-            continue;
+            return;
         item->go_on_now();
         if (item->is_playlist() && has_failed(*item))
             item->try_again();
         item->reset_error_state(true);
         item->set_autostart(true);
-    }
+    });
+}
+
+// Ends what was wanted of the whole list before.
+void NewDownloads::for_all(const std::function<void(Tvideo_downloader *item)> &action)
+{
+    for_all_ = std::make_unique<QObject>();
+    for_each_in_slices(for_all_.get(), repo_.getlist(), [action](Tvideo_downloader &item) { action(&item); });
 }
 
 void NewDownloads::add_prepared(std::unique_ptr<Tvideo_downloader> prepared)
@@ -271,7 +309,8 @@ void NewDownloads::apply_defaults(Tvideo_downloader &item) const
 void NewDownloads::give_row(Tvideo_downloader &item)
 {
     add_row(item);
-    list_.show_item(item);
+    if (waiting_.isEmpty()) // of many, the last one comes into sight
+        list_.show_item(item);
     tell_without_list(item);
     connect(&item, &Tvideo_downloader::OnYdlOperation, this, [this, &item] { tell_without_list(item); });
 }

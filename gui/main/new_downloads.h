@@ -13,7 +13,10 @@ public:
     NewDownloads(TAppSettings &settings, TDownloadRepo &repo, TnotificationService &questions,
                  DownloadList &list, StatusLine &status);
 
-    void analyse_url(const QString &url, erequest_origin origin = request_origin_user);
+    // Gives the download that is in the list now; null without an address.
+    Tvideo_downloader *analyse_url(const QString &url, erequest_origin origin = request_origin_user);
+    // In their order. The window goes on meanwhile, as they may be thousands.
+    void analyse_urls(const QStringList &urls, erequest_origin origin = request_origin_user);
     RadarFinds &radar_finds() { return radar_finds_; }
     // One that the user has prepared in detail.
     void add_prepared(std::unique_ptr<Tvideo_downloader> item);
@@ -24,6 +27,12 @@ public:
     void resume_all(); // what was stopped, now or before, and what has failed on its way
 
 private:
+    struct Address {
+        QString url;
+        erequest_origin origin;
+        bool is_stopped = false; // by the user, before its turn has come
+    };
+    void for_all(const std::function<void(Tvideo_downloader *item)> &action);
     TDownloadRepo::Added create(const TFullRequest &request);
     void add_row(Tvideo_downloader &item);
     void doubt_end_of_address(Tvideo_downloader &item);
@@ -45,4 +54,6 @@ private:
     StatusLine &status_;
     RadarFinds radar_finds_;
     int added_count_ = 0;
+    QList<Address> waiting_;
+    std::unique_ptr<QObject> for_all_; // the last wish that concerns the whole list, while it goes on
 };

@@ -73,7 +73,7 @@ DownloadList::DownloadList(const RowHost &host) : host_(host), empty_(new QLabel
     scroll_to_focus(*this);
     connect(verticalScrollBar(), &QScrollBar::valueChanged, this, &DownloadList::place_rows);
     place_soon_.setSingleShot(true);
-    place_soon_.callOnTimeout(this, &DownloadList::place_rows);
+    place_soon_.callOnTimeout(this, &DownloadList::show_news);
 }
 
 void DownloadList::add(Tvideo_downloader &item)
@@ -93,6 +93,9 @@ void DownloadList::remove(const Tvideo_downloader &item)
     DownloadRow *widget = row->widget;
     const qsizetype place = row - rows_.begin();
     rows_.erase(row);
+    glows_.remove(&item);
+    if (to_show_ == &item)
+        to_show_ = nullptr;
     place_soon_.start(0ms);
     if (!widget)
         return;
@@ -139,18 +142,30 @@ void DownloadList::refresh()
 
 void DownloadList::show_item(const Tvideo_downloader &item)
 {
+    to_show_ = &item;
+    place_soon_.start(0ms);
+}
+
+// Hundreds may have come together, or be asked for again.
+void DownloadList::show_news()
+{
     place_rows();
-    int top = 0;
-    for (auto row = rows_.begin(); row->item != &item; ++row)
-        top += row->height + gap;
-    ensureVisible(0, top + DownloadRow::line_height() / 2, 0, DownloadRow::line_height() / 2 + gap);
+    if (const Tvideo_downloader *item = std::exchange(to_show_, nullptr)) {
+        int top = 0;
+        for (auto row = rows_.begin(); row->item != item; ++row)
+            top += row->height + gap;
+        ensureVisible(0, top + DownloadRow::line_height() / 2, 0, DownloadRow::line_height() / 2 + gap);
+    }
+    const auto glows = std::exchange(glows_, {});
+    for (const Row &row : rows_)
+        if (row.widget && glows.contains(row.item))
+            row.widget->glow(glows.value(row.item));
 }
 
 void DownloadList::glow(const Tvideo_downloader &item, quint32 argb)
 {
+    glows_[&item] = argb == glow_error ? u"error"_s : u"warning"_s;
     show_item(item);
-    if (DownloadRow *row = find(item)->widget) // while the list is hidden there may be none
-        row->glow(argb == glow_error ? u"error"_s : u"warning"_s);
 }
 
 void DownloadList::sort(ListKey key, bool descending)

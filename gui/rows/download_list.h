@@ -4,6 +4,7 @@
 #include "gui/rows/row_views.h"
 
 #include <QCollator>
+#include <QHash>
 #include <QScrollArea>
 #include <QTimer>
 
@@ -17,8 +18,8 @@ class DownloadList : public QScrollArea {
 public:
     explicit DownloadList(const RowHost &host);
 
-    void add(Tvideo_downloader &item); // until the download is removed
-    void show_item(const Tvideo_downloader &item);
+    void add(Tvideo_downloader &item);             // until the download is removed
+    void show_item(const Tvideo_downloader &item); // once the new rows have their places
     // New ones take their place from then on.
     void sort(ListKey key, bool descending);
 
@@ -49,6 +50,7 @@ private:
     void glow(const Tvideo_downloader &item, quint32 argb);
     void sort_rows();
     void place_rows();
+    void show_news();
 
     const RowHost &host_;
     RowViews views_;
@@ -57,5 +59,7 @@ private:
     const QCollator collator_;
     bool is_sorted_ = true;
     QTimer place_soon_;
+    const Tvideo_downloader *to_show_ = nullptr;
+    QHash<const Tvideo_downloader *, QString> glows_; // to come, as states of the style sheet
     QLabel *const empty_;
 };

@@ -3,6 +3,7 @@
 
 #include <QStandardPaths>
 #include <QTemporaryDir>
+#include <QThreadPool>
 
 using namespace Qt::StringLiterals;
 
@@ -17,6 +18,7 @@ protected:
     }
     ~HandshakeTest() override
     {
+        QThreadPool::globalInstance()->waitForDone(); // one may still write the memory
         qputenv("HOME", home_);
         qputenv("PATH", path_);
     }
@@ -85,6 +87,7 @@ TEST_F(HandshakeTest, IsMadeAnewWhenYtDlpHasChangedAndOnlyThen)
             continue;
 
         write_engine("del yt_dlp.YoutubeDL.process_info");
+        EXPECT_FALSE(engines.are_known());
         QString next;
         engines.when_known([&] { next = engines.download_engine().fq_path(); });
         EXPECT_TRUE(wait_for([&] { return !next.isEmpty(); }));

@@ -4,9 +4,19 @@
 
 #include <QClipboard>
 #include <QLabel>
+#include <QLineEdit>
+#include <QTest>
 #include <QToolButton>
 
 namespace {
+
+QStringList addresses_of_films(int count)
+{
+    QStringList addresses;
+    for (int number = 0; number < count; ++number)
+        addresses += u"https://x.org/%1?%2"_s.arg(number).arg(QString(400, u'x'));
+    return addresses;
+}
 
 const auto both = u"https://x.org/watch?v=1&list=2"_s; // names a video and a playlist
 
@@ -105,6 +115,52 @@ TEST_F(MainWindowTest, AnAddressThatOnceHadAFilmKeepsItsRow)
     EXPECT_EQ(addresses(), QStringList{stored.progress.request.url});
 }
 
+TEST_F(MainWindowTest, AllThatIsPastedAtOnceArrivesInItsOrder)
+{
+    const QStringList pasted = addresses_of_films(100);
+    QGuiApplication::clipboard()->setText((pasted + pasted.first(1)).join(u'\n'));
+    QTest::keySequence(child<QLineEdit>(window_), QKeySequence::Paste);
+    button<QPushButton>(window_, u"Add"_s)->click();
+    EXPECT_TRUE(wait_for([&] { return addresses().size() == pasted.size(); }));
+    EXPECT_EQ(addresses(), pasted);
+}
+
+TEST_F(MainWindowTest, WhatIsStillOnItsWayIntoTheListAtTheEndIsKept)
+{
+    const QStringList pasted = addresses_of_films(100);
+    QTimer::singleShot(0, qApp, [&] {
+        window_.downloads().analyse_urls(pasted);
+        QCoreApplication::exit();
+    });
+    QCoreApplication::exec();
+    EXPECT_EQ(addresses(), pasted);
+    EXPECT_EQ(repo_.surroundings().storage.stored_ids().size(), pasted.size());
+}
+
+TEST_F(MainWindowTest, TheLastWishForTheWholeListCounts)
+{
+    const Home home(folder_.path());
+    install_engines();
+    bool has_engines = false;
+    engines_.find_engines(false, [&](bool found) { has_engines = found; });
+    ASSERT_TRUE(wait_for([&] { return has_engines; }));
+    repo_.surroundings().info_queue.set_blocked(true);
+    settings_.commit_value(setting::autostart_download, true);
+    const auto count = [&](eydl_state state) { return repo_.list_with_states({state}).size(); };
+    constexpr int films = 100;
+
+    window_.downloads().analyse_urls(addresses_of_films(films));
+    window_.downloads().stop_all(); // while they are added
+    EXPECT_TRUE(wait_for([&] { return count(yst_ready) == films; }));
+    window_.downloads().resume_all();
+    EXPECT_TRUE(wait_for([&] { return count(yst_info_queue) == films; }));
+    window_.downloads().stop_all();
+    window_.downloads().resume_all();
+    window_.downloads().stop_all();
+    EXPECT_TRUE(wait_for([&] { return count(yst_ready) == films; }));
+    EXPECT_FALSE(wait_for([&] { return count(yst_ready) < films; }, std::chrono::milliseconds(300)));
+}
+
 TEST_F(MainWindowTest, ResumeAllStartsWhatIsNotDone)
 {
     const auto add_to_list = [this](const ItemRecord &record) -> const Tvideo_downloader & {
@@ -150,7 +206,7 @@ TEST_F(MainWindowTest, ResumeAllStartsWhatIsNotDone)
     window_.downloads().stop_all();
     ASSERT_TRUE(wait_for([&] { return analysed.state() == yst_ready; }));
     window_.downloads().resume_all();
-    EXPECT_TRUE(waits());
+    EXPECT_TRUE(wait_for(waits));
     EXPECT_EQ(finished.state(), yst_done);
     EXPECT_EQ(moved.state(), yst_done);
     EXPECT_FALSE(wait_for([&] { return subtitled.state() != yst_done; }, std::chrono::milliseconds(300)));
