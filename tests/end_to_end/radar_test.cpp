@@ -204,6 +204,9 @@ protected:
         site_.start(u"python3"_s, {QStringLiteral(SITE_SCRIPT), certificate});
         ASSERT_TRUE(wait_for([&] { return site_.canReadLine(); }));
         const QString page = u"https://127.0.0.1:%1/page.html"_s.arg(site_.readLine().trimmed().toInt());
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        environment.insert(u"TMPDIR"_s, path(".")); // a killed browser leaves files there
+        browser_.setProcessEnvironment(environment);
         browser_.start(
             u"setsid"_s,
             u"chromium --headless --no-sandbox --disable-gpu --no-first-run --password-store=basic"_s.split(

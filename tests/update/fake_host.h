@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/files/directory.h"
 #include "tests/core/files/fixture.h"
 #include "update/bundle/update_host.h"
 
@@ -12,6 +13,8 @@ public:
         static const QTemporaryDir runtime_folder; // the program asks for it only once
         qputenv("XDG_RUNTIME_DIR", QFile::encodeName(runtime_folder.path()));
     }
+
+    ~FakeHost() override { TDirectory::DelTree(home.path()); } // Qt leaves names that are no text
 
     void programs(const std::function<void(const InstalledPrograms &)> &done) override { done(installed); }
     void find_programs_again(const std::function<void()> &done) override
