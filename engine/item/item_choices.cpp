@@ -10,6 +10,7 @@
 #include <QRegularExpression>
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 using namespace Qt::StringLiterals;
@@ -168,15 +169,18 @@ void choose_final_path(TProgressBloc &progress, const QString &path)
 void return_to_made_file(TProgressBloc &progress)
 {
     const QList<DeliveredFile> &files = progress.deliveries.delivered;
-    const auto made = std::ranges::find_if(
-        files, [&](const DeliveredFile &file) { return file.is_there() && is_as_chosen(file, progress); });
-    if (made != files.end())
-        choose_final_path(progress, made->path);
+    const auto last = std::find_if(files.rbegin(), files.rend(), [&](const DeliveredFile &file) {
+        return file.is_there() && is_as_chosen(file, progress);
+    });
+    if (last != files.rend())
+        choose_final_path(progress, last->path);
 }
 
 void choose_last_file(TProgressBloc &progress)
 {
-    const DeliveredFile file = progress.deliveries.delivered.last();
+    const QList<DeliveredFile> &files = progress.deliveries.delivered;
+    const auto last = std::find_if(files.rbegin(), files.rend(), std::mem_fn(&DeliveredFile::is_there));
+    const DeliveredFile file = last == files.rend() ? files.last() : *last;
     progress.user_format = file.streams;
     progress.subtitles_wanted = file.subtitles;
     progress.conversion = file.conversion;

@@ -43,4 +43,5 @@ using ItemRecordPtr = std::shared_ptr<ItemRecord>;
 struct PageDocument {
     Tydl_meta_information information = {};
     QList<ItemRecordPtr> titles = {};
+    bool is_of_other_film = false; // while that of the row has come
 };

@@ -176,12 +176,15 @@ Retry ItemRunner::take_failure(FailedRun run, const QString &host)
     const ItemRecord *read = record.has_information() ? &record : context_.playlist();
     run.was_served = run.has_part || (read && QUrl(read->progress.request.url).host() == host);
     run.has_rival = context_.surroundings.sites.has_others(host, place_);
-    const ECredentialType login = context_.credential().credential_type;
-    run.has_login = login == ECredentialType::ct_username_password;
+    const TCredential login = context_.credential();
+    run.has_login = login.credential_type == ECredentialType::ct_username_password;
     run.asks_for_file = is_media_extension(ending);
     // For what the program found by itself nobody is asked to log in.
-    run.has_browser = run.asks_page && login == ECredentialType::ct_cookies_from_browser &&
-                      record.progress.request.origin != request_origin_radar;
+    const TFullRequest &request = record.progress.request;
+    const bool are_new = // as they are for the site to which the page has led
+        uses_cookies(login) && !uses_cookies(context_.secrets().credential_for(request.url));
+    run.has_browser = run.asks_page && request.origin != request_origin_radar &&
+                      (are_new || login.credential_type == ECredentialType::ct_cookies_from_browser);
     run.is_on_page_of_list = record.is_on_page_of_list();
     run.is_listed = run.is_on_page_of_list || has_address_of_list(record);
     run.list_is_new = !tried.list_rest.hasExpired();

@@ -250,7 +250,8 @@ void pick_up_files(const ItemStorage &storage, ItemRecord &record, const QString
     record.state = next_step(yst_ready, ItemEvent::opened, facts).state;
     if (record.state == yst_done)
         progress.ydl_progress.status = u"finished"_s;
-    else if (progress.global_progress > 0 && progress.wish == Wish::rest) // as older versions left it
+    else if (progress.global_progress > 0 && progress.wish == Wish::rest &&
+             progress.deliveries.delivered.isEmpty()) // as older versions left it
         progress.wish = Wish::held;
 }
 
@@ -429,7 +430,8 @@ std::shared_ptr<PageDocument> ItemStorage::take_document(const ItemRecord &recor
     page->information.json_read(json);
     if (page->information.id.isEmpty())
         return nullptr;
-    if ((record.entry && page->information.is_playlist()) || keeps_film(record, page->information))
+    page->is_of_other_film = keeps_film(record, page->information);
+    if ((record.entry && page->information.is_playlist()) || page->is_of_other_film)
         return page;
     page->titles = read_titles(*this, record, page->information, titles_in_use);
     if (!titles_in_use.isEmpty()) { // the page itself doesn't tell which of them is which

@@ -81,9 +81,7 @@ ItemStep want_download(eydl_state state, const ItemFacts &facts)
     // What a recording has can't be had again, so it is delivered before the next.
     if (facts.has_recording)
         return want_finish(state, facts);
-    constexpr eydl_states after_a_failure{yst_access_error, yst_info_failed, yst_download_stopped,
-                                          yst_download_failed};
-    if (is_done(facts) && !facts.is_live && !facts.forced && !after_a_failure.contains(state))
+    if (is_done(facts) && !facts.is_live && !facts.forced)
         return {state, ask_redownload, ydsr_obstruction_error, false};
     if ((facts.has_workfile || facts.is_converted) && !facts.forced)
         return want_finish(state, facts);
@@ -370,6 +368,10 @@ Wish held(Wish wish)
 ItemStep next_step(eydl_state state, ItemEvent event, const ItemFacts &facts)
 {
     ItemStep step = step_after(state, event, facts);
+    // The file that was missed may have come back with its drive meanwhile.
+    const bool is_cut_off = event == ItemEvent::run_failed || event == ItemEvent::left_queue;
+    if (is_cut_off && !in_info(state) && facts.left == Left::nothing && !facts.is_live)
+        step = {yst_done};
     step.wish = wish_after(state, event, facts, step);
     return step;
 }

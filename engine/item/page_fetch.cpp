@@ -269,7 +269,7 @@ void PageFetch::take_page(const std::shared_ptr<PageDocument> &page)
         return refuse();
     if (context_.record.entry && page->information.is_playlist())
         return emit list_arrived(page->information);
-    if (keeps_film(context_.record, page->information))
+    if (page->is_of_other_film)
         return emit ended(
             context_.logged({ItemEvent::run_failed, ydsr_removed_content, shows_something_else}));
     const ObjectLog &log = context_.log();

@@ -476,7 +476,9 @@ void Tvideo_downloader::look_for_file(const std::function<void()> &done)
     if (record_.progress.deliveries.delivered.isEmpty())
         return done();
     delivery_.look_again([this, done] {
-        if (in_stable_state(state()))
+        const TProgressBloc &progress = record_.progress;
+        const bool wants_another = progress.live_stream || progress.deliveries.are_outdated;
+        if (in_stable_state(state()) && !wants_another && left() != Left::nothing)
             return_to_made_file(record_.progress);
         happen(ItemEvent::file_looked_for);
         done();
@@ -521,6 +523,8 @@ bool Tvideo_downloader::try_again()
     const bool was_under_way = state() == yst_postprocess_failed || stop_reason_ == ydsr_disk_full;
     const bool has_not_begun = in_info(state()) || state() == yst_access_error || state() == yst_engine_error;
     const bool restart = has_not_begun || was_under_way || goes_on || lacks_login();
+    // Whoever asks again for a page that shows another film by now wants that one.
+    record_.progress.deliveries.are_outdated |= in_info(state()) && stop_reason_ == ydsr_removed_content;
     const bool is_accepted = reset_error_state(restart, state() == yst_postprocess_failed);
     set_autostart(goes_on && !has_arrived());
     return is_accepted;

@@ -145,12 +145,11 @@ Left what_is_left(const ItemRecord &record)
     const DeliveredFile *made = made_file(progress);
     if (made && made->is_there())
         return Left::nothing;
-    const QList<DeliveredFile> films = films_for(record);
-    const bool has_film = std::ranges::any_of(films, &DeliveredFile::is_there);
-    const bool is_away = made || (!films.isEmpty() && !has_film);
-    if (is_away && progress.wish == Wish::rest)
+    const bool rests = progress.wish == Wish::rest; // else the user has missed the file, too
+    if (made && rests)
         return Left::away;
-    return has_film ? Left::other_file : Left::film;
+    const QList<DeliveredFile> films = rests ? films_for(record) : films_at_hand(record);
+    return films.isEmpty() ? Left::film : Left::other_file;
 }
 
 bool is_of_other_film(const ItemRecord &record, const Tydl_meta_information &page)
@@ -161,8 +160,9 @@ bool is_of_other_film(const ItemRecord &record, const Tydl_meta_information &pag
 
 bool keeps_film(const ItemRecord &record, const Tydl_meta_information &page)
 {
-    const bool is_there = !obtain_temp(record.progress).isEmpty() || what_is_left(record) == Left::other_file;
-    return is_there && is_of_other_film(record, page);
+    const Deliveries &deliveries = record.progress.deliveries;
+    const bool has_come = !deliveries.delivered.isEmpty() || !obtain_temp(record.progress).isEmpty();
+    return has_come && !deliveries.are_outdated && is_of_other_film(record, page);
 }
 
 QList<TSubtitleFile> subtitles_to_embed(const TProgressBloc &progress)

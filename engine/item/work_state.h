@@ -2,12 +2,12 @@
 
 #include "engine/item/item_record.h"
 
-// What is still to be done for a download. The row's words and switch, "Resume all", a playlist and the sweep
-// all ask this, and none of them looks at flags of its own.
+// What is still to be done for a download. Whether it is "done" follows from this alone, and so do its row,
+// "Resume all", a playlist and the sweep.
 enum class Left : quint8 {
     nothing,
     away,       // its file has gone, or its drive: only the user knows whether it is to come once more
-    other_file, // which can be made of the film that is there
+    other_file, // to be made of a film that has arrived
     film        // to be fetched, or a recording to be delivered
 };
 Left what_is_left(const ItemRecord &record);
@@ -17,7 +17,8 @@ Left what_is_left(const QList<Left> &chosen_titles); // of a playlist
 
 // Whether the page shows another film than before. A title on its list's page was found there by what it is.
 bool is_of_other_film(const ItemRecord &record, const Tydl_meta_information &page);
-// Whether it does, while the film is there: then it was only asked for what that lacks, and is of no use.
+// Whether it does, while the film of the row has come: then that stays, and the page is of no use. Only who
+// wants the film fetched once more gets what is there now.
 bool keeps_film(const ItemRecord &record, const Tydl_meta_information &page);
 
 // The chosen subtitles that the final file can hold, fetched or not.

@@ -70,7 +70,7 @@ TCredential SiteSecrets::deciphered_credential_for(const QString &address) const
 }
 
 // A link does no more than in a browser: what a site has made "Strict" goes only to one that the user has
-// named. And it leads no cookies to sites that the settings don't mean.
+// named. And where it has led to the site that the settings mean, no other gets any.
 CookieRule SiteSecrets::cookie_rule() const
 {
     const auto read_site = [](const QString &page) {

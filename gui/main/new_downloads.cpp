@@ -183,14 +183,16 @@ void NewDownloads::stop_all()
     radar_finds_.show_all(); // else Auto start would begin them when they get their rows
     for (Address &address : waiting_)
         address.is_stopped = true;
-    for_all([](Tvideo_downloader *item) { item->stop_async(); });
+    QList<Tvideo_downloader *> items = repo_.getlist();
+    std::ranges::reverse(items); // those that wait would take the place of those that run
+    for_all(items, [](Tvideo_downloader *item) { item->stop_async(); });
 }
 
 void NewDownloads::resume_all()
 {
     for (Address &address : waiting_)
         address.is_stopped = false;
-    for_all([](Tvideo_downloader *item) {
+    for_all(repo_.getlist(), [](Tvideo_downloader *item) {
         if (item->has_arrived() || item->state() == yst_info_none)
             return;
         item->go_on_now();
@@ -202,10 +204,11 @@ void NewDownloads::resume_all()
 }
 
 // Ends what was wanted of the whole list before.
-void NewDownloads::for_all(const std::function<void(Tvideo_downloader *item)> &action)
+void NewDownloads::for_all(const QList<Tvideo_downloader *> &items,
+                           const std::function<void(Tvideo_downloader *item)> &action)
 {
     for_all_ = std::make_unique<QObject>();
-    for_each_in_slices(for_all_.get(), repo_.getlist(), [action](Tvideo_downloader &item) { action(&item); });
+    for_each_in_slices(for_all_.get(), items, [action](Tvideo_downloader &item) { action(&item); });
 }
 
 void NewDownloads::add_prepared(std::unique_ptr<Tvideo_downloader> prepared)

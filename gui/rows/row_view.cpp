@@ -509,7 +509,8 @@ RowFacts row_facts(const Tvideo_downloader &item)
     if (facts.is_playlist) {
         facts.title_count = item.entry_count();
         facts.wanted_count = item.wanted_count();
-        facts.finished_count = item.finished_count();
+        const auto has_file = [](const Tvideo_downloader *title) { return !title->arrived_path().isEmpty(); };
+        facts.has_file = std::ranges::any_of(item.list_children(), has_file);
         facts.failed_count = item.failed_count();
         if (facts.state == yst_downloading)
             facts.cut_off_count =
@@ -540,7 +541,7 @@ RowView row_view(const RowFacts &facts)
         .icon = kind_icon(facts),
         .percent = shown_percent(facts),
         .can_remove = is_stable || in_info(facts.state), // an analysis may hang
-        .has_file = facts.has_file || facts.state == yst_done || facts.finished_count > 0,
+        .has_file = facts.has_file || facts.state == yst_done,
     };
     if (in_error_state(facts.state)) {
         const ErrorText error = error_text(facts);

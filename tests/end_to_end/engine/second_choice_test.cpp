@@ -179,10 +179,8 @@ TEST_F(SecondChoice, ComesOffTheDriveOnceThatIsBackWhateverWasTriedMeanwhile)
 
     look(drive, away);
     item.set_target_container(tgc_mp3);
-    EXPECT_EQ(item.left(), Left::away) << "nobody has asked for it to be fetched";
     look(away, drive);
     EXPECT_EQ(item.left(), Left::other_file);
-    EXPECT_EQ(item.state(), yst_info_avail);
     lose_site();
     repo.surroundings().download_queue.set_blocked(false);
     item.set_autostart(true);

@@ -347,7 +347,7 @@ TEST(RowView, APlaylistCountsItsTitles)
     EXPECT_EQ(row_view(item).status, "2 new title(s) to choose from"_L1);
 
     item.state = yst_downloading;
-    item.finished_count = 1;
+    item.has_file = true;
     item.progress.ydl_progress.status = u"downloading"_s;
     item.progress.global_progress = 1.5;
     item.progress.global_total = 3;
