@@ -184,6 +184,26 @@ class SecretsTest(unittest.TestCase):
                 self.assertEqual(request.has_header('Cookie'), is_sent)
 
 
+class ChoiceTest(unittest.TestCase):
+    """What yt-dlp takes by itself is what a player would show."""
+
+    def setUp(self):
+        self.ydl = YoutubeDL({'quiet': True, 'no_warnings': True, 'simulate': True, 'format': 'bv*+ba/b'})
+        self.extractor = InfoExtractor(self.ydl)
+
+    def taken(self, formats):
+        page = {'id': 'film', 'title': 'Film', 'formats': formats, 'extractor': 'any', 'extractor_key': 'Any'}
+        return self.ydl.process_video_result(page, download=False)
+
+    def test_the_best_picture_of_a_page_that_names_heights_as_players_want_it(self):
+        for sizes in ('size="720"', 'size="360"'), ("size='360'", 'size=720'), ('res=720 size=720', 'label="360p"'):
+            page = ''.join(f'<source src="{number}.mp4" type="video/mp4" {size}>'
+                           for number, size in enumerate(sizes))
+            media = self.extractor._parse_html5_media_entries('https://site.com/', f'<video>{page}</video>', 'film')
+            with self.subTest(sizes=sizes):
+                self.assertEqual(self.taken(media[0]['formats'])['height'], 720)
+
+
 class HomeNetworkTest(unittest.TestCase):
     """Its servers get nothing, by whatever name or way they are reached."""
 
