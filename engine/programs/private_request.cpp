@@ -2,6 +2,7 @@
 
 #include "core/files/file_content.h"
 #include "core/files/replacement.h"
+#include "core/locale/international.h"
 #include "core/log/log.h"
 #include "core/net/origin.h"
 #include "core/os/ipc/runtime_path.h"
@@ -197,6 +198,8 @@ std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &
         !answer_plugin(result, u"FETCHORA_SECRETS"_s, std::bind_front(answer, secrets)) ||
         !answer_plugin(result, u"FETCHORA_REFERER"_s, answer_referer))
         return std::nullopt;
+    const TLocaleItem &user = get_international().user_default();
+    result.environment[u"FETCHORA_LANGUAGE"_s] = user.iso639_1_lang_code() + u' ' + user.iso639_2_lang_code();
 
     TCredential &credential = request.credential;
     const QString users_own = uses_cookies(credential) ? credential.cookies_file : QString();

@@ -21,8 +21,8 @@ fetch = YoutubeDL.dl
 join_files = FFmpegPostProcessor.concat_files
 rewrite = FFmpegPostProcessor.run_ffmpeg
 
-default_sound = re.compile(
-    r'(?m)^#EXT-X-MEDIA:(?=.*\bTYPE=AUDIO\b)(?=.*\bDEFAULT=YES\b).*\bNAME="([^"]*)"')
+users_language = os.environ.get('FETCHORA_LANGUAGE', '').split()  # in two and three letters
+sound_line = re.compile(r'(?m)^#EXT-X-MEDIA:(?=.*\bTYPE=AUDIO\b).*')
 own_sound = re.compile(r'(?m)^#EXT-X-MEDIA:(?=.*\bTYPE=AUDIO\b)(?!.*\bURI=).*\n')  # the picture's stream has it
 quality_note = re.compile(r', (low|high)$')  # which yt-dlp adds to a name where there are several groups
 of_other_sound = -10  # as yt-dlp has it
@@ -36,10 +36,18 @@ other_names = {'avc3': 'avc1', 'hev1': 'hvc1', 'vp09': 'vp9'}  # of the same cod
 thumbnails = True, True  # as a kind: neither a picture nor a sound
 
 
+def first_heard(languages):
+    """The place of the one that players begin with where none is the main one: the user's, or else the first."""
+    return next((place for place, language in enumerate(languages)
+                 if re.split('[-_]', (language or '').lower())[0] in users_language), 0)
+
+
 def read_playlist(self, m3u8_doc, *args, **kwargs):
-    names = default_sound.findall(m3u8_doc)
-    if not names:
+    told = [parse_m3u8_attributes(line.strip()) for line in sound_line.findall(m3u8_doc)]
+    if not told:
         return parse_playlist(self, m3u8_doc, *args, **kwargs)
+    first = told[first_heard([sound.get('LANGUAGE') for sound in told])]
+    names = [sound.get('NAME') for sound in told if sound.get('DEFAULT') == 'YES'] or [first.get('NAME')]
     own = own_sound.findall(m3u8_doc)
     rest = own_sound.sub('', m3u8_doc)
     formats, subtitles = parse_playlist(self, rest, *args, **kwargs)
@@ -247,6 +255,15 @@ def is_of_film(period, main, changes):
     return period['looks'] == main['looks']
 
 
+def begin_with_one_language(formats):
+    sounds = [track for track in formats if track.get('vcodec') == 'none' and not track.get('language_preference')]
+    languages = [track.get('language') for track in sounds]
+    for track in sounds:
+        if track.get('language') != languages[first_heard(languages)]:
+            track['language_preference'] = of_other_sound
+    return formats
+
+
 def join_periods(self, periods):
     periods = [period for period in periods if period['formats']]
     if not periods:
@@ -256,7 +273,7 @@ def join_periods(self, periods):
     main = find_main(periods)
     if main['is_live']:
         film = [period for period in periods if period['looks'] == main['looks']]
-        return film[-1]['formats'], join_subtitles(film)
+        return begin_with_one_language(film[-1]['formats']), join_subtitles(film)
     film, tracks = [], [[track] for track in main['formats']]
     for period in periods:
         changes, longer = go_on(tracks, period)
@@ -264,7 +281,8 @@ def join_periods(self, periods):
             film.append(period)
             tracks = longer
     lengths = [period['length'] for period in film]
-    return [join_tracks(lengths, *parts) for parts in tracks], join_subtitles(film)
+    formats = [join_tracks(lengths, *parts) for parts in tracks]
+    return begin_with_one_language(formats), join_subtitles(film)
 
 
 def fetch_periods(self, name, info, *args, **kwargs):

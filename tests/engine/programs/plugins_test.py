@@ -15,13 +15,14 @@ import sys
 import unittest
 import urllib.request
 from unittest import mock
+from xml.etree import ElementTree
 
 plugins = pathlib.Path(__file__).parents[3] / 'engine/programs/plugins'
 yt_dlp_library = pathlib.Path(shutil.which('yt-dlp')).resolve().parent.parent / 'lib'
 sys.path[:0] = str(yt_dlp_library), str(plugins.parent)
 sys.dont_write_bytecode = True
 
-from plugins import site_secrets  # noqa: E402
+from plugins import manifests, site_secrets  # noqa: E402
 from yt_dlp.extractor.common import InfoExtractor  # noqa: E402
 from yt_dlp.YoutubeDL import YoutubeDL  # noqa: E402
 
@@ -202,6 +203,36 @@ class ChoiceTest(unittest.TestCase):
             media = self.extractor._parse_html5_media_entries('https://site.com/', f'<video>{page}</video>', 'film')
             with self.subTest(sizes=sizes):
                 self.assertEqual(self.taken(media[0]['formats'])['height'], 720)
+
+    def test_of_several_languages_without_a_main_one_the_users_or_else_the_first(self):
+        def from_playlist(*languages):
+            sounds = ''.join(f'#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID="a",NAME="{language}",LANGUAGE="{language}",'
+                             f'URI="{language}.m3u8"\n' for language in languages)
+            return self.extractor._parse_m3u8_formats_and_subtitles(
+                f'#EXTM3U\n{sounds}#EXT-X-STREAM-INF:BANDWIDTH=900000,CODECS="avc1.42c01e,mp4a.40.2",AUDIO="a"\n'
+                'film.m3u8\n', 'https://site.com/film.m3u8')[0]
+
+        def from_manifest(*languages):
+            tracks = ''.join(f'<AdaptationSet mimeType="{kind}/mp4" lang="{language}"><Representation id="{language}"'
+                             f' codecs="{codec}" bandwidth="{rate}"><BaseURL>{language}.mp4</BaseURL>'
+                             '</Representation></AdaptationSet>'
+                             for rate, (kind, language, codec) in enumerate(
+                                 [('video', 'und', 'avc1.42c01e'),
+                                  *(('audio', language, 'mp4a.40.2') for language in languages)], 64000))
+            return self.extractor._parse_mpd_formats_and_subtitles(
+                ElementTree.fromstring('<MPD xmlns="urn:mpeg:dash:schema:mpd:2011" type="static" '
+                                       f'mediaPresentationDuration="PT6S"><Period>{tracks}</Period></MPD>'),
+                mpd_base_url='https://site.com', mpd_url='https://site.com/film.mpd')[0]
+
+        for read in from_playlist, from_manifest:
+            for user, languages, heard in (
+                ('en eng', ('de', 'ar', 'fr'), 'de'),
+                ('en eng', ('fr', 'de', 'en-GB', 'en'), 'en-GB'),
+                ('fr fra', ('de', 'fra', 'it'), 'fra'),
+            ):
+                with self.subTest(read=read.__name__, languages=languages), \
+                        mock.patch.object(manifests, 'users_language', user.split()):
+                    self.assertEqual(self.taken(read(*languages))['requested_formats'][1]['language'], heard)
 
 
 class HomeNetworkTest(unittest.TestCase):
