@@ -82,6 +82,7 @@ ItemRecord record_of_address(const ItemContext &context, const QString &url)
     TFullRequest request = chosen.request;
     request.move_to(url);
     request.playlist_index = 0;
+    request.named_subtitles.clear();
     request.playlist.clear();
     ItemRecord record = std::move(*context.storage.open(request, context.surroundings.is_in_use));
     if (!record.has_information()) {

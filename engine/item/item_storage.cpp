@@ -231,6 +231,20 @@ void measure_progress(TProgressBloc &progress)
     }
 }
 
+// What a stream lacks itself, its page may name.
+void add_subtitles(QJsonObject &json, const TFullRequest &request)
+{
+    QJsonObject subtitles = json["subtitles"_L1].toObject();
+    for (const QString &named : request.named_subtitles) {
+        const QString language = named.section(u' ', 0, -2);
+        const QString address = named.section(u' ', -1);
+        if (!subtitles.contains(language))
+            subtitles[language] = QJsonArray{QJsonObject{{u"url"_s, address}, {u"ext"_s, u"vtt"_s}}};
+    }
+    if (!subtitles.isEmpty())
+        json["subtitles"_L1] = subtitles;
+}
+
 // What the last run of the program has left of it, however that ended.
 void pick_up_files(const ItemStorage &storage, ItemRecord &record, const QString &playlist_title)
 {
@@ -421,6 +435,7 @@ std::shared_ptr<PageDocument> ItemStorage::take_document(const ItemRecord &recor
     QJsonObject json = QJsonDocument::fromJson(text).object();
     remove_secrets(json);
     choose_title(json, request);
+    add_subtitles(json, request);
     json["creation_timestamp"_L1] = QDateTime::currentSecsSinceEpoch();
     json["is_incomplete"_L1] = is_incomplete;
     // A feed tells it, and its files mostly don't.

@@ -207,6 +207,8 @@ void StoredItem::take_fresh_request(const TFullRequest &value)
     if (std::exchange(request.headers, value.headers) != value.headers)
         request.sent_elsewhere.clear(); // those were others
     request.received = value.received;
+    if (!value.named_subtitles.isEmpty()) // else nobody has seen its page
+        request.named_subtitles = value.named_subtitles;
     request.playlist = value.playlist;
     request.is_from_home = value.is_from_home;
     request.leads_home = value.leads_home;

@@ -24,7 +24,8 @@ struct TFullRequest {
     int playlist_index = 0; // above 0 for one of several media on its page; others may stand there by now
     // What the browser got there, where radar has found it: marks by which it is known under other addresses.
     QList<quint64> received = {};
-    QString title = {}; // of the page that plays it, where radar knows that
+    QString title = {};               // of the page that plays it, where radar knows that
+    QStringList named_subtitles = {}; // by that page, beside the film: "de https://site.com/de.vtt"
     // What stands at the address, where no site gives it: the browser got the playlist within something else.
     QString playlist = {};
     bool is_from_home = false; // radar has found it on a server of the home network, whatever its name
@@ -42,8 +43,8 @@ struct TFullRequest {
 };
 // What is stored as it stands.
 BOOST_DESCRIBE_STRUCT(TFullRequest, (),
-                      (sent_elsewhere, login_url, origin, playlist_index, received, playlist, is_from_home,
-                       leads_home))
+                      (sent_elsewhere, login_url, origin, playlist_index, received, named_subtitles, playlist,
+                       is_from_home, leads_home))
 
 // Such an address reaches no command line, and no file in the clear. One that radar has overheard may hold a
 // token anywhere.
