@@ -7,6 +7,7 @@
 #include "core/paths/path_parts.h"
 #include "engine/item/item_choices.h"
 #include "engine/item/item_moves.h"
+#include "engine/item/item_names.h"
 #include "engine/item/title_records.h"
 #include "engine/item/work_state.h"
 #include "engine/model/format_selection.h"
@@ -730,6 +731,15 @@ void Tvideo_downloader::take_name(const QString &value)
             choices.final_fqpath = path_with_name(choices.final_fqpath, value);
         return true;
     });
+}
+
+void Tvideo_downloader::take_title(const QString &title)
+{
+    TProgressBloc &progress = record_.progress;
+    if (!record_.has_information())
+        progress.request.title = title;
+    else if (progress.final_name == name_from_page(metainfo()) && !progress.delivered_file())
+        take_name(title);
 }
 
 void Tvideo_downloader::set_target_folder(const QString &value)

@@ -105,4 +105,24 @@ TEST_F(Extras, AutomaticSubtitlesComeWherePeopleHaveMadeNone)
     }
 }
 
+// Its stream has neither, and the title was not known when that was found.
+TEST_F(Extras, AFilmOfRadarsHasTheSubtitlesAndTheTitleOfItsPage)
+{
+    const QString french = u"fr "_s + address(u"fr.vtt"_s);
+    Tvideo_downloader &item = *repo.create_downloader({.url = address(u"clip.m3u8"_s),
+                                                       .origin = request_origin_radar,
+                                                       .title = u"site.com - clip"_s,
+                                                       .named_subtitles = {french}})
+                                   .item;
+    item.start_get_infos();
+    ASSERT_TRUE(reaches(item, yst_info_avail));
+    item.take_title(u"Tide"_s);
+    item.set_subtitle_languages(u"fr"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done)) << story(item);
+    item.take_title(u"Ebb"_s);
+    EXPECT_EQ(item.final_path(), target(u"Tide.mp4"_s));
+    EXPECT_EQ(lines_of(target(u"Tide.mp4"_s)), u"00:00:00,000 --> 00:00:02,000 Bonjour"_s);
+}
+
 } // namespace

@@ -222,6 +222,21 @@ TEST_F(Finds, SongsOfOnePageAreToldApart)
     EXPECT_EQ(titles, (QStringList{u"Album"_s, u"Album - 2"_s}));
 }
 
+// Which tells nothing of a page that was open before radar was.
+TEST_F(Finds, ARowTakesTheTitleOfItsPageOnceThatIsOpenedAnew)
+{
+    const auto play = [this](const QString &title) {
+        finds_.take({.url = u"https://cdn.org/hlsfmp4/master.m3u8"_s,
+                     .headers = {{u"Referer"_s, u"https://www.x.org/"_s}},
+                     .context = {.title = title}});
+        return repo_.getlist().first()->request().title;
+    };
+    EXPECT_EQ(play(u"www.x.org - hlsfmp4"_s), u"www.x.org - hlsfmp4"_s);
+    EXPECT_EQ(play(u"Waves"_s), u"Waves"_s);
+    EXPECT_EQ(play(u"(1) Waves"_s), u"Waves"_s) << "it has one";
+    EXPECT_EQ(rows_.size(), 1);
+}
+
 TEST_F(Finds, FilmsThatACookieChoosesHaveARowEach)
 {
     for (const quint64 film : {1, 2, 1})
