@@ -206,8 +206,10 @@ void DownloadRow::show_texts(RowView view)
     error_->setVisible(view.is_error);
     if (view.is_error) {
         error_->setText(view.status);
-        const QString whole = view.status + u'\n' + without_secrets(item_.error());
-        error_->setToolTip(Qt::convertFromPlainText(whole.trimmed(), Qt::WhiteSpaceNormal));
+        QStringList whole{view.status, view.advice, without_secrets(item_.error())};
+        whole.removeAll(QString());
+        error_->setToolTip(Qt::convertFromPlainText(whole.join(u'\n'), Qt::WhiteSpaceNormal));
+        error_->setStatusTip(view.advice);
     }
     if (view.is_error || (choices_ && below_->isEmpty()))
         view.status.clear();

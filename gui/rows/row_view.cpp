@@ -200,6 +200,17 @@ ErrorText error_text(const RowFacts &facts)
     return error;
 }
 
+// Most players get their film by a script, which the browser alone runs.
+QString advice_text(const RowFacts &facts)
+{
+    const bool is_unread = facts.state == yst_info_none ||
+                           (facts.state == yst_info_failed && (facts.stop_reason == ydsr_unsupported ||
+                                                               facts.stop_reason == ydsr_no_av_content));
+    if (!is_unread || facts.progress.request.origin == request_origin_radar)
+        return {};
+    return translate(u"If it plays in your browser: switch to Radar, and play it there."_s);
+}
+
 // A stream that has not begun: the site says when it will.
 QString announcement(const RowFacts &facts)
 {
@@ -549,6 +560,7 @@ RowView row_view(const RowFacts &facts)
         view.status = when.isEmpty() ? translate_fmt(error.text.toString(), {refusing_host(facts)}) : when;
         view.is_error = true;
         view.help = error.help;
+        view.advice = advice_text(facts);
         view.can_choose = // with a file there is a way back
             facts.has_file ||
             (facts.state == yst_postprocess_failed && facts.stop_reason == ydsr_no_av_content) ||

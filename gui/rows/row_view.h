@@ -74,6 +74,7 @@ struct RowView {
 
     bool is_error = false;
     WaysOut help = {};
+    QString advice = {};     // what else may help
     bool is_warning = false; // the status tells what the user should know
     bool is_done = false;    // its file is there, as it is chosen now
     bool awaits_start = false;

@@ -193,6 +193,15 @@ TEST(RowView, AnErrorOffersItsWayOut)
     }
 }
 
+TEST(RowView, APageThatNobodyCanReadMayPlayInTheBrowser)
+{
+    RowFacts item = facts(yst_info_failed, ydsr_unsupported);
+    EXPECT_TRUE(row_view(item).advice.contains("Radar"_L1));
+    item.progress.request.origin = request_origin_radar;
+    EXPECT_EQ(row_view(item).advice, QString()) << "that has tried it";
+    EXPECT_EQ(row_view(facts(yst_info_failed, ydsr_net_error)).advice, QString());
+}
+
 TEST(RowView, ALoginThatWasRefusedSaysSo)
 {
     RowFacts item = facts(yst_info_failed, ydsr_auth_error);
