@@ -305,7 +305,7 @@ void Tframe_credential_edit::start_item_editor(const Tvideo_downloader &item)
         !server             ? QString()
         : item.may_log_in() ? translate_fmt(u"The login is for %s"_s, {server->address()})
                             : translate_fmt(u"%s gets no password, as others could read it on the way. Paste "
-                                            u"its own address to log in there."_s,
+                                            u"its own address in Manual mode to log in there."_s,
                                             {server->address()});
     meant_for_->tell(item.may_log_in() ? Severity::good : Severity::warning, text);
 }

@@ -187,8 +187,8 @@ ErrorText error_text(const RowFacts &facts)
         return {translatable(u"The site didn't accept this login."), {credentials, {retry}}};
     if (wants_login && !facts.may_log_in)
         return {
-            translatable(u"%s wants a login, but by http, where others can read it. Paste its own address "
-                         u"to log in there."),
+            translatable(u"%s wants a login, but by http, where others can read it. Paste its own address in "
+                         u"Manual mode to log in there."),
             {credentials, {retry}}};
     if (wants_login && refusing_host(facts) != QUrl(request.url).host())
         return {translatable(u"The page leads to %s, which wants a login of its own."),

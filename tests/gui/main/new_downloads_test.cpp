@@ -188,10 +188,10 @@ TEST_F(MainWindowTest, ResumeAllStartsWhatIsNotDone)
     done.progress.deliveries.delivered = {{.path = done.progress.final_fqpath, .length = 8, .size = 8}};
     done.progress.subtitles_wanted = u"en"_s; // which nobody has started yet
     done.progress.subtitles = {{.is_selected = true, .lang_code = u"en"_s, .extension = u"vtt"_s}};
-    const Tvideo_downloader &subtitled = add_to_list(done);
-    ASSERT_FALSE(subtitled.is_as_chosen());
-    done.id = done.information.id = u"new"_s;
     done.state = yst_info_avail;
+    const Tvideo_downloader &subtitled = add_to_list(done);
+    ASSERT_EQ(subtitled.left(), Left::other_file);
+    done.id = done.information.id = u"new"_s;
     done.progress = {};
     const Tvideo_downloader &never_started = add_to_list(done);
     done.id = done.information.id = u"queued"_s;
@@ -209,7 +209,7 @@ TEST_F(MainWindowTest, ResumeAllStartsWhatIsNotDone)
     EXPECT_TRUE(wait_for(waits));
     EXPECT_EQ(finished.state(), yst_done);
     EXPECT_EQ(moved.state(), yst_done);
-    EXPECT_FALSE(wait_for([&] { return subtitled.state() != yst_done; }, std::chrono::milliseconds(300)));
+    EXPECT_TRUE(wait_for([&] { return subtitled.in_postprocess_queue(); }));
     EXPECT_TRUE(never_started.autostart());
     EXPECT_TRUE(queued.autostart());
 }
