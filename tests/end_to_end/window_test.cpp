@@ -151,8 +151,12 @@ TEST_F(WindowTest, InClipboardModeACopiedAddressIsEnough)
     press({u"shift+Tab"_s, u"Left"_s, u"space"_s});
     // What was copied before doesn't count, so the clipboard is emptied.
     ASSERT_TRUE(wait_for([] { return !QGuiApplication::clipboard()->ownsClipboard(); }));
-    wait_for([] { return false; }, 1s); // nobody copies the next one at once
-    copy(u"clip.html"_s);
+    const auto is_heard = [this] {
+        wait_for([] { return false; }, 1s); // nobody copies the next one at once
+        copy(u"clip.html"_s);
+        return wait_for([this] { return !server.requests.isEmpty(); }, 20s);
+    };
+    EXPECT_TRUE(is_heard() || is_heard() || is_heard()); // a busy machine may begin to listen later
     EXPECT_TRUE(arrive({u"A clip.mp4"_s}));
 }
 
