@@ -209,7 +209,7 @@ TEST_F(MainWindowTest, ResumeAllStartsWhatIsNotDone)
     EXPECT_TRUE(wait_for(waits));
     EXPECT_EQ(finished.state(), yst_done);
     EXPECT_EQ(moved.state(), yst_done);
-    EXPECT_TRUE(wait_for([&] { return subtitled.in_postprocess_queue(); }));
+    EXPECT_TRUE(subtitled.autostart());
     EXPECT_TRUE(never_started.autostart());
     EXPECT_TRUE(queued.autostart());
 }

@@ -45,6 +45,7 @@ protected:
 
     qsizetype rows() const
     {
+        QCoreApplication::processEvents(); // new ones get their places together
         return std::ranges::count_if(window_.findChildren<QFrame *>(), [](const QFrame *frame) {
             return dynamic_cast<const DownloadRow *>(frame) && !frame->isHidden();
         });
