@@ -33,6 +33,13 @@ Tydl_meta_information without_missing_stream(const ItemRecord &record)
     return page;
 }
 
+// Perhaps with a number, as another row or file may have the same title.
+bool is_named_after(const QString &name, const QString &title)
+{
+    static const QRegularExpression number(uR"(^(\(\d+\))?$)"_s);
+    return name.startsWith(title) && name.sliced(title.size()).contains(number);
+}
+
 } // namespace
 
 bool choose_format_of_page(ItemContext &context, const Tydl_meta_information *earlier)
@@ -64,7 +71,7 @@ bool choose_format_of_page(ItemContext &context, const Tydl_meta_information *ea
 
 void forget_film(TProgressBloc &progress, const QString &name_from_page)
 {
-    if (progress.final_name == name_from_page) // else the user has typed it
+    if (is_named_after(progress.final_name, name_from_page)) // else the user has typed it
         progress.final_name.clear();
     progress.thumbnail_fqpath.clear();
     progress.deliveries.delivered.clear();
@@ -145,14 +152,12 @@ QString fetched_languages(const TProgressBloc &progress)
 
 void name_recording(ItemRecord &record, const QDateTime &now)
 {
-    // Another row of that title has made avoid_taken_path() add a number.
     static const QRegularExpression time(uR"( \d{4}-\d\d-\d\d \d\d[:：]\d\d([:：]\d\d)?(?=(\(\d+\))?$))"_s);
-    static const QRegularExpression number(uR"(^(\(\d+\))?$)"_s);
     TProgressBloc &progress = record.progress;
     const QString channel = title_name(record).remove(time);
     const QString row = QString(progress.final_name).remove(time);
     const bool is_next = !progress.deliveries.delivered.isEmpty();
-    const bool is_typed = !row.startsWith(channel) || !row.sliced(channel.size()).contains(number);
+    const bool is_typed = !is_named_after(row, channel);
     if (!progress.live_stream || (is_typed && !is_next)) // the name is for one recording
         return;
     const QString name = row + now.toString(u" yyyy-MM-dd hh:mm"_s);

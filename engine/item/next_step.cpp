@@ -54,6 +54,8 @@ ItemStep want_finish(eydl_state state, const ItemFacts &facts)
 {
     if (in_temporary_state(state))
         return {.state = state, .accepted = state == yst_finishing};
+    if (state == yst_done && facts.left == Left::nothing) // it is back, and needs no other place
+        return {state};
     if (facts.needs_conversion && !facts.is_converted && facts.has_workfile)
         return start_conversion();
     if (!facts.has_workfile && !facts.is_converted) {
@@ -61,6 +63,8 @@ ItemStep want_finish(eydl_state state, const ItemFacts &facts)
             return {yst_done};
         if (has_film(facts)) // which is wanted otherwise by now
             return start_conversion();
+        if (state == yst_info_avail) // so is this, but it has to be fetched
+            return start_download();
         return {yst_access_error, miss_workfile, ydsr_io_error, false};
     }
     return {yst_finishing, finish};

@@ -380,7 +380,7 @@ void Playlist::start()
     const Titles chosen = wanted();
     to_start_ = {chosen.begin(), chosen.end()};
     to_analyse_.clear();
-    run_in_slices(this, [this, are_some_to_come = is_to_come()] {
+    run_in_slices(this, [this, are_some_to_come = is_to_come(), are_missed = left() == Left::away] {
         if (to_start_.isEmpty()) {
             look_soon();
             return false;
@@ -388,7 +388,7 @@ void Playlist::start()
         const QPointer<Tvideo_downloader> title = to_start_.takeFirst();
         if (title && are_some_to_come && !title->is_to_come())
             title->stay_as_it_is();
-        else if (title && !title->has_arrived())
+        else if (title && (!title->has_arrived() || (are_missed && title->left() == Left::away)))
             start_title(*title);
         return true;
     });

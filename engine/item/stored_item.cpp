@@ -190,7 +190,8 @@ bool StoredItem::update_credentials(const TCredential &value, const QString &pag
         request.credential.friendly_name.clear();
         request.credential.match_string.clear();
         request.is_anonymous = !have_auth(value);
-        request.login_url = page;
+        if (is_for_any_host(value))
+            request.login_url = page;
     }
     context_.options.list_cookies.clear(); // of another session
     save();

@@ -481,7 +481,10 @@ void Tvideo_downloader::look_for_file(const std::function<void()> &done)
         const bool wants_another = progress.live_stream || progress.deliveries.are_outdated;
         if (in_stable_state(state()) && !wants_another && left() != Left::nothing)
             return_to_made_file(record_.progress);
+        const bool was_wanted = wish() != Wish::rest;
         happen(ItemEvent::file_looked_for);
+        if (was_wanted && has_arrived()) // what has come of it meanwhile is of no use
+            cleanup_workfiles();
         done();
     });
 }

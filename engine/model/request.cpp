@@ -53,8 +53,7 @@ bool TFullRequest::has_login() const
 
 bool TFullRequest::is_own_site(const QString &address) const
 {
-    const bool is_for_login_url = is_for_any_host(credential) && !login_url.isEmpty();
-    std::optional<Origin> own = origin_of(is_for_login_url ? login_url : url);
+    std::optional<Origin> own = origin_of(login_url.isEmpty() ? url : login_url);
     std::optional<Origin> asking = origin_of(address);
     for (std::optional<Origin> *server : {&own, &asking})
         if (*server && (*server)->host.startsWith("www."_L1))

@@ -76,20 +76,16 @@ CookieRule SiteSecrets::cookie_rule() const
     const auto read_site = [](const QString &page) {
         return QString::fromLatin1(QUrl::toAce(site_of(QUrl(page))));
     };
-    QStringList named{read_site(typed)};
-    for (const TFullRequest *own : {&request, &list})
-        if (own->has_own_credential())
-            named += read_site(own->login_url.isEmpty() ? own->url : own->login_url);
     QStringList known;
     for (const QString &page : led_to + QStringList{request.url})
         if (uses_cookies(credential_for(page)))
             known += read_site(page);
     const bool are_for_all = uses_cookies(credential_for(u"https://site.invalid/"_s));
-    return [=](const QString &domain, bool is_strict) {
+    return [=, own = read_site(typed)](const QString &domain, std::optional<bool> is_strict) {
         const auto has = [host = u'.' + domain](const QString &site) {
             return !site.isEmpty() && host.endsWith(u'.' + site);
         };
-        return (are_for_all || std::ranges::any_of(known, has)) &&
-               (!is_strict || std::ranges::any_of(named, has));
+        const bool may_follow = !is_strict.value_or(are_for_all);
+        return (are_for_all || std::ranges::any_of(known, has)) && (may_follow || has(own));
     };
 }

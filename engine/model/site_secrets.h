@@ -6,8 +6,8 @@
 #include <functional>
 
 // Whether a run takes the cookies of a host along, or with a dot before it also of those below. Of those that
-// their site has made "Strict", it may take fewer.
-using CookieRule = std::function<bool(const QString &domain, bool is_strict)>;
+// their site has made "Strict", it may take fewer; a cookies file doesn't tell which these are.
+using CookieRule = std::function<bool(const QString &domain, std::optional<bool> is_strict)>;
 
 // What a download knows that not everybody may learn. Whoever fetches something for it asks here, because a
 // secret goes where the browser sent it or the user meant it, and nowhere else.

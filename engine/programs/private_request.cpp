@@ -64,7 +64,7 @@ QByteArray cookies_in(const QString &file, const CookieRule &rule)
     QByteArrayList lines = TFile::ReadRawByteStringFile(file).value_or(QByteArray()).split('\n');
     lines.removeIf([&](const QByteArray &line) {
         const std::optional<TcookieRec> cookie = decode_netscape_line(QString::fromUtf8(line));
-        return cookie && !rule(cookie->domain, false); // it doesn't tell which are strict
+        return cookie && !rule(cookie->domain, {});
     });
     return lines.join('\n');
 }

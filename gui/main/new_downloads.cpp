@@ -183,16 +183,20 @@ void NewDownloads::stop_all()
     radar_finds_.show_all(); // else Auto start would begin them when they get their rows
     for (Address &address : waiting_)
         address.is_stopped = true;
-    QList<Tvideo_downloader *> items = repo_.getlist();
-    std::ranges::reverse(items); // those that wait would take the place of those that run
-    for_all(items, [](Tvideo_downloader *item) { item->stop_async(); });
+    for_all_.reset();
+    // Until all are stopped, none takes the place of another.
+    TRunQueue &queue = repo_.surroundings().download_queue;
+    queue.set_blocked(true);
+    const std::shared_ptr<TRunQueue> held(
+        &queue, [&repo = repo_](TRunQueue *others) { others->set_blocked(!repo.active()); });
+    for_all([held](Tvideo_downloader *item) { item->stop_async(); });
 }
 
 void NewDownloads::resume_all()
 {
     for (Address &address : waiting_)
         address.is_stopped = false;
-    for_all(repo_.getlist(), [](Tvideo_downloader *item) {
+    for_all([](Tvideo_downloader *item) {
         if (item->has_arrived() || item->state() == yst_info_none)
             return;
         item->go_on_now();
@@ -204,11 +208,10 @@ void NewDownloads::resume_all()
 }
 
 // Ends what was wanted of the whole list before.
-void NewDownloads::for_all(const QList<Tvideo_downloader *> &items,
-                           const std::function<void(Tvideo_downloader *item)> &action)
+void NewDownloads::for_all(const std::function<void(Tvideo_downloader *item)> &action)
 {
     for_all_ = std::make_unique<QObject>();
-    for_each_in_slices(for_all_.get(), items, [action](Tvideo_downloader &item) { action(&item); });
+    for_each_in_slices(for_all_.get(), repo_.getlist(), [action](Tvideo_downloader &item) { action(&item); });
 }
 
 void NewDownloads::add_prepared(std::unique_ptr<Tvideo_downloader> prepared)

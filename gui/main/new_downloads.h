@@ -32,8 +32,7 @@ private:
         erequest_origin origin;
         bool is_stopped = false; // by the user, before its turn has come
     };
-    void for_all(const QList<Tvideo_downloader *> &items,
-                 const std::function<void(Tvideo_downloader *item)> &action);
+    void for_all(const std::function<void(Tvideo_downloader *item)> &action);
     TDownloadRepo::Added create(const TFullRequest &request);
     void add_row(Tvideo_downloader &item);
     void doubt_end_of_address(Tvideo_downloader &item);

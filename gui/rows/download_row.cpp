@@ -320,6 +320,7 @@ void DownloadRow::show_file()
             return show_in_finder({found});
         if (!found.isEmpty())
             open_document(found);
+        item_.look_for_file(); // so that the row tells, too
         host_.tell(translate_fmt(u"Final path \"%s\" not found"_s, {paths.value(0, item_.final_path())}));
         glow(u"error"_s);
     });

@@ -194,8 +194,9 @@ ErrorText error_text(const RowFacts &facts)
         return {translatable(u"The page leads to %s, which wants a login of its own."),
                 {credentials, {retry}}};
     ErrorText error = reason_text(facts.stop_reason);
-    // It may be one piece that the site has lost; the download goes on from what it has.
-    if (facts.state == yst_download_failed && facts.stop_reason == ydsr_removed_content)
+    // It may be one piece that the site has lost; the download goes on from what it has. Or a page has
+    // another film than the one that has arrived.
+    if (facts.stop_reason == ydsr_removed_content && (facts.state == yst_download_failed || facts.has_file))
         error.help.others.insert(retry);
     return error;
 }

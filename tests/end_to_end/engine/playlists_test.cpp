@@ -146,6 +146,14 @@ TEST_F(Playlists, ATitleWhoseFileWasDeletedComesAgainOnceItIsChosenAgain)
     ASSERT_TRUE(reaches(playlist, yst_done));
     EXPECT_TRUE(is_same(target(u"Course/Waves.mp4"_s), u"small.mp4"_s));
     EXPECT_EQ(std::ranges::count(server.requests, "/small.mp4", &HttpRequest::path), 1);
+
+    ASSERT_TRUE(QFile::remove(target(u"Course/Waves.mp4"_s)));
+    playlist.list_children()[0]->look_for_file();
+    ASSERT_TRUE(eventually([&] { return playlist.left() == Left::away; }));
+    playlist.set_autostart(true); // there is nothing else to do
+    ASSERT_TRUE(eventually([&] { return playlist.left() == Left::nothing; }));
+    EXPECT_TRUE(is_same(target(u"Course/Waves.mp4"_s), u"small.mp4"_s));
+    EXPECT_EQ(std::ranges::count(server.requests, "/small.mp4", &HttpRequest::path), 2);
 }
 
 TEST_F(Playlists, TwoListsOfOneNameGetTwoFolders)

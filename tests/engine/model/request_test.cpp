@@ -328,35 +328,35 @@ TEST(SiteSecrets, ALinkDoesNoMoreWithTheCookiesOfABrowserThanItDoesThere)
     const auto members = u"https://www.members.test/films/7"_s;
     const auto link = u"https://link.test/7"_s;
     const auto bank = u"https://bank.test/act"_s;
-    const TFullRequest by_hand{.url = link, .credential = {.credential_type = browser}, .login_url = members};
+    const TFullRequest by_hand{.url = link, .credential = {.credential_type = browser}};
     const struct {
         const char *what;
         SiteSecrets secrets;
         QString known; // to the settings
-        QString taken; // of each site, where the capital stands for its strict ones
+        QString taken; // of each site; the capital stands for its strict ones, "+" for those of a file
     } cases[] = {
-        {"a page that was typed", {.request = {.url = members}, .typed = members}, members, u"lmMb"_s},
+        {"a page that was typed", {.request = {.url = members}, .typed = members}, members, u"lmM+b"_s},
         {"that may have been copied by a script", {.request = {.url = members}}, members, u"lmb"_s},
-        {"a link there", {.request = {.url = link}, .typed = link, .led_to = {members}}, members, u"m"_s},
+        {"a link there", {.request = {.url = link}, .typed = link, .led_to = {members}}, members, u"m+"_s},
         {"and elsewhere",
          {.request = {.url = link}, .typed = link, .led_to = {members, bank}},
          members,
-         u"m"_s},
-        {"any site", {.request = {.url = link}, .typed = link, .led_to = {bank}}, u"https://"_s, u"lLmb"_s},
+         u"m+"_s},
+        {"any site", {.request = {.url = link}, .typed = link, .led_to = {bank}}, u"https://"_s, u"lL+mb"_s},
         {"given by hand for the page that has refused",
          {.request = by_hand, .typed = link, .led_to = {bank}},
          u"none"_s,
-         u"lLmMb"_s},
+         u"lL+mb"_s},
         {"a title of a list that is known",
          {.request = {.url = bank}, .list = {.url = members}, .typed = members},
          members,
-         u"lmMb"_s},
-        {"a title that has moved since it was given them by hand",
-         {.request = {.url = bank, .credential = {.credential_type = browser}, .login_url = members},
+         u"lmM+b"_s},
+        {"or was given them by hand",
+         {.request = {.url = bank, .credential = {.credential_type = browser}},
           .list = {.url = link},
           .typed = link},
          u"none"_s,
-         u"lLmMb"_s},
+         u"lL+mb"_s},
         {"nothing known", {.request = {.url = members}, .typed = members}, u"none"_s, {}},
     };
     for (auto [what, secrets, known, taken] : cases) {
@@ -370,6 +370,7 @@ TEST(SiteSecrets, ALinkDoesNoMoreWithTheCookiesOfABrowserThanItDoesThere)
             const QChar site = domain.at(domain.startsWith(u'.') ? 1 : 0);
             found += rule(domain, false) ? QString(site) : QString();
             found += rule(domain, true) ? QString(site.toUpper()) : QString();
+            found += rule(domain, {}) ? u"+"_s : QString();
         }
         EXPECT_EQ(found, taken) << what;
         EXPECT_FALSE(rule(u"notmembers.test"_s, true)) << what;
