@@ -115,6 +115,7 @@ TEST_F(Browsing, InDoubtItIsCalledAsItsSite)
     open("https://music.org/album");
     EXPECT_EQ(play("https://music.org/album", "https://music.org/01-nocturne.mp3"), u""_s);
     EXPECT_EQ(play("https://music.org/album", "https://music.org/02.mp3"), u"/album - 02"_s);
+    EXPECT_EQ(play("https://music.org/album", "https://music.org/final-cut-web.mp4"), u"/album"_s);
     EXPECT_EQ(play("https://music.org/album", "https://music.org/big-wave/prog_index.m3u8"), u"/album"_s);
 }
 
