@@ -30,7 +30,8 @@ QString TFullRequest::build_url_hash() const
     if (url.isEmpty())
         return {};
     const QString entry = playlist_index > 0 ? u"_pli%1"_s.arg(playlist_index) : QString();
-    return sha1_text_hex(QString(url + headers + entry + build_auth_hash(credential)));
+    const QString time = programme > 0 ? u"_at%1"_s.arg(programme) : QString();
+    return sha1_text_hex(QString(url + headers + entry + time + build_auth_hash(credential)));
 }
 
 void TFullRequest::move_to(const QString &address)

@@ -28,6 +28,7 @@ struct TFullRequest {
     QStringList named_subtitles = {}; // by that page, beside the film: "de https://site.com/de.vtt"
     // What stands at the address, where no site gives it: the browser got the playlist within something else.
     QString playlist = {};
+    qint64 programme = 0;      // tells apart what radar has found at one live address, one after the other
     bool is_from_home = false; // radar has found it on a server of the home network, whatever its name
     bool leads_home = false;   // to others there, since its page was there, too
 
@@ -44,7 +45,7 @@ struct TFullRequest {
 // What is stored as it stands.
 BOOST_DESCRIBE_STRUCT(TFullRequest, (),
                       (sent_elsewhere, login_url, origin, playlist_index, received, named_subtitles, playlist,
-                       is_from_home, leads_home))
+                       programme, is_from_home, leads_home))
 
 // Such an address reaches no command line, and no file in the clear. One that radar has overheard may hold a
 // token anywhere.

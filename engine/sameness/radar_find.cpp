@@ -56,11 +56,12 @@ bool share_a_stream(const MediumMarks &one, const MediumMarks &other)
     return false;
 }
 
-// It may serve another film to each cookie.
+// It may serve another film to each cookie, and another programme every evening.
 bool share_only_an_address(const RadarFind &one, const RadarFind &other)
 {
-    return one.address == other.address && one.content != 0 && other.content != 0 &&
-           one.content != other.content;
+    return one.is_over || other.is_over ||
+           (one.address == other.address && one.content != 0 && other.content != 0 &&
+            one.content != other.content);
 }
 
 // Any page may show the film of another site, or one that looks alike, under a name of its own.

@@ -49,6 +49,7 @@ struct RadarFind {
     bool has_row = false;           // or had one, until the user removed it
     bool was_there_before = false;  // and the browser hasn't met it since
     bool is_from_list = false;      // so no page has brought it, and it stands for all that play it
+    bool is_over = false;           // a recording, at whose address there is another programme by now
 
     bool is_lead() const { return kind != FindKind::medium; } // it only leads to one, if to any
 };

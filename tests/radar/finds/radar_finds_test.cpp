@@ -1,6 +1,7 @@
 #include "core/text/addresses.h"
 #include "radar/finds/radar_finds.h"
 #include "tests/core/wait_for.h"
+#include "tests/files.h"
 #include "tests/print.h"
 
 #include <QTemporaryDir>
@@ -98,6 +99,32 @@ TEST_F(Finds, AndAfterARestart)
     repo_.create_downloader({.url = address}); // brings it back
     play_file(u"https://x.org/get?expires=2&sig=b"_s, u"\"film 1\""_s);
     EXPECT_EQ(rows_, QStringList());
+}
+
+// As with the news of every evening.
+TEST_F(Finds, ALiveAddressHasTheNextProgrammeOnceTheLastRecordingHasEnded)
+{
+    const ItemStorage &storage = repo_.surroundings().storage;
+    const QString address = u"https://x.org/live.m3u8"_s;
+    const ItemRecordPtr record =
+        storage.open({.url = address, .headers = header_text(asked_by_), .origin = request_origin_radar});
+    ASSERT_TRUE(storage.take_document(*record, R"({"id": "live", "extractor_key": "Generic", "is_live": true,
+        "formats": [{"format_id": "0", "ext": "mp4", "url": "https://x.org/live.m3u8"}]})"));
+    ASSERT_TRUE(storage.save_progress(*record));
+    Tvideo_downloader &first =
+        *repo_.create_downloader({.url = address, .headers = header_text(asked_by_)}).item;
+    const auto play_at = [&](std::chrono::seconds opened) {
+        const RadarVisit visit{page_, page_, std::chrono::steady_clock::time_point(opened)};
+        finds_.take({.url = address, .headers = asked_by_, .received = {1}, .context = {.visit = visit}});
+        return repo_.getlist().size();
+    };
+    EXPECT_EQ(play_at(1s), 1) << "it has not ended";
+    put(folder_.filePath(u"news.mp4"_s), "film");
+    ASSERT_TRUE(first.write_final_path(folder_.filePath(u"news.mp4"_s)));
+    EXPECT_EQ(play_at(1s), 1) << "the viewer has stayed";
+    EXPECT_EQ(play_at(2s), 2);
+    EXPECT_EQ(play_at(2s), 2);
+    EXPECT_EQ(rows_, QStringList{address});
 }
 
 TEST_F(Finds, WhatTheBrowserGetsAtHomeCountsThoughItsNameHasLedElsewhere)
