@@ -139,6 +139,11 @@ bool tells_of_missing_server(QStringView message)
            message.contains("No address associated with hostname"_L1);
 }
 
+bool tells_of_no_film(QStringView message)
+{
+    return message.contains("Unsupported URL: "_L1) || message.contains("No video formats found"_L1);
+}
+
 bool tells_of_missing_media(QStringView message)
 {
     return message.contains("unable to download video data: HTTP Error 404"_L1) ||

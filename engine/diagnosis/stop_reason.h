@@ -12,6 +12,7 @@ eydl_download_stop_reason reason_of_status(QStringView status); // of HTTP: "404
 bool tells_of_full_disk(QStringView message);
 bool tells_of_outage(QStringView message);         // so nobody could be asked
 bool tells_of_missing_server(QStringView message); // there may never have been one
+bool tells_of_no_film(QStringView message);        // on a page that could be read
 bool tells_of_missing_media(QStringView message);  // though the page is there
 bool tells_of_lost_piece(QStringView message);     // ffmpeg goes on without it, and claims success
 double lost_seconds(QStringView message);          // of a stream whose pieces the site never sends whole

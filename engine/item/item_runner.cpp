@@ -372,6 +372,9 @@ StepResult ItemRunner::judge(EngineRunEnd end)
     if (reason == ydsr_ended_without_error)
         reason = ydsr_generic_error;
 
+    // A page that had a film may show it to members alone, or lead to their login.
+    if (context_.record.has_information() && has_said(tells_of_no_film))
+        reason = ydsr_auth_error;
     const ItemError error = error_lines(raw_log_);
     TLogEvent event(LK_ERROR, u"%s: %s"_s, ydl_state_name(order_.job.phase), for_log(error.english()));
     if (reason == ydsr_generic_error && !raw_log_.isEmpty()) { // the whole story, for whoever can read it
