@@ -31,35 +31,43 @@ QList<QNetworkCookie> exchanged_cookies(const HeaderList &headers)
     return exchanged;
 }
 
+QString site_of_cookie(const QNetworkCookie &cookie)
+{
+    QUrl url(u"https://site.invalid"_s);
+    url.setHost(cookie.domain().sliced(cookie.domain().startsWith(u'.')));
+    return site_of(url);
+}
+
 } // namespace
 
-void take_cookies_along(TDownloaditemToParse &found, const QByteArray &cookies_of_site)
+void take_cookies_along(TDownloaditemToParse &found, const QByteArray &cookies_of_sites)
 {
     const QUrl url(found.url);
     const bool is_page = found.kind == FindKind::page;
     const QUrl page = is_page ? url : referrer_of(found);
     const QList<HeaderList> pages =
         is_page && !found.is_named ? QList<HeaderList>{found.headers} : found.context.page_headers;
-    const bool is_page_known = !pages.isEmpty() && site_of(page) == site_of(url);
     QList<QList<QNetworkCookie>> limits; // of those that don't get all
     for (const HeaderList &request : pages)
         if (!is_own_page(request))
             limits += exchanged_cookies(request);
     const QList<QNetworkCookie> exchanged = exchanged_cookies(found.headers);
     found.headers.removeIf([](const auto &header) { return header.first == set_cookie; });
-    for (QNetworkCookie cookie : QNetworkCookie::parseCookies(cookies_of_site)) {
+    for (QNetworkCookie cookie : QNetworkCookie::parseCookies(cookies_of_sites)) {
         const auto has_name = [&](const QNetworkCookie &other) { return other.name() == cookie.name(); };
         const auto is_it = [&](const QNetworkCookie &other) {
             return has_name(other) && other.value() == cookie.value();
         };
         const auto has_it = [&](const QList<QNetworkCookie> &all) { return std::ranges::any_of(all, is_it); };
-        if (!has_it(exchanged)) {
-            if (!is_page_known || !std::ranges::all_of(limits, has_it))
+        const QString site = site_of_cookie(cookie);
+        const bool is_of_find = site == site_of(url);
+        if (!is_of_find || !has_it(exchanged)) {
+            if (pages.isEmpty() || site != site_of(page) || !std::ranges::all_of(limits, has_it))
                 continue;
             // Without being told to, a script sends cookies only to the host of its page. One that it has
             // sent may have another value by now.
-            if (is_matching(record_of(cookie), url) && page != url &&
-                std::ranges::none_of(exchanged, has_name)) {
+            if (!is_of_find || (is_matching(record_of(cookie), url) && page != url &&
+                                std::ranges::none_of(exchanged, has_name))) {
                 const QUrl own_host = page.resolved(QUrl(cookie.path()));
                 if (page.host() == url.host() || !is_matching(record_of(cookie), own_host))
                     continue;
