@@ -105,12 +105,12 @@ Retry repeat_alone(const FailedRun &run, const Tried &tried, eydl_download_stop_
     if (reason == ydsr_disk_full || reason == ydsr_io_error) // a full disk stays full
         return {};
 
-    const bool asks_list =
-        run.had_document && run.is_listed && !run.list_is_new && tried.restarts < most_tries;
+    const bool asks_list = (run.had_document || run.fetches_media) && run.is_listed && !run.list_is_new &&
+                           tried.restarts < most_tries;
     const bool needs_information = asks_list || run.information_is_obsolete;
     const bool are_damaged = has_error(run, damaged); // merging them would fail again
-    const bool may_have_run_out = run.had_document && !is_outage && !are_damaged;
-    if (may_have_run_out && (asks_list || !run.is_on_page_of_list))
+    const bool may_have_run_out = !is_outage && !are_damaged;
+    if (may_have_run_out && (asks_list || (run.had_document && !run.is_on_page_of_list)))
         return {needs_information ? RetryAction::refresh_information : RetryAction::ask_page};
     // A fetch may take as many runs as it likes, as long as each brings something.
     const int runs_in_vain = run.fetches_media ? std::max(tried.idle_runs - 1, 0) : tried.runs;

@@ -20,7 +20,7 @@ struct FailedRun {
     bool was_served = false;              // by that server, before
     bool has_rival = false;               // another of our downloads is fetching from that site
     bool has_login = false;               // a name and a password for that site
-    bool is_listed = false;               // only a list knows a newer address
+    bool is_listed = false;               // only a list, or the page of a film, knows a newer address
     bool is_on_page_of_list = false;      // without a page of its own
     bool list_is_new = false;             // and has nothing newer to tell
 

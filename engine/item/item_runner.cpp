@@ -186,7 +186,8 @@ Retry ItemRunner::take_failure(FailedRun run, const QString &host)
     run.has_browser = run.asks_page && request.origin != request_origin_radar &&
                       (are_new || login.credential_type == ECredentialType::ct_cookies_from_browser);
     run.is_on_page_of_list = record.is_on_page_of_list();
-    run.is_listed = run.is_on_page_of_list || has_address_of_list(record);
+    run.is_listed =
+        run.is_on_page_of_list || has_address_of_list(record) || !record.progress.request.page.isEmpty();
     run.list_is_new = !tried.list_rest.hasExpired();
     // A document from an earlier start may also be damaged, in ways that only yt-dlp minds.
     run.information_is_obsolete =
@@ -224,7 +225,7 @@ void ItemRunner::try_again(const Retry &retry, const QString &host, const Again 
     case RetryAction::await_rival:
         return await_rival(host, retry.delay, again);
     case RetryAction::ask_list:
-        return ask_list([this, again] { follow_list(again); });
+        return ask_list([this, again](const QString &newest) { follow_list(newest, again); });
     case RetryAction::ask_browser:
         return ask_browser(again);
     }
@@ -295,28 +296,32 @@ void ItemRunner::await_rival(const QString &host, std::chrono::milliseconds dela
     context_.surroundings.sites.await_end(host, take_place);
 }
 
-void ItemRunner::ask_list(const std::function<void()> &go_on)
+void ItemRunner::ask_list(const std::function<void(const QString &newest)> &go_on)
 {
     emit list_needed(unless_stopped([this, go_on](const ListAnswer &answer) {
-        if (answer.result.event != ItemEvent::run_succeeded) {
+        std::optional<Tydl_playlist_entry> &entry = context_.record.entry;
+        const bool has_found = answer.result.event == ItemEvent::run_succeeded;
+        if (!has_found) {
             context_.record.progress.refusing_page = answer.refusing_page;
-            return emit interrupted(answer.result);
+            return entry ? emit interrupted(answer.result) : finish(EngineRunEnd::failed);
         }
-        context_.record.entry->url = answer.entry.url;
-        context_.record.entry->document = answer.entry.document;
+        if (entry) {
+            entry->url = answer.entry.url;
+            entry->document = answer.entry.document;
+        }
         context_.options.list_cookies = answer.cookies;
-        go_on();
+        go_on(answer.entry.url);
     }));
 }
 
-void ItemRunner::follow_list(const Again &again)
+void ItemRunner::follow_list(const QString &newest, const Again &again)
 {
     TFullRequest &request = context_.record.progress.request;
-    const QString &newest = context_.record.entry->url;
     if (request.url == newest)
         return finish(EngineRunEnd::failed);
     request.move_to(newest);
-    request.headers = context_.playlist()->progress.request.headers_for(newest);
+    if (const ItemRecord *list = context_.playlist())
+        request.headers = list->progress.request.headers_for(newest);
     again(start_delay);
 }
 
@@ -369,12 +374,12 @@ StepResult ItemRunner::judge(EngineRunEnd end)
         raw_log_, order_.job.source, context_.record.progress.live_stream, {QString(antibot_parameter)});
     if (reason == ydsr_ended_without_error && claims_success)
         return {};
-    if (reason == ydsr_ended_without_error)
-        reason = ydsr_generic_error;
-
     // A page that had a film may show it to members alone, or lead to their login.
     if (context_.record.has_information() && has_said(tells_of_no_film))
         reason = ydsr_auth_error;
+    if (reason == ydsr_ended_without_error)
+        reason = ydsr_generic_error;
+
     const ItemError error = error_lines(raw_log_);
     TLogEvent event(LK_ERROR, u"%s: %s"_s, ydl_state_name(order_.job.phase), for_log(error.english()));
     if (reason == ydsr_generic_error && !raw_log_.isEmpty()) { // the whole story, for whoever can read it

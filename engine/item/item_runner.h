@@ -38,8 +38,8 @@ public:
     // At once, though nobody knows whether the network is back. False where it doesn't wait for that.
     bool go_on_now(const Outage::Trial &trial = {});
     using TakeList = std::function<void(const ListAnswer &answer)>;
-    // What the list of the title has of it now.
-    void ask_list(const std::function<void()> &go_on);
+    // What the list of the title has of it now, or the page that plays a film of radar's.
+    void ask_list(const std::function<void(const QString &newest)> &go_on);
     // The server that this download uses: others may have to wait there until it is left.
     void use_site(const QString &host) { place_ = context_.surroundings.sites.use(host); }
     void leave_site(bool was_served = false);
@@ -67,7 +67,7 @@ signals:
     void stopping(); // the job has been asked to end
     void progressed();
     void interrupted(const StepResult &result);
-    void list_needed(const TakeList &take); // that the title stands in
+    void list_needed(const TakeList &take); // that the title stands in, or the film's page
 
 private:
     void refuse(ItemEvent event, const ItemError &error);
@@ -79,7 +79,7 @@ private:
     void forget_wait();
     void await_network(const QString &host, const Again &again);
     void await_rival(const QString &host, std::chrono::milliseconds delay, const Again &again);
-    void follow_list(const Again &again);
+    void follow_list(const QString &newest, const Again &again);
     void ask_browser(const Again &again);
 
     ItemContext &context_;

@@ -2,16 +2,26 @@
 
 #include "core/locale/translation.h"
 #include "core/tasks/worker.h"
+#include "core/text/addresses.h"
 #include "engine/item/private_json.h"
 #include "engine/sameness/listed_title.h"
+#include "engine/sameness/medium.h"
 
 #include <QJsonArray>
 #include <QJsonDocument>
+
+#include <algorithm>
 
 using namespace Qt::StringLiterals;
 using namespace std::chrono_literals;
 
 namespace {
+
+// That radar has found; so it is no playlist.
+bool is_page_of_film(const ItemRecord &asking, const QString &address)
+{
+    return address == asking.progress.request.page;
+}
 
 // A title that has the list's address is asked for in the same way.
 ItemRecord record_of_list(const ItemRecord &playlist, const QString &address)
@@ -19,7 +29,9 @@ ItemRecord record_of_list(const ItemRecord &playlist, const QString &address)
     const TProgressBloc &progress = playlist.progress;
     ItemRecord record{.id = playlist.id};
     record.progress.request = {.url = address,
-                               .headers = progress.request.headers_for(address),
+                               .headers = is_page_of_film(playlist, address)
+                                              ? progress.request.page_headers
+                                              : progress.request.headers_for(address),
                                .origin = progress.request.origin,
                                .is_from_home = progress.request.is_from_home,
                                .leads_home = progress.request.leads_home};
@@ -29,8 +41,7 @@ ItemRecord record_of_list(const ItemRecord &playlist, const QString &address)
     return record;
 }
 
-QHash<QString, ListAnswer> find_answers(const QByteArray &document, const QByteArray &cookies,
-                                        const QList<Tydl_playlist_entry> &titles)
+Tydl_meta_information read_list(const QByteArray &document)
 {
     QJsonObject json = QJsonDocument::fromJson(document).object();
     remove_secrets(json);
@@ -38,12 +49,41 @@ QHash<QString, ListAnswer> find_answers(const QByteArray &document, const QByteA
         json = {{u"entries"_s, QJsonArray{json}}};
     Tydl_meta_information list;
     list.json_read(json);
+    return list;
+}
+
+QHash<QString, ListAnswer> find_answers(const QByteArray &document, const QByteArray &cookies,
+                                        const QList<Tydl_playlist_entry> &titles)
+{
+    const Tydl_meta_information list = read_list(document);
     const QList<qsizetype> places = find_titles(titles, list.entries);
     QHash<QString, ListAnswer> answers;
     for (qsizetype title = 0; title < titles.size(); ++title)
         if (places[title] >= 0)
             answers[titles[title].download_id] = {.entry = list.entries[places[title]], .cookies = cookies};
     return answers;
+}
+
+// Of a film that radar has found nobody knows more than where it was. So it is looked for among all addresses
+// that its page names, and one that has led there before is certain.
+QHash<QString, ListAnswer> find_film(const QByteArray &document, const QByteArray &cookies,
+                                     const Tydl_playlist_entry &film, const MediumMarks &ways)
+{
+    QList<Tydl_playlist_entry> present;
+    for (const Tydl_playlist_entry &entry : read_list(document).entries)
+        for (const auto &format : entry.document["formats"_L1].toArray())
+            for (const auto &member : {"url"_L1, "manifest_url"_L1})
+                if (const QString address = format[member].toString(); !address.isEmpty())
+                    present += {.url = address};
+    const auto has_led_there = [&](const Tydl_playlist_entry &entry) {
+        return ways.contains(address_mark(entry.url));
+    };
+    const auto way = std::ranges::find_if(present, has_led_there);
+    const qsizetype place =
+        way != present.end() ? way - present.begin() : find_titles({film}, present).first();
+    if (place < 0)
+        return {};
+    return {{film.download_id, {.entry = present[place], .cookies = cookies}}};
 }
 
 } // namespace
@@ -106,7 +146,12 @@ void ListReading::take_list(const QByteArray &document, const QByteArray &cookie
         end(list_is_new);
     };
     run_on_worker(
-        this, [document, cookies, titles = titles_] { return find_answers(document, cookies, titles); },
+        this,
+        [document, cookies, titles = titles_, ways = playlist_.record.progress.request.ways,
+         is_of_film = is_page_of_film(playlist_.record, context_.record.progress.request.url)] {
+            return is_of_film ? find_film(document, cookies, titles.first(), ways)
+                              : find_answers(document, cookies, titles);
+        },
         runner_.unless_stopped(take), &context_.surroundings.document_worker);
 }
 

@@ -98,7 +98,7 @@ void PageFetch::start(eMetainfoType type)
         return emit ended(context_.logged({ItemEvent::address_missing, ydsr_unsupported, error}));
     }
     if (context_.record.is_on_page_of_list())
-        return runner_.ask_list([this] {
+        return runner_.ask_list([this](const QString &) {
             is_incomplete_ = false;
             read_document(QJsonDocument(context_.record.entry->document).toJson(QJsonDocument::Compact));
         });

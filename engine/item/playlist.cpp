@@ -200,19 +200,23 @@ Tvideo_downloader *Playlist::watch(Tvideo_downloader *title)
 
 void Playlist::ask_list(const Tvideo_downloader &title, const ListReading::Take &take)
 {
-    const QString listed_at = title.entry()->listed_at;
+    const bool is_title = title.entry().has_value();
+    const QString listed_at = is_title ? title.entry()->listed_at : title.request().page;
     std::unique_ptr<ListReading> &reading = readings_[listed_at];
     if (!reading || !reading->can_tell(title.download_id())) {
         if (reading)
             reading.release()->deleteLater(); // it may be telling others
         QList<Tydl_playlist_entry> titles = entries();
         titles.removeIf([&](const Tydl_playlist_entry &entry) { return entry.listed_at != listed_at; });
+        if (!is_title)
+            titles = {{.download_id = title.download_id(), .url = title.url()}};
         reading = std::make_unique<ListReading>(
             context_, listed_at.isEmpty() ? context_.record.progress.request.url : listed_at, titles);
     }
-    reading->ask(title.download_id(), [this, take](const ListAnswer &answer) {
+    reading->ask(title.download_id(), [this, take, is_title](const ListAnswer &answer) {
         take(answer);
-        save_entries_soon(); // it may have taken new addresses
+        if (is_title)
+            save_entries_soon(); // it may have taken new addresses
     });
 }
 

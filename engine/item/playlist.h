@@ -28,7 +28,8 @@ public:
     qsizetype new_titles() const;
     void forget_news();
 
-    // What the list that the title stood in says of it now.
+    // What the list that the title stood in says of it now. Of a film that radar has found, which is no
+    // title, the page that plays it tells that.
     void ask_list(const Tvideo_downloader &title, const ListReading::Take &take);
 
     // Takes a title out, and puts the other, if any, in its place. False where it is none of these.

@@ -211,6 +211,9 @@ void StoredItem::take_fresh_request(const TFullRequest &value)
     if (!value.named_subtitles.isEmpty()) // else nobody has seen its page
         request.named_subtitles = value.named_subtitles;
     request.playlist = value.playlist;
+    request.page = value.page;
+    request.page_headers = value.page_headers;
+    request.ways = value.ways;
     request.is_from_home = value.is_from_home;
     request.leads_home = value.leads_home;
     context_.save_soon();

@@ -54,8 +54,9 @@ void Tvideo_downloader::connect_parts()
     });
     connect(&runner_, &ItemRunner::interrupted, this, &Item::take_result);
     connect(&runner_, &ItemRunner::list_needed, this, [this](const ListReading::Take &take) {
-        if (owner())
-            owner()->playlist_.ask_list(*this, take);
+        Tvideo_downloader *asked = owner() ? owner() : !entry() ? this : nullptr;
+        if (asked)
+            asked->playlist_.ask_list(*this, take);
         else // it was taken out of its list
             take({.result = {ItemEvent::run_failed, ydsr_removed_content}});
     });

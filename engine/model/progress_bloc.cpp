@@ -26,6 +26,13 @@ QString stored_headers(const QString &headers, const TextCipher &encrypt)
     return harmless_headers(headers);
 }
 
+QString read_headers(const QString &stored, const TextCipher &decrypt)
+{
+    if (!TTwoFishCryptoEngine::can_decrypt(stored))
+        return stored;
+    return decrypt ? decrypt(stored).value_or(QString()) : QString();
+}
+
 // yt-dlp writes the stream 137 into "name.f137.mp4". Ids can be as short as "0", which many a name holds.
 qsizetype current_stream(const QList<TStreamState> &streams, const QString &path)
 {
@@ -112,6 +119,7 @@ QJsonObject TProgressBloc::json_write(const TextCipher &encrypt) const
     json["work_files"_L1] = work_files.json_write();
     json["user_url"_L1] = request.url;
     json["request_headers"_L1] = stored_headers(request.headers, encrypt);
+    json["page_headers"_L1] = stored_headers(request.page_headers, encrypt);
     json["page_title"_L1] = request.title;
     write_credential(json, request.credential);
     json["anonymous"_L1] = request.is_anonymous;
@@ -139,9 +147,8 @@ void TProgressBloc::json_read(const QJsonObject &json, const TextCipher &decrypt
     tried.extra_params.removeIf([](const QString &parameter) { return parameter != antibot_parameter; });
 
     request.url = json["user_url"_L1].toString();
-    request.headers = json["request_headers"_L1].toString();
-    if (TTwoFishCryptoEngine::can_decrypt(request.headers))
-        request.headers = decrypt ? decrypt(request.headers).value_or(QString()) : QString();
+    request.headers = read_headers(json["request_headers"_L1].toString(), decrypt);
+    request.page_headers = read_headers(json["page_headers"_L1].toString(), decrypt);
     if (json["from_radar"_L1].toBool()) // older files know no more of its origin
         request.origin = request_origin_radar;
     if (refusing_page.isEmpty()) // older files have all that were asked

@@ -26,6 +26,10 @@ struct TFullRequest {
     QList<quint64> received = {};
     QString title = {};               // of the page that plays it, where radar knows that
     QStringList named_subtitles = {}; // by that page, beside the film: "de https://site.com/de.vtt"
+    // That page, which may know where the film is once its address has run out, and how it is asked.
+    QString page = {};
+    QString page_headers = {};
+    QList<quint64> ways = {}; // marks of addresses that have led to the film, and that the page may name
     // What stands at the address, where no site gives it: the browser got the playlist within something else.
     QString playlist = {};
     qint64 programme = 0;      // tells apart what radar has found at one live address, one after the other
@@ -45,7 +49,7 @@ struct TFullRequest {
 // What is stored as it stands.
 BOOST_DESCRIBE_STRUCT(TFullRequest, (),
                       (sent_elsewhere, login_url, origin, playlist_index, received, named_subtitles, playlist,
-                       programme, is_from_home, leads_home))
+                       page, ways, programme, is_from_home, leads_home))
 
 // Such an address reaches no command line, and no file in the clear. One that radar has overheard may hold a
 // token anywhere.

@@ -185,6 +185,10 @@ ErrorText error_text(const RowFacts &facts)
                 {retry, {credentials}}};
     if (wants_login && have_auth(request.credential))
         return {translatable(u"The site didn't accept this login."), {credentials, {retry}}};
+    // Its page was asked for the present one.
+    if ((wants_login || facts.stop_reason == ydsr_removed_content) && !request.received.isEmpty())
+        return {translatable(u"The address of this film has run out. Play it once more in the browser."),
+                {nothing, {retry, credentials}}};
     if (wants_login && !facts.may_log_in)
         return {
             translatable(u"%s wants a login, but by http, where others can read it. Paste its own address in "

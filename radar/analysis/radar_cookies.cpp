@@ -77,3 +77,17 @@ void take_cookies_along(TDownloaditemToParse &found, const QByteArray &cookies_o
         found.headers.append({set_cookie, QString::fromUtf8(cookie.toRawForm())});
     }
 }
+
+TDownloaditemToParse page_of(const TDownloaditemToParse &found, const QByteArray &cookies_of_sites)
+{
+    const FindContext &context = found.context;
+    TDownloaditemToParse page{.url = context.visit.document.toString(QUrl::FullyEncoded),
+                              .kind = FindKind::page,
+                              .is_named = context.document_headers.isEmpty(), // a script has opened it
+                              .headers = context.document_headers,
+                              .context = context};
+    if (page.is_named && !context.page_headers.isEmpty())
+        page.headers = without_cookies(context.page_headers.last());
+    take_cookies_along(page, cookies_of_sites);
+    return page;
+}

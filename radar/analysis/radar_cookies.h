@@ -10,3 +10,6 @@
 // the key of a stream: what the page's script sends there goes along, too. The find gets them as "Set-Cookie"
 // headers.
 void take_cookies_along(TDownloaditemToParse &found, const QByteArray &cookies_of_sites);
+
+// The page that plays the find, by the same rule, for when that has a new address.
+TDownloaditemToParse page_of(const TDownloaditemToParse &found, const QByteArray &cookies_of_sites);

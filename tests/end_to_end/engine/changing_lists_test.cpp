@@ -171,4 +171,31 @@ TEST_F(ChangingLists, WhereAReceivedPageIsOutOfDateTheSiteIsAsked)
     }
 }
 
+// Where radar has found the film itself, and its address has run out.
+TEST_F(ChangingLists, AFilmOfRadarsIsWhereItsPageHasItNow)
+{
+    show(page, {u"small.mp4"_s, u"clip.mp4"_s});
+    const auto find = [&](const QString &film) -> Tvideo_downloader & {
+        Tvideo_downloader &found =
+            *repo.create_downloader({.url = server.url(QString::fromUtf8(newest_address(film))).toString(),
+                                     .origin = request_origin_radar,
+                                     .received = {1},
+                                     .title = film.section(u'.', 0, 0),
+                                     .page = address(page.name)})
+                 .item;
+        found.start_get_infos();
+        reaches(found, yst_info_avail);
+        return found;
+    };
+    Tvideo_downloader &clip = find(u"clip.mp4"_s);
+    Tvideo_downloader &small = find(u"small.mp4"_s);
+    show(page, {u"clip.webm"_s, u"clip.mp4"_s});
+    clip.set_autostart(true);
+    ASSERT_TRUE(reaches(clip, yst_done));
+    EXPECT_TRUE(is_same(clip.final_path(), u"clip.mp4"_s));
+    small.set_autostart(true);
+    EXPECT_TRUE(eventually([&] { return in_error_state(small.state()); }));
+    EXPECT_EQ(small.download_stop_reason(), ydsr_auth_error) << story(small);
+}
+
 } // namespace

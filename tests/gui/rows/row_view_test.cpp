@@ -154,6 +154,8 @@ TEST(RowView, AnErrorOffersItsWayOut)
     };
     RowFacts from_radar = facts(yst_info_failed, ydsr_unsupported);
     from_radar.progress.request.origin = request_origin_radar;
+    RowFacts outdated = facts(yst_info_failed, ydsr_auth_error);
+    outdated.progress.request.received = {1};
     RowFacts without_subtitles = facts(yst_postprocess_failed);
     without_subtitles.lacks_subtitles = true;
     const Case cases[] = {
@@ -177,6 +179,9 @@ TEST(RowView, AnErrorOffersItsWayOut)
          "This content is DRM protected. It can't be downloaded.",
          {{}, {retry}}},
         {from_radar, "RADAR: Nothing found to download here.", {}},
+        {outdated,
+         "The address of this film has run out. Play it once more in the browser.",
+         {{}, {retry, credentials}}},
         {without_subtitles,
          "Post-processing failed due to subtitles no longer available.",
          {retry, {report, choose_conversion}}},

@@ -172,4 +172,27 @@ TEST(RadarCookies, AFilmGetsWhatEachPageGetsThatMayPlayIt)
     }
 }
 
+// A page may have been opened to have the user do something.
+TEST(RadarCookies, TheFilmsPageIsAskedOnceMoreAsItWasOpened)
+{
+    const auto names_for = [](const HeaderList &opened) {
+        TDownloaditemToParse film{
+            .url = u"https://cdn.kino.test/film.mp4"_s,
+            .headers = {{u"Cookie"_s, u"sid=1"_s}, {u"Referer"_s, u"https://kino.test/"_s}}};
+        film.context = {.visit = {.document = QUrl(u"https://kino.test/act"_s)},
+                        .page_headers = {in_own_tab},
+                        .document_headers = opened};
+        const TDownloaditemToParse page = page_of(film, "sid=1; domain=.kino.test\nany=2; domain=.kino.test");
+        QStringList names;
+        for (const TcookieRec &cookie :
+             cookies_of_headers({.url = page.url, .headers = header_text(page.headers)}))
+            names += cookie.name;
+        return page.url + u' ' + names.join(u' ');
+    };
+    EXPECT_EQ(names_for(in_own_tab), u"https://kino.test/act sid any"_s);
+    EXPECT_EQ(names_for({{u"Sec-Fetch-Site"_s, u"cross-site"_s}, {u"Cookie"_s, u"any=2"_s}}),
+              u"https://kino.test/act any"_s);
+    EXPECT_EQ(names_for({}), u"https://kino.test/act sid any"_s) << "a script of that page has opened it";
+}
+
 } // namespace
