@@ -1,6 +1,7 @@
 #include "engine/cookies/request_cookies.h"
 
 #include "core/net/sent_cookies.h"
+#include "core/net/site.h"
 
 #include <algorithm>
 
@@ -26,4 +27,20 @@ QList<TcookieRec> cookies_of_headers(const TFullRequest &request)
                 if (!is_known(cookie))
                     cookies += record_of(cookie);
     return cookies;
+}
+
+QString headers_without_cookies_of(const QString &site, const TFullRequest &request)
+{
+    QString headers;
+    for (const QString &line : header_lines(request.headers)) {
+        const QList<TcookieRec> cookies = cookies_of_headers({.url = request.url, .headers = line});
+        const auto is_of_site = [&](const TcookieRec &cookie) {
+            QUrl host(u"https://site.invalid"_s);
+            host.setHost(cookie.domain.sliced(cookie.domain.startsWith(u'.')));
+            return site_of(host) == site;
+        };
+        if (std::ranges::none_of(cookies, is_of_site))
+            headers += line + "\r\n"_L1;
+    }
+    return headers;
 }

@@ -179,12 +179,10 @@ Retry ItemRunner::take_failure(FailedRun run, const QString &host)
     const TCredential login = context_.credential();
     run.has_login = login.credential_type == ECredentialType::ct_username_password;
     run.asks_for_file = is_media_extension(ending);
-    // For what the program found by itself nobody is asked to log in.
-    const TFullRequest &request = record.progress.request;
     const bool are_new = // as they are for the site to which the page has led
-        uses_cookies(login) && !uses_cookies(context_.secrets().credential_for(request.url));
-    run.has_browser = run.asks_page && request.origin != request_origin_radar &&
-                      (are_new || login.credential_type == ECredentialType::ct_cookies_from_browser);
+        uses_cookies(login) && !uses_cookies(context_.secrets().credential_for(record.progress.request.url));
+    run.has_browser =
+        run.asks_page && (are_new || login.credential_type == ECredentialType::ct_cookies_from_browser);
     run.is_on_page_of_list = record.is_on_page_of_list();
     run.is_listed =
         run.is_on_page_of_list || has_address_of_list(record) || !record.progress.request.page.isEmpty();

@@ -1,6 +1,8 @@
 #include "engine/item/stored_item.h"
 
+#include "core/net/site.h"
 #include "core/tasks/worker.h"
+#include "engine/cookies/request_cookies.h"
 #include "engine/item/download_plan.h"
 #include "engine/item/item_choices.h"
 #include "engine/item/placement.h"
@@ -186,6 +188,12 @@ bool StoredItem::update_credentials(const TCredential &value, const QString &pag
     request.login_url.clear();
     request.is_anonymous = false;
     if (!same_as(value, context_.secrets().credential_for(page), true)) { // else it is shared with others
+        if (request.origin == request_origin_radar) { // what it has recorded of a session gives way
+            const QString site = site_of(QUrl(page));
+            request.headers = headers_without_cookies_of(site, request);
+            request.page_headers =
+                headers_without_cookies_of(site, {.url = request.page, .headers = request.page_headers});
+        }
         request.credential = value;
         request.credential.friendly_name.clear();
         request.credential.match_string.clear();

@@ -198,4 +198,45 @@ TEST_F(ChangingLists, AFilmOfRadarsIsWhereItsPageHasItNow)
     EXPECT_EQ(small.download_stop_reason(), ydsr_auth_error) << story(small);
 }
 
+// A members' page, once their session has ended.
+TEST_F(ChangingLists, APageThatHadAFilmWantsALoginAndTakesWhatTheUserChooses)
+{
+    const QByteArray place = "/members.html";
+    const auto answer = [this](const QByteArray &session, const HttpAnswer &film) {
+        return [=](const HttpRequest &request) {
+            const bool is_member = request.headers.value("cookie").contains("sid=" + session);
+            return is_member ? film : http_ok("<html><title>Log in</title><input type='password'></html>");
+        };
+    };
+    const HttpAnswer film = http_ok("<html><title>Film</title><video src='clip.mp4'></video></html>");
+    server.special[place] = answer("old", film);
+    const auto serve_clip = [&](const QByteArray &session) {
+        server.special["/clip.mp4"] = [=, this](const HttpRequest &request) {
+            const bool is_member = request.headers.value("cookie").contains("sid=" + session);
+            return is_member ? server.file(request) : refusal("403 Forbidden");
+        };
+    };
+    serve_clip("old");
+    Tvideo_downloader &found = *repo.create_downloader({.url = address(u"members.html"_s),
+                                                        .headers = u"Cookie:sid=old\r\n"_s,
+                                                        .origin = request_origin_radar})
+                                    .item;
+    found.start_get_infos();
+    ASSERT_TRUE(reaches(found, yst_info_avail));
+    server.special[place] = answer("new", film);
+    serve_clip("new");
+    found.set_autostart(true);
+    ASSERT_TRUE(eventually([&] { return in_error_state(found.state()); }));
+    EXPECT_TRUE(found.lacks_login()) << story(found);
+
+    const QString file = folder.filePath(u"cookies.txt"_s);
+    put(file, "# Netscape HTTP Cookie File\n127.0.0.1\tFALSE\t/\tFALSE\t0\tsid\tnew\n");
+    ASSERT_TRUE(found.update_credentials(
+        {.credential_type = ECredentialType::ct_cookies_from_file, .cookies_file = file},
+        found.login_page()));
+    found.try_again();
+    ASSERT_TRUE(reaches(found, yst_done));
+    EXPECT_TRUE(is_same(found.final_path(), u"clip.mp4"_s));
+}
+
 } // namespace

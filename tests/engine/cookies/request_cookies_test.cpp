@@ -36,4 +36,14 @@ TEST(RequestCookies, GoWhereTheirSiteWantsThemWithTheValueThatTheyHaveByNow)
               "www.kino.test\tFALSE\t/\tFALSE\t0\town\t1\n");
 }
 
+TEST(RequestCookies, OfOneSiteGiveWayToOthers)
+{
+    const TFullRequest request{.url = u"https://www.kino.test/film"_s,
+                               .headers =
+                                   u"Cookie:sid=1\r\nReferer:x\r\nSet-Cookie:sid=1; domain=.kino.test\r\n"
+                                   "Set-Cookie:pass=2; domain=cdn.test\r\n"_s};
+    EXPECT_EQ(headers_without_cookies_of(u"kino.test"_s, request),
+              u"Referer:x\r\nSet-Cookie:pass=2; domain=cdn.test\r\n"_s);
+}
+
 } // namespace
