@@ -254,11 +254,13 @@ void pick_up_files(const ItemStorage &storage, ItemRecord &record, const QString
         storage.prepare(record, playlist_title);
     else
         plan_final_path(progress, storage.place(record, playlist_title));
+    const bool was_under_way = !progress.deliveries.moving_to.isEmpty();
     settle_move(progress, record.id);
     if (progress.work_files.is_recording() && !holds_recording(progress))
         note_cut_recording(progress);
     measure_progress(progress);
-    if (progress.wish != Wish::rest && what_is_left(record) == Left::nothing) // it was missed, then
+    // What is still wanted though it has arrived had been missed.
+    if (progress.wish != Wish::rest && !was_under_way && what_is_left(record) == Left::nothing)
         progress.deliveries.take_size(progress.final_fqpath, {});
     const ItemFacts facts{.has_information = true, .left = what_is_left(record)};
     record.state = next_step(yst_ready, ItemEvent::opened, facts).state;

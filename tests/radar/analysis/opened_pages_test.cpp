@@ -189,47 +189,6 @@ TEST_F(Browsing, AFilmIsKnownByTheLinksThatHaveLedThere)
     EXPECT_EQ(found.ways, (MediumMarks{address_mark(next), address_mark(link)}));
 }
 
-// Each page is known by a header of its own.
-TEST_F(Browsing, AllPagesCountThatMayHaveAskedForAFilm)
-{
-    const auto visit = [&](const char *address, const char *from = "",
-                           OpenedPage::How how = OpenedPage::by_user, const char *wanted_by = "none") {
-        const QUrl url(QString::fromUtf8(address));
-        now_ += 1min;
-        pages_.take(
-            {.id = ++id_,
-             .address = url,
-             .opened_from = QUrl(QString::fromUtf8(from)),
-             .how = how,
-             .time = now_,
-             .headers = {{u"Sec-Fetch-Site"_s, QString::fromUtf8(wanted_by)}, {u"Page"_s, url.path()}}});
-    };
-    const auto asked_by = [&](const char *referrer, const char *address = "https://cdn.org/get") {
-        QStringList pages;
-        for (const HeaderList &headers : meet(referrer, address).page_headers)
-            pages += find_header(headers, u"Page").value_or(QString());
-        return pages.join(u' ');
-    };
-    EXPECT_EQ(asked_by("https://a.org/"), u""_s) << "it was opened before radar was";
-    visit("https://a.org/login", "https://search.org/", OpenedPage::by_user, "cross-site");
-    visit("https://a.org/1", "https://a.org/login", OpenedPage::by_user, "same-origin");
-    visit("https://a.org/player", "https://a.org/1", OpenedPage::in_frame, "same-origin");
-    EXPECT_EQ(asked_by("https://a.org/"), u"/1"_s) << "the tab has gone on, and the frame is its own";
-    visit("https://www.a.org/2");
-    EXPECT_EQ(asked_by("https://a.org/"), u"/1 /2"_s);
-    open("https://a.org/3", "", OpenedPage::by_script);
-    EXPECT_EQ(asked_by("", "https://a.org/3"), u"/1 /2"_s) << "either may have opened it";
-
-    visit("https://a.org/embed", "", OpenedPage::in_frame, "cross-site");
-    visit("https://a.org/next", "", OpenedPage::in_frame, "same-origin"); // to which its script has led on
-    EXPECT_EQ(asked_by("", "https://a.org/next"), u"/next"_s);
-    for (int frame = 0; frame < 300; ++frame)
-        visit("https://evil.org/", "", OpenedPage::in_frame, "cross-site");
-    visit("https://a.org/4");
-    EXPECT_EQ(asked_by("https://a.org/4").section(u' ', 0, 0), u"/embed"_s) << "it may wait for another page";
-    EXPECT_EQ(asked_by("https://b.org/"), u""_s);
-}
-
 // Its name doesn't tell, and any page may show one that is there.
 TEST_F(Browsing, AFindIsAtHomeWhereItsPageAndFrameAre)
 {

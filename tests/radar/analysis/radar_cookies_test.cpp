@@ -1,5 +1,7 @@
+#include "core/text/addresses.h"
 #include "engine/cookies/request_cookies.h"
 #include "radar/analysis/radar_cookies.h"
+#include "radar/analysis/stream_cookies.h"
 #include "tests/print.h"
 
 #include <gtest/gtest.h>
@@ -30,25 +32,10 @@ TEST(RadarCookies, ADownloadHasNoMoreThanTheBrowsersOwnRequest)
         QString www, cdn, keys, pieces;
     } cases[] = {
         {"a member plays a film", u"https://www.kino.test/a.m3u8"_s, own, u"Cookie:sid=1; __Host-own=2"_s,
-         u"sid __Host-own"_s, u"sid new"_s, u"sid key"_s, u"sid new any"_s},
-        {"a signed stream", stream, own, u"Cookie:sid=1; new=4"_s, u"sid __Host-own"_s, u"sid new"_s,
-         u"sid key"_s, u"sid new any"_s},
-        {"a script asks another host without cookies",
-         stream,
-         own,
-         u"Accept:*/*"_s,
-         u"sid __Host-own"_s,
-         {},
-         u"key"_s,
-         u"any"_s},
-        {"or its own",
-         u"https://www.kino.test/a.m3u8"_s,
-         own,
-         u"Accept:*/*"_s,
-         {},
-         u"new"_s,
-         u"key"_s,
-         u"new any"_s},
+         u"sid __Host-own"_s, u"sid"_s, u"sid"_s, u"sid"_s},
+        {"a signed stream", stream, own, u"Cookie:sid=1; new=4"_s, u"sid"_s, u"sid new"_s, u"sid"_s,
+         u"sid new"_s},
+        {"a script asks without cookies", stream, own, u"Accept:*/*"_s, {}, {}, {}, {}},
         {"a page on which a script has logged in", own, own, document + "Cookie:sid=0"_L1,
          u"sid __Host-own"_s, u"sid new"_s, u"sid key"_s, u"sid new any"_s},
         {"one that another site has opened", own, own,
@@ -64,14 +51,6 @@ TEST(RadarCookies, ADownloadHasNoMoreThanTheBrowsersOwnRequest)
          {}},
         {"a player in a frame with a login", u"https://www.kino.test/a.m3u8"_s, foreign, u"cookie:sid=1"_s,
          u"sid"_s, u"sid"_s, u"sid"_s, u"sid"_s},
-        {"the key of another site's stream lies beside the page",
-         u"https://cdn.test/a.m3u8"_s,
-         own,
-         u"Cookie:sid=1"_s, // of that site
-         u"sid __Host-own"_s,
-         {},
-         {},
-         {}},
         {"another site's stream has set one",
          stream,
          foreign,
@@ -86,7 +65,6 @@ TEST(RadarCookies, ADownloadHasNoMoreThanTheBrowsersOwnRequest)
         for (const QString &line : lines.split(u'\n'))
             found.headers.append({line.section(u':', 0, 0), line.section(u':', 1)});
         found.headers.append({u"Referer"_s, page});
-        found.context.page_headers = {in_own_tab};
         take_cookies_along(found, all);
         const QList<TcookieRec> cookies =
             cookies_of_headers({.url = url, .headers = header_text(found.headers)});
@@ -115,7 +93,6 @@ TEST(RadarCookies, ADownloadHasNoMoreThanTheBrowsersOwnRequest)
 QString cookies_along(const QString &url, const HeaderList &headers, const QByteArray &all)
 {
     TDownloaditemToParse found{.url = url, .kind = FindKind::page, .headers = headers};
-    found.context.page_headers = {in_own_tab}; // it may have been opened there, too
     take_cookies_along(found, all);
     QStringList texts;
     for (const TcookieRec &cookie : cookies_of_headers({.url = url, .headers = header_text(found.headers)}))
@@ -138,38 +115,25 @@ TEST(RadarCookies, OfTwoWithOneNameTheOneThatWasSentGoesAlong)
     }
 }
 
-TEST(RadarCookies, AFilmGetsWhatEachPageGetsThatMayPlayIt)
+// The key may lie beside the page, and the playlist anywhere. A frame that nobody has seen may ask for the
+// same with less.
+TEST(RadarCookies, APartGetsWhatTheBrowserHasSentForIt)
 {
-    const HeaderList member{{u"Cookie"_s, u"sid=1"_s}};
-    const HeaderList by_link{{u"Sec-Fetch-Dest"_s, u"document"_s}, {u"Sec-Fetch-Site"_s, u"cross-site"_s}};
-    const HeaderList in_frame{{u"Sec-Fetch-Dest"_s, u"iframe"_s}, {u"Sec-Fetch-Site"_s, u"same-origin"_s}};
-    const struct {
-        const char *what;
-        QList<HeaderList> pages;
-        QString cookies;
-    } cases[] = {
-        {"its own", {in_own_tab}, u"sid new"_s},
-        {"two of its own", {in_own_tab, in_own_tab}, u"sid new"_s},
-        {"nobody knows", {}, {}},
-        {"a link has opened it", {by_link + member}, u"sid"_s},
-        {"a frame", {in_frame + member}, u"sid"_s},
-        {"by plain http", {member}, u"sid"_s},
-        {"its own, or one that a link has opened", {by_link + member, in_own_tab}, u"sid"_s},
-        {"its own, or a stranger's frame", {in_frame, in_own_tab + member}, {}},
-    };
-    for (const auto &[what, pages, cookies] : cases) {
-        TDownloaditemToParse film{.url = u"https://cdn.kino.test/a.m3u8"_s,
-                                  .headers = {{u"Referer"_s, u"https://kino.test/"_s}}};
-        film.context.page_headers = pages;
-        take_cookies_along(film, "sid=1; domain=.kino.test; path=/\nnew=2; domain=kino.test; path=/");
-        QStringList names;
-        for (const TcookieRec &cookie :
-             cookies_of_headers({.url = film.url, .headers = header_text(film.headers)})) {
-            names += cookie.name;
-            EXPECT_EQ(cookie.domain, u"kino.test"_s) << "the browser has sent none elsewhere";
-        }
-        EXPECT_EQ(names.join(u' '), cookies) << what;
-    }
+    StreamCookies sent;
+    const QString film = u"https://cdn.test/a.m3u8?t=1"_s;
+    sent.take_sent(u"https://kino.test/key"_s, u"sid=1; own=2"_s);
+    sent.take_sent(u"https://kino.test/act?do=delete"_s, u"sid=1; strict=3"_s);
+    sent.take_parts(film, {address_key(u"https://cdn.test/low.m3u8"_s)});
+    sent.take_parts(u"https://cdn.test/low.m3u8"_s,
+                    {address_key(u"https://kino.test/key"_s), address_key(u"https://cdn.test/1.ts"_s),
+                     address_key(film)});
+    TDownloaditemToParse found{.url = film, .headers = {{u"Referer"_s, u"https://kino.test/"_s}}};
+    take_cookies_along(found, "any=4; domain=cdn.test; path=/", sent.sent_for(film));
+    QStringList names;
+    for (const TcookieRec &cookie : cookies_of_headers({.url = film, .headers = header_text(found.headers)}))
+        names += cookie.domain + u' ' + cookie.name;
+    EXPECT_EQ(names, (QStringList{u"kino.test sid"_s, u"kino.test own"_s}));
+    EXPECT_TRUE(sent.sent_for(u"https://cdn.test/other.m3u8"_s).isEmpty());
 }
 
 // A page may have been opened to have the user do something.
@@ -179,9 +143,7 @@ TEST(RadarCookies, TheFilmsPageIsAskedOnceMoreAsItWasOpened)
         TDownloaditemToParse film{
             .url = u"https://cdn.kino.test/film.mp4"_s,
             .headers = {{u"Cookie"_s, u"sid=1"_s}, {u"Referer"_s, u"https://kino.test/"_s}}};
-        film.context = {.visit = {.document = QUrl(u"https://kino.test/act"_s)},
-                        .page_headers = {in_own_tab},
-                        .document_headers = opened};
+        film.context = {.visit = {.document = QUrl(u"https://kino.test/act"_s)}, .headers = opened};
         const TDownloaditemToParse page = page_of(film, "sid=1; domain=.kino.test\nany=2; domain=.kino.test");
         QStringList names;
         for (const TcookieRec &cookie :
@@ -192,7 +154,8 @@ TEST(RadarCookies, TheFilmsPageIsAskedOnceMoreAsItWasOpened)
     EXPECT_EQ(names_for(in_own_tab), u"https://kino.test/act sid any"_s);
     EXPECT_EQ(names_for({{u"Sec-Fetch-Site"_s, u"cross-site"_s}, {u"Cookie"_s, u"any=2"_s}}),
               u"https://kino.test/act any"_s);
-    EXPECT_EQ(names_for({}), u"https://kino.test/act sid any"_s) << "a script of that page has opened it";
+    EXPECT_EQ(names_for({{u"Cookie"_s, u"sid=1"_s}}), u"https://kino.test/act sid"_s)
+        << "a script has opened it, and then asked for something";
 }
 
 } // namespace

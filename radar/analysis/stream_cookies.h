@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QCache>
+#include <QNetworkCookie>
+#include <QSet>
+
+// The cookies that the browser has sent for what a stream consists of, as another host may have its key. They
+// count for these very addresses only: nobody can tell which page or frame has asked.
+class StreamCookies {
+public:
+    void take_parts(const QString &playlist, const QStringList &parts); // that it names, by their keys
+    void take_sent(const QString &address, const QString &cookies);     // the value of the header
+    // Each for the host that got it.
+    QList<QNetworkCookie> sent_for(const QString &playlist) const;
+
+private:
+    struct Sent {
+        QString address;
+        QString cookies;
+    };
+    QCache<size_t, QSet<size_t>> parts_{1'000'000}; // by the hashes of addresses, like those in the sets
+    QCache<size_t, Sent> sent_{10'000};
+};
