@@ -182,7 +182,9 @@ Retry choose_retry(const FailedRun &run, const Tried &tried)
         return is_first ? Retry{RetryAction::run_again, 1s} : Retry{RetryAction::await_network};
     }
     const eydl_download_stop_reason reason =
-        diagnose_error(run.raw_log, source_ydl, false, tried.extra_params);
+        run.had_film && has_said(run, tells_of_no_film)
+            ? ydsr_auth_error
+            : diagnose_error(run.raw_log, source_ydl, false, tried.extra_params);
     if (const RetryAction way = ask_otherwise(run, tried, reason); way != RetryAction::give_up)
         return {way, 1s};
     if (run.fetches_media)

@@ -18,11 +18,12 @@ struct FailedRun {
     bool had_document = false;            // so it has not asked the page
     bool reaches_nobody = false;          // as our relay has told, and not the program
     bool was_served = false;              // by that server, before
-    bool has_rival = false;               // another of our downloads is fetching from that site
-    bool has_login = false;               // a name and a password for that site
-    bool is_listed = false;               // only a list, or the page of a film, knows a newer address
-    bool is_on_page_of_list = false;      // without a page of its own
-    bool list_is_new = false;             // and has nothing newer to tell
+    bool had_film = false;           // the page, so it may show that to members alone, or lead to their login
+    bool has_rival = false;          // another of our downloads is fetching from that site
+    bool has_login = false;          // a name and a password for that site
+    bool is_listed = false;          // only a list, or the page of a film, knows a newer address
+    bool is_on_page_of_list = false; // without a page of its own
+    bool list_is_new = false;        // and has nothing newer to tell
 
     bool asks_page = false;     // what the page offers; the rest is for such runs
     bool asks_for_file = false; // its address is that of a film, and no page

@@ -83,6 +83,10 @@ ItemRecord record_of_address(const ItemContext &context, const QString &url)
     request.move_to(url);
     request.playlist_index = 0;
     request.named_subtitles.clear();
+    request.page.clear();
+    request.page_headers.clear();
+    request.ways.clear();
+    request.programme = 0;
     request.playlist.clear();
     ItemRecord record = std::move(*context.storage.open(request, context.surroundings.is_in_use));
     if (!record.has_information()) {

@@ -24,6 +24,12 @@ namespace {
 
 constexpr float smallest_told_progress = 0.1F; // percent
 
+// One that is on air only now and then may come again without a login.
+bool had_film(const ItemRecord &record)
+{
+    return record.has_information() && !record.information.is_live;
+}
+
 ItemError error_lines(const QList<TrawLogEntry> &raw_log)
 {
     QStringList lines;
@@ -175,6 +181,7 @@ Retry ItemRunner::take_failure(FailedRun run, const QString &host)
     // Its page came from there, or its list.
     const ItemRecord *read = record.has_information() ? &record : context_.playlist();
     run.was_served = run.has_part || (read && QUrl(read->progress.request.url).host() == host);
+    run.had_film = had_film(record);
     run.has_rival = context_.surroundings.sites.has_others(host, place_);
     const TCredential login = context_.credential();
     run.has_login = login.credential_type == ECredentialType::ct_username_password;
@@ -372,8 +379,7 @@ StepResult ItemRunner::judge(EngineRunEnd end)
         raw_log_, order_.job.source, context_.record.progress.live_stream, {QString(antibot_parameter)});
     if (reason == ydsr_ended_without_error && claims_success)
         return {};
-    // A page that had a film may show it to members alone, or lead to their login.
-    if (context_.record.has_information() && has_said(tells_of_no_film))
+    if (had_film(context_.record) && has_said(tells_of_no_film))
         reason = ydsr_auth_error;
     if (reason == ydsr_ended_without_error)
         reason = ydsr_generic_error;

@@ -94,7 +94,8 @@ ListReading::ListReading(ItemContext &playlist, const QString &address,
       context_(playlist.surroundings, record_of_list(playlist.record, address), *this),
       runner_(context_),
       page_(context_, runner_),
-      titles_(titles)
+      titles_(titles),
+      is_of_film_(is_page_of_film(playlist.record, address))
 {
     context_.storage = playlist.storage;
     context_.options = playlist.options;
@@ -148,7 +149,7 @@ void ListReading::take_list(const QByteArray &document, const QByteArray &cookie
     run_on_worker(
         this,
         [document, cookies, titles = titles_, ways = playlist_.record.progress.request.ways,
-         is_of_film = is_page_of_film(playlist_.record, context_.record.progress.request.url)] {
+         is_of_film = is_of_film_] {
             return is_of_film ? find_film(document, cookies, titles.first(), ways)
                               : find_answers(document, cookies, titles);
         },

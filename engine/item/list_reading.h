@@ -30,6 +30,7 @@ private:
     ItemRunner runner_;
     PageFetch page_;
     const QList<Tydl_playlist_entry> titles_;
+    const bool is_of_film_;
     QHash<QString, ListAnswer> answers_; // by the ids of the titles
     ListAnswer rest_;                    // for all others
     QList<std::pair<QString, Take>> waiting_;

@@ -188,22 +188,29 @@ bool StoredItem::update_credentials(const TCredential &value, const QString &pag
     request.login_url.clear();
     request.is_anonymous = false;
     if (!same_as(value, context_.secrets().credential_for(page), true)) { // else it is shared with others
-        if (request.origin == request_origin_radar) { // what it has recorded of a session gives way
-            const QString site = site_of(QUrl(page));
-            request.headers = headers_without_cookies_of(site, request);
-            request.page_headers =
-                headers_without_cookies_of(site, {.url = request.page, .headers = request.page_headers});
-        }
         request.credential = value;
         request.credential.friendly_name.clear();
         request.credential.match_string.clear();
         request.is_anonymous = !have_auth(value);
         if (is_for_any_host(value))
             request.login_url = page;
+        prefer_credential(page);
     }
     context_.options.list_cookies.clear(); // of another session
     save();
     return true;
+}
+
+// What radar has recorded of a session gives way to what the user has chosen for that site.
+void StoredItem::prefer_credential(const QString &page)
+{
+    TFullRequest &request = record_.progress.request;
+    if (request.origin != request_origin_radar || !request.has_own_credential())
+        return;
+    const QString site = site_of(QUrl(page));
+    request.headers = headers_without_cookies_of(site, request);
+    request.page_headers =
+        headers_without_cookies_of(site, {.url = request.page, .headers = request.page_headers});
 }
 
 void StoredItem::take_fresh_request(const TFullRequest &value)
@@ -216,14 +223,16 @@ void StoredItem::take_fresh_request(const TFullRequest &value)
     if (std::exchange(request.headers, value.headers) != value.headers)
         request.sent_elsewhere.clear(); // those were others
     request.received = value.received;
-    if (!value.named_subtitles.isEmpty()) // else nobody has seen its page
+    if (!value.page.isEmpty()) { // else nobody has seen it since
         request.named_subtitles = value.named_subtitles;
+        request.page = value.page;
+        request.page_headers = value.page_headers;
+        request.ways = value.ways;
+    }
     request.playlist = value.playlist;
-    request.page = value.page;
-    request.page_headers = value.page_headers;
-    request.ways = value.ways;
     request.is_from_home = value.is_from_home;
     request.leads_home = value.leads_home;
+    prefer_credential(login_page());
     context_.save_soon();
 }
 

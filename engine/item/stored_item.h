@@ -111,6 +111,7 @@ protected:
 
 private:
     std::optional<Tydl_stream_spec> selected_stream(bool TStreamState::*has_it) const;
+    void prefer_credential(const QString &page);
 
     void *opaque_ = nullptr;
 };

@@ -77,15 +77,20 @@ CookieRule SiteSecrets::cookie_rule() const
         return QString::fromLatin1(QUrl::toAce(site_of(QUrl(page))));
     };
     QStringList known;
-    for (const QString &page : led_to + QStringList{request.url})
+    for (const QString &page : led_to + QStringList{request.url, list.url})
         if (uses_cookies(credential_for(page)))
             known += read_site(page);
-    const bool are_for_all = uses_cookies(credential_for(u"https://site.invalid/"_s));
-    return [=, own = read_site(typed)](const QString &domain, std::optional<bool> is_strict) {
+    const auto any_site = u"https://site.invalid/"_s;
+    const bool are_for_all = uses_cookies(credential_for(any_site));
+    const bool names_none = find_credential && uses_cookies(find_credential(any_site));
+    return [=, named = read_site(typed), own = read_site(request.url)](const QString &domain,
+                                                                       std::optional<bool> is_strict) {
         const auto has = [host = u'.' + domain](const QString &site) {
             return !site.isEmpty() && host.endsWith(u'.' + site);
         };
-        const bool may_follow = !is_strict.value_or(are_for_all);
-        return (are_for_all || std::ranges::any_of(known, has)) && (may_follow || has(own));
+        const bool is_known = std::ranges::any_of(known, has);
+        if (!is_strict) // so it may be
+            return is_known && (!names_none || has(own));
+        return (are_for_all || is_known) && (!*is_strict || has(named));
     };
 }

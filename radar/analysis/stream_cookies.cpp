@@ -13,13 +13,13 @@ void StreamCookies::take_parts(const QString &playlist, const QStringList &parts
     parts_.insert(qHash(address_key(playlist)), hashes, hashes->size());
 }
 
-void StreamCookies::take_sent(const QString &address, const QString &cookies)
+void StreamCookies::take_sent(const QString &site, const QString &address, const QString &cookies)
 {
-    sent_.insert(qHash(address_key(address)), new Sent{address, cookies});
+    sent_.insert(qHash(address_key(address)), new Sent{site, address, cookies});
 }
 
 // A part may be a playlist itself.
-QList<QNetworkCookie> StreamCookies::sent_for(const QString &playlist) const
+QList<QNetworkCookie> StreamCookies::sent_for(const QString &site, const QString &playlist) const
 {
     QList<QNetworkCookie> cookies;
     QSet<size_t> known;
@@ -32,10 +32,13 @@ QList<QNetworkCookie> StreamCookies::sent_for(const QString &playlist) const
             known += part;
             left += part;
             const Sent *const sent = sent_[part];
-            for (const QNetworkCookie &cookie :
-                 sent ? sent_cookies(sent->cookies.toUtf8(), QUrl(sent->address)) : QList<QNetworkCookie>())
-                if (!cookies.contains(cookie))
-                    cookies += cookie;
+            if (!sent || sent->site != site)
+                continue;
+            const QUrl address(sent->address);
+            for (QNetworkCookie &cookie : sent_cookies(sent->cookies.toUtf8(), address)) {
+                cookie.setPath(address.path());
+                cookies += cookie;
+            }
         }
     }
     return cookies;

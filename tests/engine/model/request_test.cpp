@@ -336,7 +336,7 @@ TEST(SiteSecrets, ALinkDoesNoMoreWithTheCookiesOfABrowserThanItDoesThere)
         QString taken; // of each site; the capital stands for its strict ones, "+" for those of a file
     } cases[] = {
         {"a page that was typed", {.request = {.url = members}, .typed = members}, members, u"lmM+b"_s},
-        {"that may have been copied by a script", {.request = {.url = members}}, members, u"lmb"_s},
+        {"that may have been copied by a script", {.request = {.url = members}}, members, u"lm+b"_s},
         {"a link there", {.request = {.url = link}, .typed = link, .led_to = {members}}, members, u"m+"_s},
         {"and elsewhere",
          {.request = {.url = link}, .typed = link, .led_to = {members, bank}},
@@ -346,17 +346,17 @@ TEST(SiteSecrets, ALinkDoesNoMoreWithTheCookiesOfABrowserThanItDoesThere)
         {"given by hand for the page that has refused",
          {.request = by_hand, .typed = link, .led_to = {bank}},
          u"none"_s,
-         u"lL+mb"_s},
+         u"lL+mb+"_s},
         {"a title of a list that is known",
          {.request = {.url = bank}, .list = {.url = members}, .typed = members},
          members,
-         u"lmM+b"_s},
+         u"lmM+b+"_s},
         {"or was given them by hand",
          {.request = {.url = bank, .credential = {.credential_type = browser}},
           .list = {.url = link},
           .typed = link},
          u"none"_s,
-         u"lL+mb"_s},
+         u"lL+mb+"_s},
         {"nothing known", {.request = {.url = members}, .typed = members}, u"none"_s, {}},
     };
     for (auto [what, secrets, known, taken] : cases) {

@@ -121,19 +121,21 @@ TEST(RadarCookies, APartGetsWhatTheBrowserHasSentForIt)
 {
     StreamCookies sent;
     const QString film = u"https://cdn.test/a.m3u8?t=1"_s;
-    sent.take_sent(u"https://kino.test/key"_s, u"sid=1; own=2"_s);
-    sent.take_sent(u"https://kino.test/act?do=delete"_s, u"sid=1; strict=3"_s);
+    const auto site = u"kino.test"_s;
+    sent.take_sent(site, u"https://kino.test/key"_s, u"sid=1; own=2"_s);
+    sent.take_sent(site, u"https://kino.test/act?do=delete"_s, u"sid=1; strict=3"_s);
     sent.take_parts(film, {address_key(u"https://cdn.test/low.m3u8"_s)});
     sent.take_parts(u"https://cdn.test/low.m3u8"_s,
                     {address_key(u"https://kino.test/key"_s), address_key(u"https://cdn.test/1.ts"_s),
                      address_key(film)});
     TDownloaditemToParse found{.url = film, .headers = {{u"Referer"_s, u"https://kino.test/"_s}}};
-    take_cookies_along(found, "any=4; domain=cdn.test; path=/", sent.sent_for(film));
+    take_cookies_along(found, "any=4; domain=cdn.test; path=/", sent.sent_for(site, film));
     QStringList names;
     for (const TcookieRec &cookie : cookies_of_headers({.url = film, .headers = header_text(found.headers)}))
-        names += cookie.domain + u' ' + cookie.name;
-    EXPECT_EQ(names, (QStringList{u"kino.test sid"_s, u"kino.test own"_s}));
-    EXPECT_TRUE(sent.sent_for(u"https://cdn.test/other.m3u8"_s).isEmpty());
+        names += cookie.domain + cookie.path + u' ' + cookie.name;
+    EXPECT_EQ(names, (QStringList{u"kino.test/key sid"_s, u"kino.test/key own"_s}));
+    EXPECT_TRUE(sent.sent_for(site, u"https://cdn.test/other.m3u8"_s).isEmpty());
+    EXPECT_TRUE(sent.sent_for(u"evil.test"_s, film).isEmpty()) << "it may name the key of another site";
 }
 
 // A page may have been opened to have the user do something.
