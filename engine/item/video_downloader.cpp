@@ -740,9 +740,9 @@ void Tvideo_downloader::take_name(const QString &value)
 void Tvideo_downloader::take_title(const QString &title)
 {
     TProgressBloc &progress = record_.progress;
-    progress.request.title = title;
-    if (record_.has_information() && progress.final_name == name_from_page(metainfo()) &&
-        !progress.delivered_file())
+    if (!record_.has_information())
+        progress.request.title = title;
+    else if (progress.final_name == name_from_page(metainfo()) && !progress.delivered_file())
         take_name(title);
 }
 

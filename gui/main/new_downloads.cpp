@@ -185,11 +185,16 @@ void NewDownloads::stop_all()
         address.is_stopped = true;
     for_all_.reset();
     // Until all are stopped, none takes the place of another.
-    TRunQueue &queue = repo_.surroundings().download_queue;
-    queue.set_blocked(true);
-    const std::shared_ptr<TRunQueue> held(
-        &queue, [&repo = repo_](TRunQueue *others) { others->set_blocked(!repo.active()); });
-    for_all([held](Tvideo_downloader *item) { item->stop_async(); });
+    const auto hold = [&repo = repo_](TRunQueue &queue) {
+        const auto go_on = [&repo, was_blocked = queue.blocked()](TRunQueue *held) {
+            held->set_blocked(was_blocked || !repo.active());
+        };
+        queue.set_blocked(true);
+        return std::shared_ptr<TRunQueue>(&queue, go_on);
+    };
+    ItemSurroundings &around = repo_.surroundings();
+    for_all([analyses = hold(around.info_queue),
+             films = hold(around.download_queue)](Tvideo_downloader *item) { item->stop_async(); });
 }
 
 void NewDownloads::resume_all()
