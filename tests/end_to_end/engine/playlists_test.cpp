@@ -31,6 +31,19 @@ protected:
         return playlist;
     }
 
+    // "Waves" has arrived in the better quality, and "Sound" isn't chosen.
+    Tvideo_downloader &with_one_of_two()
+    {
+        for (const QString &page : {u"Waves"_s, u"Sound"_s})
+            serve(page, {{u"formats"_s, formats({u"small.mp4"_s, u"clip.mp4"_s})}});
+        repo.surroundings().preset_format = u"video_hd"_s;
+        Tvideo_downloader &playlist = playlist_of(u"list"_s, {u"Waves"_s, u"Sound"_s});
+        playlist.list_children()[1]->set_user_wanted(false);
+        playlist.set_autostart(true);
+        EXPECT_TRUE(reaches(playlist, yst_done));
+        return playlist;
+    }
+
     const QJsonObject english{
         {u"en"_s, QJsonArray{QJsonObject{{u"ext"_s, u"vtt"_s}, {u"url"_s, address(u"en.vtt"_s)}}}}};
 };
@@ -62,13 +75,7 @@ TEST_F(Playlists, TitlesTakeTheChoicesOfTheirListAndTheNamesOfTheirPages)
 
 TEST_F(Playlists, WhatHasArrivedKeepsItsFormatWhileOthersAreToCome)
 {
-    for (const QString &page : {u"Waves"_s, u"Sound"_s})
-        serve(page, {{u"formats"_s, formats({u"small.mp4"_s, u"clip.mp4"_s})}});
-    repo.surroundings().preset_format = u"video_hd"_s;
-    Tvideo_downloader &playlist = playlist_of(u"list"_s, {u"Waves"_s, u"Sound"_s});
-    playlist.list_children()[1]->set_user_wanted(false);
-    playlist.set_autostart(true);
-    ASSERT_TRUE(reaches(playlist, yst_done));
+    Tvideo_downloader &playlist = with_one_of_two();
     playlist.list_children()[1]->set_user_wanted(true);
     ASSERT_TRUE(eventually([&] { return playlist.state() == yst_info_avail; }));
     playlist.select_download_ids(u"video_sd"_s, false);
@@ -93,13 +100,7 @@ TEST_F(Playlists, WhatHasArrivedKeepsItsFormatWhileOthersAreToCome)
 
 TEST_F(Playlists, ATitleThatIsChosenLaterComesAloneWhateverElseWasChosenBefore)
 {
-    for (const QString &page : {u"Waves"_s, u"Sound"_s})
-        serve(page, {{u"formats"_s, formats({u"small.mp4"_s, u"clip.mp4"_s})}});
-    repo.surroundings().preset_format = u"video_hd"_s;
-    Tvideo_downloader &playlist = playlist_of(u"list"_s, {u"Waves"_s, u"Sound"_s});
-    playlist.list_children()[1]->set_user_wanted(false);
-    playlist.set_autostart(true);
-    ASSERT_TRUE(reaches(playlist, yst_done));
+    Tvideo_downloader &playlist = with_one_of_two();
     playlist.select_download_ids(u"video_sd"_s, false);
     ASSERT_TRUE(eventually([&] { return playlist.state() == yst_info_avail; }));
     playlist.list_children()[1]->set_user_wanted(true);

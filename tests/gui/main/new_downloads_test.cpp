@@ -18,6 +18,13 @@ QStringList addresses_of_films(int count)
     return addresses;
 }
 
+bool are_found(Engines &engines)
+{
+    bool has_found = false;
+    engines.find_engines(false, [&](bool found) { has_found = found; });
+    return wait_for([&] { return has_found; });
+}
+
 const auto both = u"https://x.org/watch?v=1&list=2"_s; // names a video and a playlist
 
 TEST_F(MainWindowTest, ANewDownloadTakesWhatTheSettingsSay)
@@ -95,9 +102,7 @@ TEST_F(MainWindowTest, AnAddressThatOnceHadAFilmKeepsItsRow)
     install_engines();
     write(u".Fetchora6/engine/yt-dlp"_s,
           "#!/bin/sh\n" + ydl_answer + "echo 'ERROR: HTTP Error 404: Not Found' >&2; exit 1\n");
-    bool has_engines = false;
-    engines_.find_engines(false, [&](bool found) { has_engines = found; });
-    ASSERT_TRUE(wait_for([&] { return has_engines; }));
+    ASSERT_TRUE(are_found(engines_));
     ItemRecord stored;
     stored.progress.request.url = u"https://x.org/film!"_s;
     stored.id = stored.progress.request.build_url_hash();
@@ -141,9 +146,7 @@ TEST_F(MainWindowTest, TheLastWishForTheWholeListCounts)
 {
     const Home home(folder_.path());
     install_engines();
-    bool has_engines = false;
-    engines_.find_engines(false, [&](bool found) { has_engines = found; });
-    ASSERT_TRUE(wait_for([&] { return has_engines; }));
+    ASSERT_TRUE(are_found(engines_));
     repo_.surroundings().info_queue.set_blocked(true);
     settings_.commit_value(setting::autostart_download, true);
     const auto count = [&](eydl_state state) { return repo_.list_with_states({state}).size(); };
@@ -171,9 +174,7 @@ TEST_F(MainWindowTest, ResumeAllStartsWhatIsNotDone)
     };
     const Home home(folder_.path());
     install_engines();
-    bool has_engines = false;
-    engines_.find_engines(false, [&](bool found) { has_engines = found; });
-    ASSERT_TRUE(wait_for([&] { return has_engines; }));
+    ASSERT_TRUE(are_found(engines_));
     repo_.surroundings().info_queue.set_blocked(true);
     repo_.surroundings().ask_redownload = [](const auto &...) { ADD_FAILURE() << "what is done stays done"; };
     ItemRecord done{.id = u"done"_s, .state = yst_done};
