@@ -3,8 +3,10 @@
 set(program_folder lib/fetchora)
 install(TARGETS fetchora tarnel DESTINATION ${program_folder})
 install(FILES "${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/Fetchora 6_originals.json" DESTINATION ${program_folder})
-set(fetched ${PROJECT_SOURCE_DIR}/build/yt-dlp/current) # by ./run
-install(DIRECTORY ${fetched}/bin ${fetched}/lib DESTINATION ${program_folder}/yt-dlp USE_SOURCE_PERMISSIONS OPTIONAL)
+set(yt_dlp ${PROJECT_SOURCE_DIR}/build/yt-dlp/current) # both by ./run
+set(quickjs ${PROJECT_SOURCE_DIR}/build/quickjs/current)
+install(DIRECTORY ${yt_dlp}/bin ${yt_dlp}/lib ${quickjs}/bin DESTINATION ${program_folder}/yt-dlp
+        USE_SOURCE_PERMISSIONS OPTIONAL)
 install(FILES ${PROJECT_SOURCE_DIR}/resources/icons/fetchora.svg DESTINATION share/icons/hicolor/scalable/apps)
 # Written where they belong: whoever installs may have no right to write into the build folder.
 install(CODE "

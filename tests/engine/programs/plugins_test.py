@@ -11,7 +11,9 @@ import pkgutil
 import re
 import shutil
 import ssl
+import subprocess
 import sys
+import tempfile
 import unittest
 import urllib.request
 from unittest import mock
@@ -76,6 +78,22 @@ class NamesTest(unittest.TestCase):
             if answer and name not in needless:
                 with self.subTest(place=place, name=name):
                     self.assertRegex(answer, f"can't use this yt-dlp: .*{name}")
+
+
+@unittest.skipUnless(shutil.which('boxed-qjs'), 'needs what ./run fetches')
+class SiteScriptsTest(unittest.TestCase):
+    def run_script(self, script):
+        with tempfile.NamedTemporaryFile('w') as file:
+            file.write(script)
+            file.flush()
+            return subprocess.run(['boxed-qjs', '--script', file.name], capture_output=True, text=True).stdout
+
+    def test_reach_no_file_and_no_program(self):
+        modules = 'std', 'os', 'qjs:std', 'qjs:os', __file__
+        script = ''.join(f'import("{module}").then(() => console.log("{module}"), () => 0);' for module in modules)
+        names = 'std', 'os', 'bjson', 'Worker', 'loadScript', '__loadScript', 'require', 'process', 'fetch'
+        script += f'console.log({list(names)}.filter(name => name in globalThis).join() + "nothing")'
+        self.assertEqual(self.run_script(script), 'nothing\n')
 
 
 class Connection:
