@@ -10,7 +10,8 @@ enum class PluginWay : quint8 { environment, option };
 struct EngineAbilities {
     QStringList ydl_options = {}; // "--progress-delta"
     PluginWay plugin_way = PluginWay::environment;
-    QStringList encoders = {}; // "libx264"
+    QString script_runner = {}; // the path of what runs a site's scripts for yt-dlp, or empty
+    QStringList encoders = {};  // "libx264"
 
     bool ydl_knows(const QString &option) const { return ydl_options.contains(option); }
 };

@@ -208,6 +208,17 @@ QByteArray private_config(const YdlRequest &ydl, const EngineAbilities &abilitie
     return text.toUtf8();
 }
 
+QStringList script_arguments(const EngineAbilities &abilities)
+{
+    QStringList arguments;
+    if (!abilities.script_runner.isEmpty() && abilities.ydl_knows(u"--js-runtimes"_s))
+        arguments += "--js-runtimes=quickjs:"_L1 + abilities.script_runner;
+    // What finds the solution there comes from yt-dlp's own project, which has built in what it must hash to.
+    if (abilities.ydl_knows(u"--remote-components"_s))
+        arguments += u"--remote-components=ejs:github"_s;
+    return arguments;
+}
+
 bool tells_of_handover(QStringView message)
 {
     return message.endsWith("embedded null byte"_L1) || message.contains("does not pass filter"_L1);

@@ -114,6 +114,8 @@ void Engines::take_answer()
     if (--open_questions_ > 0)
         return;
     search_.handshake->tell(search_.abilities);
+    search_.abilities.script_runner =
+        TPath::TryCombineAll(search_.download->Search_pathes(), u"boxed-qjs"_s).value(0);
     found_ = search_;
     if (std::exchange(log_, false)) {
         log_search(download_engine(), u"Download"_s);

@@ -198,6 +198,7 @@ std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &
         !answer_plugin(result, u"FETCHORA_SECRETS"_s, std::bind_front(answer, secrets)) ||
         !answer_plugin(result, u"FETCHORA_REFERER"_s, answer_referer))
         return std::nullopt;
+    result.ydl.extra_params += script_arguments(abilities);
     const TLocaleItem &user = get_international().user_default();
     result.environment[u"FETCHORA_LANGUAGE"_s] = user.iso639_1_lang_code() + u' ' + user.iso639_2_lang_code();
 

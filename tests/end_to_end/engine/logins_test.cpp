@@ -3,6 +3,7 @@
 #include "tests/end_to_end/engine/site_test.h"
 
 #include <QScopeGuard>
+#include <QStandardPaths>
 
 namespace {
 
@@ -109,6 +110,30 @@ TEST_F(Logins, OfAPlaylistServeItsTitlesWhichThenGoOnByThemselves)
     playlist.try_again();
     EXPECT_TRUE(reaches(title, yst_done));
     EXPECT_TRUE(reaches(playlist, yst_done));
+}
+
+// As the films of YouTube do, for who is signed in.
+TEST_F(Logins, LeadToFilmsThatTakeAScriptOfTheSite)
+{
+    if (!engines().abilities().ydl_knows(u"--js-runtimes"_s) ||
+        QStandardPaths::findExecutable(u"boxed-qjs"_s).isEmpty())
+        GTEST_SKIP() << "needs what ./run fetches";
+    TFile::WriteBytes(media() + "/yt_dlp_plugins/extractor/test_riddle.py"_L1, R"(
+from yt_dlp.extractor.common import InfoExtractor
+class TestRiddleIE(InfoExtractor):
+    _VALID_URL = r'(?P<site>http://127\.0\.0\.1:\d+)/riddle'
+    def _real_extract(self, url):
+        youtube = self._downloader.get_info_extractor('Youtube')
+        youtube.initialize()
+        solver = youtube._jsc_director.providers['QuickJS']
+        assert solver.is_available() and 'ejs:github' in self.get_param('remote_components')
+        film = solver._run_js_runtime('console.log([..."4pm.pilc/"].reverse().join(""))').strip()
+        return {'id': 'riddle', 'title': 'riddle', 'url': self._match_valid_url(url)['site'] + film}
+)");
+    Tvideo_downloader &item = add(u"riddle"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done)) << story(item);
+    EXPECT_TRUE(is_same(item.final_path(), u"clip.mp4"_s));
 }
 
 // Its last cookies stand beside the database, which it keeps locked.
