@@ -70,7 +70,8 @@ def load_without(place, name):
 
 class NamesTest(unittest.TestCase):
     def test_a_yt_dlp_that_lacks_one_is_refused(self):
-        names = sorted({name for plugin in plugins.glob('*.py') for name in names_in(plugin)})
+        needed = set(plugins.glob('*.py')) - {plugins / 'player_scripts.py'}  # which only saves time
+        names = sorted({name for plugin in needed for name in names_in(plugin)})
         with multiprocessing.get_context('fork').Pool(maxtasksperchild=1) as processes:
             answers = processes.starmap(load_without, names, chunksize=1)
         self.assertTrue(any(answers))
@@ -94,6 +95,13 @@ class SiteScriptsTest(unittest.TestCase):
         names = 'std', 'os', 'bjson', 'Worker', 'loadScript', '__loadScript', 'require', 'process', 'fetch'
         script += f'console.log({list(names)}.filter(name => name in globalThis).join() + "nothing")'
         self.assertEqual(self.run_script(script), 'nothing\n')
+
+    def test_of_old_players_are_not_kept(self):
+        with tempfile.TemporaryDirectory() as folder, YoutubeDL({'cachedir': folder}) as ydl:
+            for name in 'lib', *(f'player:{number}' for number in range(20)):
+                ydl.cache.store('scripts', name, 'text')
+            self.assertEqual(len(os.listdir(f'{folder}/scripts')), 9)
+            self.assertTrue(ydl.cache.load('scripts', 'lib'))
 
 
 class Connection:
