@@ -8,6 +8,15 @@ namespace {
 
 using Done = std::function<void(EngineRunEnd end, const std::optional<MediaReading> &reading)>;
 
+// Each member has a line, and a site decides how long that is.
+QByteArray bounded(const QByteArray &line)
+{
+    constexpr qsizetype longest = 1 << 20;
+    if (line.size() <= longest)
+        return line;
+    return line.endsWith(",\n") ? R"("": 0,)" : R"("": 0)";
+}
+
 void probe(const QString &path, const QString &program, ItemRunner &runner, const ItemRunner::Order &order,
            const Done &done, EndSearch search)
 {
@@ -33,8 +42,9 @@ void probe(const QString &path, const QString &program, ItemRunner &runner, cons
                                  .environment = {{u"FFREPORT"_s, u"level=24:file="_s + notes->path()}}};
     };
     look.job.source = source_ffmpeg;
+    look.job.prints_document = true;
     look.job.take_line = [output](const QByteArray &line) {
-        *output += line;
+        *output += bounded(line);
         return QStringList();
     };
     look.job.earlier_log = runner.raw_log();

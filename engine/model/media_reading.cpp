@@ -221,7 +221,10 @@ bool falls_short(double length, double told)
 
 QStringList probe_arguments(const QString &path, EndSearch search)
 {
-    QStringList arguments = u"-v quiet -of json -show_format -show_streams"_s.split(u' ');
+    // Not all tags: a file may have megabytes of them.
+    QStringList arguments =
+        u"-v quiet -of json -show_format -show_streams -show_entries "
+        "format_tags=title,artist,album,date:stream_tags=language,title,artist,album,date"_s.split(u' ');
     if (search == EndSearch::by_reading)
         arguments += {u"-fflags"_s, u"ignidx"_s};
     if (search != EndSearch::none) // from the last place at which a player could begin

@@ -80,9 +80,10 @@ void EngineRun::stop(std::chrono::milliseconds patience, const std::function<voi
 
 void EngineRun::take_lines(const QByteArrayList &lines, bool from_stderr)
 {
+    const bool are_messages = from_stderr || !job_.prints_document; // whose length a site decides
     QStringList others;
-    for (const QByteArray &line : lines) // a site decides how long a message is, and may print no document
-        others += job_.take_line(line.startsWith('{') ? line : line.left(longest_message));
+    for (const QByteArray &line : lines)
+        others += job_.take_line(are_messages ? line.left(longest_message) : line);
     if (job_.without_secrets)
         std::ranges::transform(others, others.begin(), job_.without_secrets);
     raw_log_ +=

@@ -269,6 +269,24 @@ TEST_F(OneLook, TheFileIsNamedAfterItsContentAndOnlyThatNameIsAskedFor)
     EXPECT_TRUE(is_same(item.final_path(), u"clip.webm"_s));
 }
 
+TEST_F(OneLook, AFileMayHaveTagsOfAnyLength)
+{
+    const QByteArray lyrics(100'000, 'x');
+    const QByteArray title(2'000'000, 'x');
+    ASSERT_TRUE(TFile::WriteBytes(media() + "/tags.txt"_L1,
+                                  ";FFMETADATA1\ndescription=" + lyrics + "\ntitle=" + title + '\n'));
+    run_ffmpeg(media(), u"-i clip.mp4 -i tags.txt -map_metadata 1 -c copy tagged.mp4"_s);
+    server.special["/clip.mp4"] = server.file_at("/tagged.mp4");
+    Tvideo_downloader &item = analysed(u"Clip"_s);
+    item.start_download();
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_TRUE(is_same(item.final_path(), u"tagged.mp4"_s));
+    item.set_target_container(tgc_mp3);
+    item.start_download(); // of the film that is there
+    ASSERT_TRUE(reaches(item, yst_done));
+    EXPECT_EQ(container_of(item.final_path()), u"mp3"_s);
+}
+
 TEST_F(OneLook, LessThanWasChosenIsNotComplete)
 {
     run_ffmpeg(media(), u"-stream_loop 4 -i clip.mp4 -c copy -movflags +faststart long.mp4"_s);
