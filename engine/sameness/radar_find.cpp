@@ -6,6 +6,7 @@
 #include <QSet>
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 
 namespace {
@@ -80,6 +81,15 @@ bool share_a_site(const RadarFind &one, const RadarFind &other)
     return sites.isEmpty() || others.isEmpty() || sites.intersects(others);
 }
 
+// News pages name their film as a file, too, that nobody plays. An extractor of the site's own knows better.
+bool names_as_file(const RadarFind &page, const RadarFind &stream)
+{
+    const bool is_alike = page.length > 0 && stream.length > 0
+                              ? std::abs(page.length - stream.length) <= 1
+                              : stream.is_told && is_web_address(page.medium);
+    return page.stage == ready && is_alike && page.titles.isEmpty() && plays(page, stream);
+}
+
 bool is_same(const RadarFind &one, const RadarFind &other)
 {
     if (share_only_an_address(one, other))
@@ -87,7 +97,7 @@ bool is_same(const RadarFind &one, const RadarFind &other)
     if (!one.medium.isEmpty() && one.medium == other.medium)
         return true;
     return (is_again(one, other) || share_a_stream(one.streams, other.streams) || names(one, other) ||
-            names(other, one)) &&
+            names(other, one) || names_as_file(one, other) || names_as_file(other, one)) &&
            share_a_site(one, other);
 }
 
