@@ -61,6 +61,15 @@ bool is_advertising_name(const QString &name)
     return name.contains(advertising);
 }
 
+// "next" or "upNext": another film, of whose title nothing is told there.
+bool is_neighbour_name(const QString &name)
+{
+    static const QRegularExpression neighbour(
+        uR"((?:(?<![A-Za-z])(?:next|prev|previous|following|related|recommended))"
+        uR"(|(?:Next|Prev|Previous|Following|Related|Recommended))(?![a-z]))"_s);
+    return name.contains(neighbour);
+}
+
 QString without_ending(const QString &file)
 {
     static const QRegularExpression ending(uR"(\.\w{2,5}$)"_s);
@@ -277,7 +286,7 @@ void ObjectReader::take_address(const QString &value)
     const quint64 mark = address_mark(address.toString(QUrl::FullyEncoded));
     if (is_advertising() && is_medium) // so it isn't called after its page, nor after the film around it
         titles_.certain_.insert(mark, address.host());
-    if (is_advertising() == open_.last().is_advertising)
+    if (is_advertising() == open_.last().is_advertising && !is_neighbour_name(name_))
         (is_medium || !name_.contains(link) ? object.media : object.pages) += mark;
 }
 
@@ -304,7 +313,8 @@ void ObjectReader::close()
     const bool has_more = is_film || (!is_way && (object.is_listed || !object.ids.isEmpty()));
     const bool is_meant =
         is_film || object.has_medium || (!is_way && (open_.size() == 1 || is_asked_for(object.ids)));
-    if ((object.title.isEmpty() || !has_more) && object.is_advertising == around.is_advertising) {
+    if ((object.title.isEmpty() || !has_more) && object.is_advertising == around.is_advertising &&
+        !is_neighbour_name(object.name)) {
         around.media += std::exchange(object.media, {});
         around.has_medium |= object.has_medium;
     }

@@ -89,6 +89,8 @@ TEST(Titles, OfAFilmAreNotThoseOfWhatPlaysItOrWhoSeesIt)
          "Waves", ""},
         {R"({"playback": {"hls": "M"}, "film": {"name": "Waves", "slug": "waves"}, "by": {"name": "Ada"}})",
          "Waves", ""},
+        {R"({"title": "Roads", "hls": "/r.m3u8", "next": {"hls": "M"}})", "", ""},
+        {R"({"title": "Roads", "hls": "/r.m3u8", "upNext": "M"})", "", ""},
         // films of their own
         {R"({"title": "Queue", "songs": [{"name": "Nocturne", "url": "M"}, {"name": "Waltz", "url": "/2"}]})",
          "Nocturne", "Nocturne"},
