@@ -2,6 +2,7 @@
 
 #include "core/paths/new_names.h"
 #include "core/paths/path_parts.h"
+#include "core/paths/valid_names.h"
 #include "engine/item/title_records.h"
 #include "engine/item/work_state.h"
 #include "engine/model/format_selection.h"
@@ -33,14 +34,15 @@ Tydl_meta_information without_missing_stream(const ItemRecord &record)
     return page;
 }
 
-// Perhaps with a number, as another row or file may have the same title.
+} // namespace
+
 bool is_named_after(const QString &name, const QString &title)
 {
     static const QRegularExpression number(uR"(^(\(\d+\))?$)"_s);
-    return name.startsWith(title) && name.sliced(title.size()).contains(number);
+    return std::ranges::any_of(
+        QStringList{title, TPath::MakeValidFileNameOnly(title)},
+        [&](const QString &own) { return name.startsWith(own) && name.sliced(own.size()).contains(number); });
 }
-
-} // namespace
 
 bool choose_format_of_page(ItemContext &context, const Tydl_meta_information *earlier)
 {

@@ -9,6 +9,9 @@
 // had chosen, so that the preset holds.
 bool choose_format_of_page(ItemContext &context, const Tydl_meta_information *earlier);
 
+// Perhaps with a number, as another row or file may have the same title; and perhaps as a file can be called.
+bool is_named_after(const QString &name, const QString &title);
+
 // For a page that shows another film now. If there is half of the earlier one, the next run recognises that.
 void forget_film(TProgressBloc &progress, const QString &name_from_page);
 

@@ -12,6 +12,7 @@
 #include "engine/item/work_state.h"
 #include "engine/model/format_selection.h"
 #include "engine/model/item_files.h"
+#include "engine/sameness/medium.h"
 
 #include <QDir>
 
@@ -737,13 +738,20 @@ void Tvideo_downloader::take_name(const QString &value)
     });
 }
 
-void Tvideo_downloader::take_title(const QString &title)
+// Once its page was read, the request keeps the title by which that is known again.
+void Tvideo_downloader::take_title(const QString &title, const QString &former, bool renames_file)
 {
     TProgressBloc &progress = record_.progress;
+    const QString &name = progress.final_name;
     if (!record_.has_information())
         progress.request.title = title;
-    else if (progress.final_name == name_from_page(metainfo()) && !progress.delivered_file())
+    else if (is_known_site(metainfo().extractor_key) || is_named_after(name, title) ||
+             !(is_named_after(name, name_from_page(metainfo())) || is_named_after(name, former)))
+        return;
+    else if (!progress.delivered_file())
         take_name(title);
+    else if (renames_file)
+        set_final_name(title);
 }
 
 void Tvideo_downloader::set_target_folder(const QString &value)

@@ -90,8 +90,9 @@ public:
     // A file that has arrived is renamed first, for which its disk may take a while. `done` gets 0, or the
     // system's error: then both keep their name.
     void set_final_name(const QString &typed, const std::function<void(int error)> &done = {});
-    // What its page is called, once that is known. A name that was typed stays, and so does that of a file.
-    void take_title(const QString &title);
+    // What its page is called, once that is known, perhaps in place of what it was taken for. A name that was
+    // typed stays, and so does that of a file, but for one that has taken the name of another film.
+    void take_title(const QString &title, const QString &former = {}, bool renames_file = false);
     void set_target_folder(const QString &value);
     // False while a program runs for it, or while it has media in the present one. A playlist takes its
     // titles along.

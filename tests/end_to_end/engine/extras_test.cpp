@@ -116,13 +116,22 @@ TEST_F(Extras, AFilmOfRadarsHasTheSubtitlesAndTheTitleOfItsPage)
                                    .item;
     item.start_get_infos();
     ASSERT_TRUE(reaches(item, yst_info_avail));
-    item.take_title(u"Tide"_s);
+    item.take_title(u"Waves"_s); // the page of the film before
+    item.take_title(u"Tide"_s, u"Waves"_s);
     item.set_subtitle_languages(u"fr"_s);
     item.set_autostart(true);
     ASSERT_TRUE(reaches(item, yst_done)) << story(item);
     item.take_title(u"Ebb"_s);
     EXPECT_EQ(item.final_path(), target(u"Tide.mp4"_s));
     EXPECT_EQ(lines_of(target(u"Tide.mp4"_s)), u"00:00:00,000 --> 00:00:02,000 Bonjour"_s);
+
+    item.take_title(u"Tide - spot"_s, u"Tide"_s, true);
+    EXPECT_TRUE(wait_for([&] { return item.final_path() == target(u"Tide - spot.mp4"_s); }));
+    EXPECT_FALSE(QFile::exists(target(u"Tide.mp4"_s)));
+    item.set_final_name(u"Mine"_s);
+    ASSERT_TRUE(wait_for([&] { return item.final_path() == target(u"Mine.mp4"_s); }));
+    item.take_title(u"Ebb - spot"_s, u"Tide - spot"_s, true);
+    EXPECT_EQ(item.title(), u"Mine"_s);
 }
 
 } // namespace
