@@ -2,6 +2,7 @@
 
 #include "core/text/addresses.h"
 #include "engine/model/live_manifest.h"
+#include "radar/analysis/titles.h"
 
 #include <QJsonDocument>
 #include <QRegularExpression>
@@ -37,6 +38,8 @@ MediaList read_hls(const QString &url, const QByteArray &body)
     MediaList list{.is_live = is_live_manifest(body)};
     qsizetype characters = 0;
     for (const QStringView line : QStringTokenizer(text, u'\n', Qt::SkipEmptyParts)) {
+        if (constexpr QStringView piece = u"#EXTINF:"; line.startsWith(piece) && !list.is_live)
+            list.length += line.sliced(piece.size()).split(u',').first().toDouble();
         const bool is_entry = !line.trimmed().startsWith(u'#');
         const QStringView named = is_entry ? line.trimmed() : attribute_of(line);
         if (named.isEmpty())
@@ -70,6 +73,32 @@ QStringList playlists_within(const QByteArray &json)
             break;
     }
     return playlists;
+}
+
+// What tells a film is in the addresses of its pieces, too, or these lie below its playlist.
+QString playlist_of_piece(const QString &piece, const QStringList &playlists)
+{
+    const QString path = QUrl(piece).path() + u'/';
+    QString best;
+    qsizetype longest = -1;
+    for (const QString &playlist : playlists) {
+        if (playlist.isEmpty())
+            continue;
+        const QUrl address(playlist);
+        const QString part = telling_part(address);
+        const qsizetype place = path.indexOf(u'/' + part);
+        const bool is_alike =
+            part.isEmpty() ? piece.startsWith(address.toString(QUrl::RemoveFilename | QUrl::RemoveQuery))
+                           : place >= 0 && !path[place + 1 + part.size()].isLetterOrNumber();
+        if (!is_alike || part.size() < longest)
+            continue;
+        if (part.size() > longest)
+            best = playlist;
+        else if (part.isEmpty() && playlist != best)
+            best.clear();
+        longest = part.size();
+    }
+    return best;
 }
 
 MediaList read_dash(const QString &url, const QByteArray &body)

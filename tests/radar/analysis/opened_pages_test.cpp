@@ -24,7 +24,25 @@ TEST(OpenedPages, APageTellsItsTitle)
         {"<p>Nothing", u""_s},
     };
     for (const auto &[html, title] : cases)
-        EXPECT_EQ(read_page(html).title, title);
+        EXPECT_EQ(read_page({}, html).title, title);
+}
+
+TEST(OpenedPages, APageNamesAddressesInManyWays)
+{
+    const QString film = u"https://cdn.org/1/master.m3u8?a=1&b=2"_s;
+    for (const QString &text : {
+             uR"(<video data-hls="https://cdn.org/1/master.m3u8?a=1&amp;b=2">)"_s,
+             uR"(<video data-hls=//cdn.org/1/master.m3u8?a=1&b=2>)"_s,
+             uR"({"hls": "https:\/\/cdn.org\/1\/master.m3u8?a=1&b=2"})"_s,
+             uR"({"hls":"https:\u002F\u002Fcdn.org\u002F1\u002Fmaster.m3u8?a\u003d1\u0026b=2"})"_s,
+             uR"(push([1,"{\"hls\":\"https://cdn.org/1/master.m3u8?a=1\\u0026b=2\"}"]))"_s,
+         }) {
+        const PageContent page = read_addresses(QUrl(u"https://a.org/1"_s), text);
+        EXPECT_TRUE(page.addresses.contains(address_mark(film))) << qPrintable(text);
+        EXPECT_EQ(page.playlists, QStringList{film});
+    }
+    EXPECT_EQ(read_addresses(QUrl(u"https://a.org/1"_s), u"<a href='/get/1.m3u8'>"_s).playlists,
+              QStringList{u"https://a.org/get/1.m3u8"_s});
 }
 
 // Pages and streams in the order in which the browser asks for them, each second one.
@@ -39,7 +57,7 @@ protected:
                      .opened_from = QUrl(QString::fromUtf8(from)),
                      .how = how,
                      .time = now_});
-        if (how != OpenedPage::by_script)
+        if (how != OpenedPage::by_script && how != OpenedPage::by_part)
             pages_.take_text(id_, {QUrl(QString::fromUtf8(address)).path(), names},
                              {{QString::fromUtf8(address), u"text/html"_s, "text"}});
     }
@@ -95,7 +113,7 @@ TEST_F(Browsing, InDoubtItIsCalledAsItsSite)
     EXPECT_EQ(play("https://a.org/", "https://cdn.org/2/master.m3u8"), u"/2"_s)
         << "it is called like the page";
     const QSet<quint64> names =
-        read_page(R"(<a data='{"file":"https:\/\/cdn.org\/get?a&amp;b"}'>)").addresses;
+        read_page({}, R"(<a data='{"file":"https:\/\/cdn.org\/get?a&amp;b"}'>)").addresses;
     open("https://a.org/2b", "", OpenedPage::by_user, names);
     EXPECT_EQ(play("https://a.org/"), u"a.org"_s);
     EXPECT_EQ(play("https://a.org/", "https://cdn.org/get?a&b"), u"/2b"_s);
@@ -117,6 +135,59 @@ TEST_F(Browsing, InDoubtItIsCalledAsItsSite)
     EXPECT_EQ(play("https://music.org/album", "https://music.org/02.mp3"), u"/album - 02"_s);
     EXPECT_EQ(play("https://music.org/album", "https://music.org/final-cut-web.mp4"), u"/album"_s);
     EXPECT_EQ(play("https://music.org/album", "https://music.org/big-wave/prog_index.m3u8"), u"/album"_s);
+}
+
+// Two tabs of one site, or a look at the next page and Back.
+TEST_F(Browsing, WhoNamesAFilmIsItsPageWhateverWasOpenedSince)
+{
+    const auto film = [](int number) { return u"https://cdn.org/get?film=%1"_s.arg(number); };
+    const auto named = [&](int number) {
+        return QSet<quint64>{address_mark(film(number)), address_mark(film(number + 1))}; // the next one, too
+    };
+    const auto title_of = [&](int number) {
+        return meet("https://a.org/", film(number).toUtf8(), {quint64(number)});
+    };
+    open("https://a.org/3", "", OpenedPage::by_user, named(3));
+    open("https://a.org/1", "", OpenedPage::by_user, named(1));
+    open("https://a.org/2", "https://a.org/1", OpenedPage::by_user, named(2));
+    const qint64 answer = ++id_;
+    now_ += 1min;
+    open("https://a.org/8");
+    open("https://a.org/9");
+    pages_.take_addresses(answer, QUrl(u"https://api.a.org/films/2"_s), QUrl(u"https://a.org/"_s),
+                          {.addresses = {address_mark(film(7))}}, false);
+    for (const int number : {1, 2, 3}) {
+        EXPECT_EQ(title_of(number).title, u"/%1"_s.arg(number));
+        EXPECT_EQ(title_of(number).title_source, TitleSource::own_page);
+    }
+    EXPECT_EQ(title_of(7).title, u"/2"_s) << "as its script was told";
+    EXPECT_EQ(title_of(4).title, u"/3"_s) << "whose page nobody has opened yet";
+    EXPECT_EQ(title_of(4).title_source, TitleSource::any_page);
+    EXPECT_EQ(title_of(5).title, u"a.org"_s) << "nobody names it";
+}
+
+TEST_F(Browsing, WhatWasFetchedAheadIsOpenOnceItAsksForSomethingOrItsFilmPlays)
+{
+    const auto fetch_ahead = [this](const QString &page, const char *film) {
+        pages_.take({.id = ++id_, .address = QUrl(page), .time = now_, .is_ahead = true});
+        pages_.take_text(id_, {page, {address_mark(QString::fromUtf8(film))}}, {{page, {}, "text"}});
+    };
+    open("https://a.org/list");
+    fetch_ahead(u"https://a.org/1"_s, "https://cdn.org/1");
+    fetch_ahead(u"https://a.org/2"_s, "https://cdn.org/2");
+    fetch_ahead(u"https://a.org/3"_s, "https://cdn.org/3");
+    EXPECT_EQ(play("https://a.org/", "https://cdn.org/get"), u"/list"_s);
+    EXPECT_EQ(play("https://a.org/", "https://cdn.org/1"), u"https://a.org/1"_s);
+    EXPECT_FALSE(pages_.has_fetched_ahead(QUrl(u"https://a.org/1"_s)));
+    EXPECT_TRUE(pages_.has_fetched_ahead(QUrl(u"https://a.org/2"_s)));
+    open("https://a.org/2", "", OpenedPage::by_part); // its icon
+    open("https://a.org/style.css", "", OpenedPage::by_part);
+    EXPECT_FALSE(pages_.has_fetched_ahead(QUrl(u"https://a.org/2"_s)));
+    EXPECT_EQ(meet("", "https://a.org/2").texts.size(), 1);
+    now_ += 1min;
+    open("https://a.org/2", "", OpenedPage::by_script);
+    EXPECT_EQ(play("https://a.org/2", "https://cdn.org/get"), u"https://a.org/2"_s);
+    EXPECT_TRUE(pages_.has_fetched_ahead(QUrl(u"https://a.org/3"_s)));
 }
 
 TEST_F(Browsing, APlayerThatAsksAgainStaysOnItsPage)
@@ -156,8 +227,8 @@ TEST_F(Browsing, AFindKnowsWhereItWasMetAndWhatTheBrowserHasReceivedThere)
     open("https://blog.org/trip");
     const auto opened = now_;
     open("https://embed.org/e/7", "https://blog.org/", OpenedPage::in_frame);
-    EXPECT_FALSE(pages_.unread_player(id_, QUrl(u"https://blog.org/nothing"_s)));
-    EXPECT_EQ(pages_.unread_player(id_ + 1, frame)->address, frame);
+    EXPECT_FALSE(pages_.unread_player(id_, {}, QUrl(u"https://blog.org/nothing"_s)));
+    EXPECT_EQ(pages_.unread_player(id_ + 1, {}, frame)->address, frame);
 
     const FindContext stream = meet("https://embed.org/", "https://cdn.org/list?_=1", {},
                                     {{u"https://cdn.org/list?_=1"_s, u"application/x-mpegurl"_s, "#EXTM3U"}});
@@ -166,7 +237,7 @@ TEST_F(Browsing, AFindKnowsWhereItWasMetAndWhatTheBrowserHasReceivedThere)
     const FindContext frame_itself = meet("https://blog.org/", "https://embed.org/e/7");
     EXPECT_EQ(frame_itself.visit, (RadarVisit{frame, page, opened}));
     EXPECT_EQ(texts(frame_itself), u"/trip /e/7 /list"_s);
-    EXPECT_FALSE(pages_.unread_player(id_ + 1, frame)) << "it has been offered";
+    EXPECT_FALSE(pages_.unread_player(id_ + 1, {}, frame)) << "it has been offered";
 
     open("https://embed.org/e/8", "https://blog.org/", OpenedPage::in_frame);
     EXPECT_EQ(meet("https://embed.org/").visit, (RadarVisit{{}, page, opened})) << "it may be either frame";

@@ -1,7 +1,7 @@
 #include "core/text/addresses.h"
 #include "engine/cookies/request_cookies.h"
 #include "radar/analysis/radar_cookies.h"
-#include "radar/analysis/stream_cookies.h"
+#include "radar/analysis/streams.h"
 #include "tests/print.h"
 
 #include <gtest/gtest.h>
@@ -119,15 +119,15 @@ TEST(RadarCookies, OfTwoWithOneNameTheOneThatWasSentGoesAlong)
 // same with less.
 TEST(RadarCookies, APartGetsWhatTheBrowserHasSentForIt)
 {
-    StreamCookies sent;
+    Streams sent;
     const QString film = u"https://cdn.test/a.m3u8?t=1"_s;
     const auto site = u"kino.test"_s;
     sent.take_sent(site, u"https://kino.test/key"_s, u"sid=1; own=2"_s);
     sent.take_sent(site, u"https://kino.test/act?do=delete"_s, u"sid=1; strict=3"_s);
-    sent.take_parts(film, {address_key(u"https://cdn.test/low.m3u8"_s)});
-    sent.take_parts(u"https://cdn.test/low.m3u8"_s,
-                    {address_key(u"https://kino.test/key"_s), address_key(u"https://cdn.test/1.ts"_s),
-                     address_key(film)});
+    sent.take_playlist(film, {address_key(u"https://cdn.test/low.m3u8"_s)});
+    sent.take_playlist(u"https://cdn.test/low.m3u8"_s,
+                       {address_key(u"https://kino.test/key"_s), address_key(u"https://cdn.test/1.ts"_s),
+                        address_key(film)});
     TDownloaditemToParse found{.url = film, .headers = {{u"Referer"_s, u"https://kino.test/"_s}}};
     take_cookies_along(found, "any=4; domain=cdn.test; path=/", sent.sent_for(site, film));
     QStringList names;

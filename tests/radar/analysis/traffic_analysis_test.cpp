@@ -1,4 +1,5 @@
 #include "core/text/addresses.h"
+#include "radar/analysis/playlist.h"
 #include "tests/radar/analysis/traffic.h"
 
 namespace {
@@ -354,6 +355,50 @@ TEST(TrafficAnalysis, WhatAServerAtHomeSendsIsFromThere)
     EXPECT_TRUE(is_from_home("GET https://a.com/v.mp4", big_video, "200 OK"));
     EXPECT_TRUE(is_from_home("GET https://a.com/p", "Content-Type: text/html|Content-Length: 300", "200 OK"));
     EXPECT_TRUE(is_from_home("GET https://a.com/x.m3u8", "Location: https://b.org/x.m3u8", "302 Found"));
+}
+
+TEST(TrafficAnalysis, WhatTheBrowserFetchesAheadIsToldAsThat)
+{
+    const QByteArray ahead = "Sec-Purpose: prefetch;prerender|Sec-Fetch-Site: none|Sec-Fetch-Dest: ";
+    const auto page = [](const QByteArray &headers) {
+        return analyse(
+            recorded("GET https://a.org/p", "Content-Type: text/html|Content-Length: 300", headers));
+    };
+    for (const QByteArray &headers : {ahead + "document", "Purpose: prefetch|Sec-Fetch-Dest: empty"_ba}) {
+        const ReportFindings found = page(headers);
+        ASSERT_EQ(found.pages.size(), 1);
+        EXPECT_TRUE(found.pages[0].is_ahead);
+        const TDownloaditemToParse film =
+            analyse_peeked_data(found.digs.value(0), "<video src=a.mp4>").candidates.value(0);
+        EXPECT_TRUE(film.is_ahead);
+        EXPECT_FALSE(find_header(film.headers, u"Sec-Purpose") || find_header(film.headers, u"Purpose"));
+        EXPECT_NE(find_header(film.headers, u"Sec-Fetch-Dest"), u"document"_s)
+            << "any site may have had it fetched, and the browser doesn't tell";
+    }
+    EXPECT_FALSE(page("Sec-Fetch-Dest: document").pages.value(0).is_ahead);
+    const ReportFindings file = analyse(recorded("GET https://a.org/v.mp4", big_video, ahead + "video"));
+    EXPECT_TRUE(file.candidates.value(0).is_ahead);
+    EXPECT_TRUE(file.pieces.isEmpty());
+}
+
+TEST(TrafficAnalysis, APieceTellsByItsAddressWhichPlaylistIsKept)
+{
+    const QStringList playlists{u"https://cdn.org/waves/hls/master.m3u8"_s,
+                                u"https://cdn.org/waves/dash.mpd"_s, u"https://cdn.org/waves-2/master.m3u8"_s,
+                                u"https://cdn.org/v/7.m3u8"_s};
+    const std::pair<const char *, QString> cases[] = {
+        {"https://edge.org/waves/720p/3.ts", playlists[0]},
+        {"https://cdn.org/waves-2/720p/3.ts", playlists[2]},
+        {"https://cdn.org/v/7-720p.m3u8", playlists[3]},
+        {"https://cdn.org/v/77/7.ts", {}},
+        {"https://cdn.org/roads/720p/3.ts", {}},
+    };
+    for (const auto &[piece, playlist] : cases)
+        EXPECT_EQ(playlist_of_piece(QString::fromLatin1(piece), playlists), playlist) << piece;
+    const QStringList scripts{u"https://cdn.org/hls/master.m3u8?film=1"_s,
+                              u"https://cdn.org/hls/master.m3u8?film=2"_s};
+    EXPECT_EQ(playlist_of_piece(u"https://cdn.org/hls/3.ts"_s, scripts.first(1)), scripts[0]);
+    EXPECT_EQ(playlist_of_piece(u"https://cdn.org/hls/3.ts"_s, scripts), QString()) << "it may be of either";
 }
 
 TEST(TrafficAnalysis, WhatTheBrowserHasKeptIsAskedForAgain)

@@ -105,8 +105,7 @@ TEST_F(RadarClient, AStreamIsFoundOnceAndNoneOfItsParts)
         for (const QString &name : {u"/master.m3u8"_s, u"/low.m3u8"_s, u"/a.bin"_s})
             ask(site.url(name));
         ASSERT_TRUE(wait_for([&] { return !found_.isEmpty(); }));
-        EXPECT_EQ(find_header(last_.headers, u"Set-Cookie"),
-                  u"a=b; domain=127.0.0.1; path=/"_s);
+        EXPECT_EQ(find_header(last_.headers, u"Set-Cookie"), u"a=b; domain=127.0.0.1; path=/"_s);
     }
     EXPECT_EQ(first_.context.texts.value(0).text, "#EXTM3U\n/low.m3u8\n");
     EXPECT_EQ(found_, QStringList{u"/master.m3u8"_s});
@@ -272,6 +271,36 @@ TEST_F(RadarClient, APlaylistThatTheBrowserHasKeptIsFoundBeforeItsParts)
     ASSERT_TRUE(wait_for([&] { return !found_.isEmpty(); }));
     wait_for([] { return false; }, 2s);
     EXPECT_EQ(found_, QStringList{u"/master.m3u8"_s});
+}
+
+// It asks for the pieces alone. So it does once a film plays whose page and playlist it has fetched ahead.
+TEST_F(RadarClient, AFilmWhosePlaylistTheBrowserHasKeptIsFoundByItsPieces)
+{
+    const HttpServer site([](const HttpRequest &request) {
+        const QMap<QByteArray, std::pair<QByteArray, QByteArray>> files{
+            {"/kept", {"text/html", "<title>Waves</title><a data-hls='/waves/master.m3u8'>"}},
+            {"/ahead", {"text/html", "<title>Roads</title><video src=/roads/master.m3u8>"}},
+            {"/waves/master.m3u8", {"application/x-mpegurl", "#EXTM3U\n#EXT-X-STREAM-INF:A=1\n720.m3u8\n"}},
+            {"/roads/master.m3u8", {"application/x-mpegurl", "#EXTM3U\n#EXT-X-STREAM-INF:A=1\n720.m3u8\n"}}};
+        return answer_with(files.value(request.path, {"video/mp2t", "piece"}));
+    });
+    const auto ask_on = [&](const QString &page, const QString &place, const QByteArray &purpose = "play") {
+        ask(site.url(place), "GET", {{"Referer", site.url(page).toEncoded()}, {"Sec-Purpose", purpose}});
+    };
+    launch();
+    ASSERT_TRUE(reaches(radar_active));
+    ask(site.url(u"/kept"_s), "GET", {{"Upgrade-Insecure-Requests", "1"}});
+    ask_on(u"/kept"_s, u"/ahead"_s, "prefetch;prerender");
+    ask_on(u"/ahead"_s, u"/roads/master.m3u8"_s, "prefetch;prerender");
+    EXPECT_FALSE(wait_for([&] { return !found_.isEmpty(); }, 5s)) << "nobody plays anything";
+
+    ask_on(u"/kept"_s, u"/waves/720p/1.ts"_s);
+    ASSERT_TRUE(wait_for([&] { return found_.size() == 1; }));
+    EXPECT_EQ(last_.url, site.url(u"/waves/master.m3u8"_s).toString());
+    EXPECT_EQ(last_.context.title, u"Waves"_s);
+    ask_on(u"/ahead"_s, u"/roads/720p/1.ts"_s);
+    ASSERT_TRUE(wait_for([&] { return found_.contains(u"/roads/master.m3u8"_s); }));
+    EXPECT_EQ(site.requests.size(), 6) << "only what was kept is asked for once more";
 }
 
 TEST(KnownSites, AreThoseOfTheInstalledYtDlp)

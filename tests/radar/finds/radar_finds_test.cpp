@@ -247,21 +247,54 @@ TEST_F(Finds, SongsOfOnePageAreToldApart)
     for (const Tvideo_downloader *item : repo_.getlist())
         titles += item->request().title;
     EXPECT_EQ(titles, (QStringList{u"Album"_s, u"Album - 2"_s}));
+    const Tvideo_downloader &second = *repo_.getlist().last();
+    repo_.getlist().first()->delete_item(true, false);
+    EXPECT_FALSE(wait_for([&] { return second.request().title != u"Album - 2"_s; }, 300ms)) << "it has one";
 }
 
 // Which tells nothing of a page that was open before radar was.
 TEST_F(Finds, ARowTakesTheTitleOfItsPageOnceThatIsOpenedAnew)
 {
-    const auto play = [this](const QString &title) {
-        finds_.take({.url = u"https://cdn.org/hlsfmp4/master.m3u8"_s,
+    using enum TitleSource;
+    const auto play = [this](const QString &title, TitleSource source) {
+        finds_.take({.url = u"https://cdn.org/final-cut/master.m3u8"_s,
                      .headers = {{u"Referer"_s, u"https://www.x.org/"_s}},
-                     .context = {.title = title}});
+                     .context = {.title = title, .title_source = source}});
         return repo_.getlist().first()->request().title;
     };
-    EXPECT_EQ(play(u"www.x.org - hlsfmp4"_s), u"www.x.org - hlsfmp4"_s);
-    EXPECT_EQ(play(u"Waves"_s), u"Waves"_s);
-    EXPECT_EQ(play(u"(1) Waves"_s), u"Waves"_s) << "it has one";
+    EXPECT_EQ(play({}, address), u""_s); // called after its file
+    EXPECT_EQ(play(u"www.x.org"_s, address), u""_s);
+    EXPECT_EQ(play(u"Roads"_s, any_page), u"Roads"_s) << "whose player has fetched it ahead";
+    EXPECT_EQ(play(u"Waves"_s, own_page), u"Waves"_s);
+    EXPECT_EQ(play(u"(1) Waves"_s, own_page), u"Waves"_s) << "it has one";
+    EXPECT_EQ(play(u"Roads"_s, any_page), u"Waves"_s);
     EXPECT_EQ(rows_.size(), 1);
+}
+
+TEST_F(Finds, AQualityAloneGivesWayToTheWholeFilm)
+{
+    const QString quality = u"https://cdn.org/film/720.m3u8"_s;
+    finds_.take({.url = quality});
+    finds_.take({.url = u"https://cdn.org/film/master.m3u8"_s, .qualities = {address_mark(quality)}});
+    ASSERT_TRUE(wait_for([&] { return repo_.getlist().size() == 1; }));
+    EXPECT_EQ(repo_.getlist().first()->url(), u"https://cdn.org/film/master.m3u8"_s);
+}
+
+TEST_F(Finds, OfAnAdvertisementAndTheFilmTheLongerHasTheTitle)
+{
+    const auto play = [this](const QString &name, double length) {
+        finds_.take({.url = u"https://cdn.org/%1/master.m3u8"_s.arg(name),
+                     .length = length,
+                     .context = {.title = u"Waves"_s, .title_source = TitleSource::any_page}});
+    };
+    play(u"spot"_s, 20);
+    play(u"film"_s, 5400);
+    play(u"spot2"_s, 20);
+    play(u"part-2"_s, 5500);
+    QStringList titles;
+    for (const Tvideo_downloader *item : repo_.getlist())
+        titles += item->request().title;
+    EXPECT_EQ(titles, (QStringList{u"Waves - spot"_s, u"Waves"_s, u"Waves - spot2"_s, u"Waves - part-2"_s}));
 }
 
 TEST_F(Finds, FilmsThatACookieChoosesHaveARowEach)
