@@ -105,15 +105,6 @@ void insert_new(QHash<quint64, QString> &titles, quint64 mark, const QString &ti
         titles.insert(mark, title);
 }
 
-// It may have been named without what its player adds.
-QList<quint64> marks_of(const QUrl &address)
-{
-    QList<quint64> marks;
-    for (const QString &name : names_of_part(address.toString(QUrl::FullyEncoded)))
-        marks += address_mark(name);
-    return marks;
-}
-
 QString first_title(const QHash<quint64, QString> &titles, const QList<quint64> &marks)
 {
     for (const quint64 mark : marks)
@@ -130,6 +121,14 @@ bool is_medium_address(const QString &text)
 }
 
 } // namespace
+
+QList<quint64> marks_of_named(const QUrl &address)
+{
+    QList<quint64> marks;
+    for (const QString &name : names_of_part(address.toString(QUrl::FullyEncoded)))
+        marks += address_mark(name);
+    return marks;
+}
 
 // Reads the objects of a script or of JSON, which both write alike, and takes no notice of all else there.
 class ObjectReader {
@@ -429,7 +428,7 @@ void Titles::take(const Titles &news)
 
 QString Titles::title_of(const QUrl &address, const QString &site) const
 {
-    QList<quint64> marks = marks_of(address);
+    QList<quint64> marks = marks_of_named(address);
     for (const QString &id : ids_in(address))
         marks += id_mark(site, id);
     for (const auto &titles : {certain_, by_id_, guessed_})
@@ -440,7 +439,7 @@ QString Titles::title_of(const QUrl &address, const QString &site) const
 
 QString Titles::title_at(const QUrl &address) const
 {
-    return first_title(certain_, marks_of(address));
+    return first_title(certain_, marks_of_named(address));
 }
 
 QString telling_part(const QUrl &address)
