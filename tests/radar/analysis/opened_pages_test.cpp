@@ -178,16 +178,18 @@ TEST_F(Browsing, WhatWasFetchedAheadIsOpenOnceItAsksForSomethingOrItsFilmPlays)
     fetch_ahead(u"https://a.org/3"_s, "https://cdn.org/3");
     EXPECT_EQ(play("https://a.org/", "https://cdn.org/get"), u"/list"_s);
     EXPECT_EQ(play("https://a.org/", "https://cdn.org/1"), u"https://a.org/1"_s);
-    EXPECT_FALSE(pages_.has_fetched_ahead(QUrl(u"https://a.org/1"_s)));
-    EXPECT_TRUE(pages_.has_fetched_ahead(QUrl(u"https://a.org/2"_s)));
+    EXPECT_TRUE(pages_.is_open(QUrl(u"https://a.org/1"_s)));
+    EXPECT_FALSE(pages_.is_open(QUrl(u"https://a.org/2"_s)));
     open("https://a.org/2", "", OpenedPage::by_part); // its icon
     open("https://a.org/style.css", "", OpenedPage::by_part);
-    EXPECT_FALSE(pages_.has_fetched_ahead(QUrl(u"https://a.org/2"_s)));
+    EXPECT_TRUE(pages_.is_open(QUrl(u"https://a.org/2"_s)));
     EXPECT_EQ(meet("", "https://a.org/2").texts.size(), 1);
     now_ += 1min;
     open("https://a.org/2", "", OpenedPage::by_script);
     EXPECT_EQ(play("https://a.org/2", "https://cdn.org/get"), u"https://a.org/2"_s);
-    EXPECT_TRUE(pages_.has_fetched_ahead(QUrl(u"https://a.org/3"_s)));
+    for (int page = 0; page < 300; ++page)
+        open(u"https://a.org/list/%1"_s.arg(page).toLatin1());
+    EXPECT_FALSE(pages_.is_open(QUrl(u"https://a.org/3"_s))) << "also once it is forgotten";
 }
 
 TEST_F(Browsing, APlayerThatAsksAgainStaysOnItsPage)
