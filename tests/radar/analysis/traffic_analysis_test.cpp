@@ -401,6 +401,18 @@ TEST(TrafficAnalysis, APieceTellsByItsAddressWhichPlaylistIsKept)
     EXPECT_EQ(playlist_of_piece(u"https://cdn.org/hls/3.ts"_s, scripts), QString()) << "it may be of either";
 }
 
+// Whoever comments on a film may name a playlist that is called like it.
+TEST(TrafficAnalysis, NoSecretGoesToAnotherServerThatAPageNames)
+{
+    const HeaderList headers{{u"Cookie"_s, u"a=b"_s},
+                             {u"Authorization"_s, u"Bearer 1"_s},
+                             {u"X-Session"_s, u"2"_s},
+                             {u"Referer"_s, u"https://a.org/"_s}};
+    const QString piece = u"https://cdn.org/waves/1.ts"_s;
+    EXPECT_EQ(headers_for_named(u"https://evil.org/waves.m3u8"_s, headers, piece), headers.last(1));
+    EXPECT_EQ(headers_for_named(u"https://cdn.org/waves.m3u8"_s, headers, piece), headers);
+}
+
 TEST(TrafficAnalysis, WhatTheBrowserHasKeptIsAskedForAgain)
 {
     const auto to_fetch = [](const QByteArray &line, const QByteArray &request) {
