@@ -250,6 +250,9 @@ TEST_F(Finds, SongsOfOnePageAreToldApart)
     const Tvideo_downloader &second = *repo_.getlist().last();
     repo_.getlist().first()->delete_item(true, false);
     EXPECT_FALSE(wait_for([&] { return second.request().title != u"Album - 2"_s; }, 300ms)) << "it has one";
+    finds_.take({.url = u"https://x.org/3.mp3"_s, .context = {.title = u"Album"_s}});
+    EXPECT_EQ(repo_.getlist().last()->request().title, u"Album"_s);
+    EXPECT_EQ(second.request().title, u"Album - 2"_s);
 }
 
 // Which tells nothing of a page that was open before radar was.
@@ -271,30 +274,52 @@ TEST_F(Finds, ARowTakesTheTitleOfItsPageOnceThatIsOpenedAnew)
     EXPECT_EQ(rows_.size(), 1);
 }
 
+TEST_F(Finds, WhatTheUserHasTypedBeforeTheLastEndStays)
+{
+    Tvideo_downloader &item = *repo_
+                                   .create_downloader({.url = u"https://cdn.org/film/master.m3u8"_s,
+                                                       .origin = request_origin_radar,
+                                                       .title = u"www.x.org"_s})
+                                   .item;
+    item.set_final_name(u"Mine"_s);
+    finds_.take({.url = u"https://cdn.org/next/master.m3u8"_s});
+    EXPECT_EQ(item.request().title, u"www.x.org"_s) << "else a better one would replace the name";
+}
+
 TEST_F(Finds, AQualityAloneGivesWayToTheWholeFilm)
 {
+    const QString kept = u"https://cdn.org/film/480.m3u8"_s; // in the list since the last run
     const QString quality = u"https://cdn.org/film/720.m3u8"_s;
+    repo_.create_downloader({.url = kept, .origin = request_origin_radar});
     finds_.take({.url = quality});
-    finds_.take({.url = u"https://cdn.org/film/master.m3u8"_s, .qualities = {address_mark(quality)}});
-    ASSERT_TRUE(wait_for([&] { return repo_.getlist().size() == 1; }));
-    EXPECT_EQ(repo_.getlist().first()->url(), u"https://cdn.org/film/master.m3u8"_s);
+    finds_.take({.url = u"https://cdn.org/film/master.m3u8"_s,
+                 .qualities = {address_mark(quality), address_mark(kept)}});
+    ASSERT_TRUE(wait_for([&] { return repo_.getlist().size() == 2; }));
+    EXPECT_EQ(repo_.getlist().first()->url(), kept);
+    EXPECT_EQ(repo_.getlist().last()->url(), u"https://cdn.org/film/master.m3u8"_s);
 }
 
 TEST_F(Finds, OfAnAdvertisementAndTheFilmTheLongerHasTheTitle)
 {
-    const auto play = [this](const QString &name, double length) {
-        finds_.take({.url = u"https://cdn.org/%1/master.m3u8"_s.arg(name),
-                     .length = length,
-                     .context = {.title = u"Waves"_s, .title_source = TitleSource::any_page}});
+    const auto play = [this](const QString &name, double length, const QString &title = u"Waves"_s,
+                             const QUrl &page = {}) {
+        finds_.take(
+            {.url = u"https://cdn.org/%1/master.m3u8"_s.arg(name),
+             .length = length,
+             .context = {.visit = {page, page}, .title = title, .title_source = TitleSource::any_page}});
     };
     play(u"spot"_s, 20);
     play(u"film"_s, 5400);
     play(u"spot2"_s, 20);
     play(u"part-2"_s, 5500);
+    play(u"morning"_s, 60, u"News"_s);
+    play(u"evening"_s, 1200, u"News"_s, page_);
     QStringList titles;
     for (const Tvideo_downloader *item : repo_.getlist())
         titles += item->request().title;
-    EXPECT_EQ(titles, (QStringList{u"Waves - spot"_s, u"Waves"_s, u"Waves - spot2"_s, u"Waves - part-2"_s}));
+    EXPECT_EQ(titles, (QStringList{u"Waves - spot"_s, u"Waves"_s, u"Waves - spot2"_s, u"Waves - part-2"_s,
+                                   u"News"_s, u"News - evening"_s}))
+        << "news of another page are no advertisement";
 }
 
 TEST_F(Finds, FilmsThatACookieChoosesHaveARowEach)
