@@ -82,9 +82,8 @@ void Delivery::move(const Placement &placement)
         };
         // It may have waited for other copies, and a download that was added again use that name by now.
         const int error = goes_on->load() ? place_file(placement, report) : ECANCELED;
-        promise.addResult(error == 0
-                              ? Result()
-                              : Result{error, free_path(placement.target), standing_file(placement.target)});
+        promise.addResult(Result{error, error == 0 ? QString() : free_path(placement.target),
+                                 standing_file(placement.target)});
     }));
 }
 
@@ -99,14 +98,14 @@ void Delivery::take_end(const QString &target, const Result &result)
     TProgressBloc &progress = context_.record.progress;
     copied_percent_.reset();
     // Nobody has named what radar finds, and a site that is one page has one title for all its films.
-    if (result.error == EEXIST && arrived_at_.isEmpty() && !is_users_try_ &&
+    if (result.error == EEXIST && !arrived_ && !is_users_try_ &&
         progress.request.origin == request_origin_radar) {
         choose_final_path(progress, result.free_path);
         return move({file_to_deliver(progress), result.free_path, context_.record.id});
     }
     if (result.error == 0)
-        arrived_at_ = target;
-    if (arrived_at_.isEmpty()) {
+        arrived_ = result.standing.value_or(StandingFile{target});
+    if (!arrived_) {
         last_ = result;
         progress.deliveries.moving_to.clear();
         context_.save();
@@ -121,8 +120,9 @@ void Delivery::take_end(const QString &target, const Result &result)
         if (result.error == 0 && !is_users_try_ && wanted != target &&
             QFileInfo(wanted).path() == QFileInfo(target).path())
             return move({target, wanted, context_.record.id});
-        note_delivery(progress, std::exchange(arrived_at_, {}));
+        note_delivery(progress, arrived_->path, arrived_->marks);
         context_.save();
+        context_.surroundings.file_placed(context_.record.id, std::exchange(arrived_, {})->path);
         log_omitted_subtitles(context_);
         context_.log().AddLog(LK_INFO, u"Success: Final file path \"%s\""_s, progress.final_fqpath);
         emit ended({}, 0);
@@ -143,67 +143,129 @@ void Delivery::look_again(const std::function<void()> &done)
 {
     in_turn([this, done] {
         const auto look = [files = context_.record.progress.deliveries.delivered]() mutable {
-            for (DeliveredFile &file : files)
-                file.size = file_size(file.path);
+            for (DeliveredFile &file : files) {
+                const std::optional<FileMarks> marks = file_marks(file.path);
+                file.is_there = marks.has_value();
+                file.marks = marks.value_or(file.marks);
+            }
             return files;
         };
         const auto take = [this, done](const QList<DeliveredFile> &files) {
-            TProgressBloc &progress = context_.record.progress;
-            for (const DeliveredFile &file : files)
-                progress.deliveries.take_size(file.path, file.size);
-            if (context_.record.state == yst_done)
-                progress.global_progress = progress.global_total = double(final_file_size(progress));
-            done();
-            end_turn();
+            take_look(files, [this, done] {
+                done();
+                end_turn();
+            });
         };
         run_on_worker(this, look, take, &context_.surroundings.target_worker);
     });
 }
 
-void Delivery::rename(const QString &name, const std::function<void(int error)> &done)
+void Delivery::take_look(const QList<DeliveredFile> &found, const std::function<void()> &done)
 {
-    in_turn([this, name, done] {
-        const QString path = context_.record.progress.final_fqpath;
-        const Placement placement{
-            .source = path, .target = path_with_name(path, name), .item_id = context_.record.id};
-        Deliveries &deliveries = context_.record.progress.deliveries;
-        deliveries.moving_size = final_file_size(context_.record.progress);
-        deliveries.moving_to = placement.target;
-        context_.save();
-        const auto take = [this, placement, done](int error) {
-            TProgressBloc &progress = context_.record.progress;
-            progress.deliveries.moving_to.clear();
-            if (error == 0)
-                note_renaming(progress, placement.source, placement.target);
-            context_.save();
-            done(error);
-            end_turn();
-        };
-        run_on_worker(
-            this,
-            [placement] {
-                if (placement.source == placement.target)
-                    return 0;
-                // One that the user has deleted is no obstacle, but one whose drive is away comes back.
-                if (!file_size(placement.source))
-                    return QFileInfo(QFileInfo(placement.source).path()).isDir() ? 0 : ENOENT;
-                return place_file(placement);
-            },
-            take, &context_.surroundings.target_worker);
-    });
+    TProgressBloc &progress = context_.record.progress;
+    Deliveries &deliveries = progress.deliveries;
+    QStringList of_others;
+    for (const DeliveredFile &known : QList(deliveries.delivered)) {
+        const auto file = std::ranges::find(found, known.path, &DeliveredFile::path);
+        if (file == found.end()) // it has come since
+            continue;
+        if (file->is_there && context_.surroundings.hand_to_owner(context_.record.id, known, file->marks))
+            of_others += known.path;
+        // What was missed and is on its way once more is back only if this is that.
+        const bool may_be_any = known.is_there || progress.wish == Wish::rest;
+        const bool is_own = may_be_any || likeness(known, file->marks) != Likeness::none;
+        if (!file->is_there || !is_own || of_others.contains(known.path)) {
+            deliveries.miss(known.path);
+        } else {
+            deliveries.see(known.path, file->marks);
+            if (likeness(known, file->marks) < Likeness::copy) // else it would be known without them
+                context_.save_soon();
+        }
+    }
+    if (context_.record.state == yst_done)
+        progress.global_progress = progress.global_total = double(final_file_size(progress));
+    if (of_others.isEmpty())
+        done();
+    else
+        leave(of_others, done);
 }
 
-// What was asked for in the meantime finds the file where the last has left it.
+// Each gets the next name that is free, so that no two downloads have one place.
+void Delivery::leave(const QStringList &places, const std::function<void()> &done)
+{
+    const auto find = [places] {
+        QStringList free;
+        for (const QString &place : places)
+            free += free_path(place);
+        return free;
+    };
+    const auto take = [this, places, done](const QStringList &free) {
+        for (qsizetype index = 0; index < places.size(); ++index)
+            note_renaming(context_.record.progress, places[index], free[index]);
+        context_.save();
+        done();
+    };
+    run_on_worker(this, find, take, &context_.surroundings.target_worker);
+}
+
+void Delivery::rename(const QString &name, const std::function<void(int error)> &done)
+{
+    look_again([this, name, done] { in_turn([this, name, done] { move_to_name(name, done); }); });
+}
+
+void Delivery::move_to_name(const QString &name, const std::function<void(int error)> &done)
+{
+    const QString path = context_.record.progress.final_fqpath;
+    const Placement placement{
+        .source = path, .target = path_with_name(path, name), .item_id = context_.record.id};
+    Deliveries &deliveries = context_.record.progress.deliveries;
+    deliveries.moving_size = final_file_size(context_.record.progress);
+    deliveries.moving_to = placement.target;
+    context_.save();
+    const auto take = [this, placement, done](int error) {
+        TProgressBloc &progress = context_.record.progress;
+        progress.deliveries.moving_to.clear();
+        if (error == 0)
+            note_renaming(progress, placement.source, placement.target);
+        context_.save();
+        if (error == 0)
+            context_.surroundings.file_placed(context_.record.id, placement.target);
+        done(error);
+        end_turn();
+    };
+    run_on_worker(
+        this,
+        [placement] {
+            if (placement.source == placement.target)
+                return 0;
+            if (file_marks(placement.source))
+                return place_file(placement);
+            // One that the user has deleted is no obstacle, but one whose drive is away comes back.
+            if (!QFileInfo(QFileInfo(placement.source).path()).isDir())
+                return ENOENT;
+            return standing_file(placement.target) ? EEXIST : 0;
+        },
+        take, &context_.surroundings.target_worker);
+}
+
+// What was asked for in the meantime finds the file where the last has left it. And whose a file is can be
+// told only once all downloads are in the list.
 void Delivery::in_turn(const std::function<void()> &work)
 {
     waiting_ += work;
-    if (waiting_.size() == 1)
-        work();
+    go_on();
+}
+
+void Delivery::go_on()
+{
+    if (is_at_work_ || waiting_.isEmpty() || context_.surroundings.is_loading)
+        return;
+    is_at_work_ = true;
+    waiting_.takeFirst()();
 }
 
 void Delivery::end_turn()
 {
-    waiting_.removeFirst();
-    if (!waiting_.isEmpty())
-        std::function(waiting_.first())();
+    is_at_work_ = false;
+    go_on();
 }

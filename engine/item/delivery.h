@@ -45,7 +45,11 @@ private:
     };
     void move(const Placement &placement);
     void take_end(const QString &target, const Result &result);
+    void take_look(const QList<DeliveredFile> &found, const std::function<void()> &done);
+    void leave(const QStringList &places, const std::function<void()> &done);
+    void move_to_name(const QString &name, const std::function<void(int error)> &done);
     void in_turn(const std::function<void()> &work);
+    void go_on();
     void end_turn();
 
     ItemContext &context_;
@@ -53,7 +57,9 @@ private:
     std::shared_ptr<std::atomic_bool> goes_on_;
     std::optional<int> copied_percent_;
     bool is_users_try_ = false;
-    QString arrived_at_; // where the file is, until it gets the name that was typed in the meantime
+    // The file, until it gets the name that was typed in the meantime.
+    std::optional<StandingFile> arrived_;
     Result last_;
-    QList<std::function<void()>> waiting_; // with the one at work
+    QList<std::function<void()>> waiting_;
+    bool is_at_work_ = false;
 };

@@ -80,7 +80,7 @@ QString final_path(const TProgressBloc &progress, const ItemPlace &place)
 bool keeps_path(const TProgressBloc &progress)
 {
     const DeliveredFile *file = progress.delivered_file();
-    return file && (file->is_there() || progress.wish == Wish::rest);
+    return file && (file->is_there || progress.wish == Wish::rest);
 }
 
 } // namespace

@@ -177,7 +177,7 @@ void return_to_made_file(TProgressBloc &progress)
 {
     const QList<DeliveredFile> &files = progress.deliveries.delivered;
     const auto last = std::find_if(files.rbegin(), files.rend(), [&](const DeliveredFile &file) {
-        return file.is_there() && is_as_chosen(file, progress);
+        return file.is_there && is_as_chosen(file, progress);
     });
     if (last != files.rend())
         choose_final_path(progress, last->path);

@@ -81,7 +81,7 @@ FileTime time_or_now(const std::filesystem::path &file)
 // An older version wrote nothing down, and took the file that it found for its own.
 void guess_work_files(TProgressBloc &progress)
 {
-    const bool is_done = file_size(progress.final_fqpath).has_value();
+    const bool is_done = file_marks(progress.final_fqpath).has_value();
     progress.work_files.begin(progress.stream_ids(), progress.live_stream && !is_done);
     if (is_done)
         note_final_file(progress);
@@ -261,7 +261,7 @@ void pick_up_files(const ItemStorage &storage, ItemRecord &record, const QString
     measure_progress(progress);
     // What is still wanted though it has arrived had been missed.
     if (progress.wish != Wish::rest && !was_under_way && what_is_left(record) == Left::nothing)
-        progress.deliveries.take_size(progress.final_fqpath, {});
+        progress.deliveries.miss(progress.final_fqpath);
     const ItemFacts facts{.has_information = true, .left = what_is_left(record)};
     record.state = next_step(yst_ready, ItemEvent::opened, facts).state;
     if (record.state == yst_done)

@@ -100,7 +100,7 @@ void MediaConversion::take_film(QList<DeliveredFile> films)
                                  film.streams != progress_.stream_ids();
         if (!found || found->size != film.length || lacks_sound) {
             if (!lacks_sound) // or it would be offered again
-                progress_.deliveries.take_size(film.path, {});
+                progress_.deliveries.miss(film.path);
             return take_film(films);
         }
         extras_.film = film.path;

@@ -9,6 +9,7 @@
 #include "core/paths/native_path.h"
 #include "core/paths/new_names.h"
 #include "core/paths/path_join.h"
+#include "engine/model/item_files.h"
 
 #include <QDir>
 #include <QFileInfo>
@@ -138,7 +139,7 @@ std::optional<StandingFile> standing_file(const QString &path)
     const QFileInfo file(path);
     if (!file.exists() && !file.isSymLink())
         return std::nullopt;
-    return StandingFile{path, file.size(), file.lastModified()};
+    return StandingFile{path, marks_of(file)};
 }
 
 int place_file(const Placement &placement, const TCopyProgressCallback &progress)

@@ -1,8 +1,7 @@
 #pragma once
 
 #include "core/streams/whole_stream.h"
-
-#include <QDateTime>
+#include "engine/model/deliveries.h"
 
 #include <optional>
 
@@ -12,8 +11,7 @@
 // these tell one from another.
 struct StandingFile {
     QString path = {};
-    qint64 size = 0;
-    QDateTime modified = {};
+    FileMarks marks = {};
 
     bool operator==(const StandingFile &) const = default;
 };

@@ -35,7 +35,7 @@ QString StoredItem::arrived_path() const
         return final_path();
     QString last;
     for (const DeliveredFile &file : record_.progress.deliveries.delivered)
-        if (file.size)
+        if (file.is_there)
             last = file.path;
     return last;
 }

@@ -50,6 +50,7 @@ public:
     QString final_path() const { return record_.progress.final_fqpath; }
     QString arrived_path() const;        // the final file, or one of an earlier choice; empty without any
     QStringList delivered_paths() const; // there or not, the present choice first
+    const QList<DeliveredFile> &delivered_files() const { return record_.progress.deliveries.delivered; }
     QString target_folder() const;
     const QString &working_folder() const { return context_.storage.working_folder; }
 

@@ -351,7 +351,13 @@ void Tvideo_downloader::avoid_taken_path()
 void Tvideo_downloader::convert()
 {
     side_files_.fetch_missing();
-    const auto start = runner_.unless_stopped([this] { conversion_.start(thumbnail_path()); });
+    const auto convert = runner_.unless_stopped([this] { conversion_.start(thumbnail_path()); });
+    const auto start = runner_.unless_stopped([this, convert] {
+        if (obtain_temp(record_.progress).isEmpty()) // so it is made of a delivered film
+            delivery_.look_again(convert);
+        else
+            convert();
+    });
     side_files_.when_idle([this, start] {
         if (record_.progress.final_format().is(u"matroska")) // which takes a cover only from a file
             side_files_.take_own_cover();
@@ -468,7 +474,6 @@ void Tvideo_downloader::resume()
 {
     if (has_recording() || (state() == yst_ready && !owner()))
         happen(ItemEvent::restored);
-    look_for_file();
     for (Tvideo_downloader *title : list_children())
         title->resume();
     playlist_.go_on_with_lists();
@@ -488,6 +493,23 @@ void Tvideo_downloader::look_for_file(const std::function<void()> &done)
         if (was_wanted && has_arrived()) // what has come of it meanwhile is of no use
             cleanup_workfiles();
         done();
+    });
+}
+
+void Tvideo_downloader::follow_file(const QString &path, const FileMarks &marks)
+{
+    look_for_file([this, path, marks] {
+        const auto is_that = [&](const DeliveredFile &file) {
+            return !file.is_there && likeness(file, marks) >= Likeness::copy;
+        };
+        const QList<DeliveredFile> &files = delivered_files();
+        const auto moved = std::ranges::find_if(files, is_that);
+        if (moved == files.end()) // it is a copy
+            return;
+        note_renaming(record_.progress, QString(moved->path), path);
+        record_.progress.deliveries.see(path, marks);
+        save();
+        look_for_file();
     });
 }
 
@@ -764,11 +786,11 @@ void Tvideo_downloader::set_target_folder(const QString &value)
 
 bool Tvideo_downloader::write_final_path(const QString &path)
 {
-    const std::optional<qint64> size = file_size(path);
-    if (!size)
+    const std::optional<FileMarks> marks = file_marks(path);
+    if (!marks)
         return false;
     choose_final_path(record_.progress, path);
-    note_final_file(record_.progress, *size);
+    note_final_file(record_.progress, *marks);
     save();
     happen(ItemEvent::final_file_named);
     return true;
@@ -838,9 +860,9 @@ void Tvideo_downloader::delete_item(bool delete_workfiles, bool delete_final)
         context_.surroundings.trash.add(working_folder(), {record_.id});
     // Any other file of that name is someone else's.
     if (delete_final && have_final_file(record_.progress))
-        context_.surroundings.target_worker.start([path = final_path()] {
-            if (!TFile::Delete(path, 200))
-                log_event(LK_WARNING, u"Can't delete \"%s\"."_s, path);
+        context_.surroundings.target_worker.start([file = *record_.progress.delivered_file()] {
+            if (file_marks(file.path) == file.marks && !TFile::Delete(file.path, 200))
+                log_event(LK_WARNING, u"Can't delete \"%s\"."_s, file.path);
         });
     emit removed();
     deleteLater();

@@ -63,6 +63,8 @@ public:
     void resume();
     // Whether what has arrived is still there, or again: disks come and go.
     void look_for_file(const std::function<void()> &done = [] {});
+    // What seems to be a file of this one lies there: its user has given it another name.
+    void follow_file(const QString &path, const FileMarks &marks);
 
     // What the user chooses. It is stored at once.
     bool autostart() const { return wish() == Wish::file; } // goes on by itself, up to the final file

@@ -17,6 +17,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <utility>
 
 using namespace Qt::StringLiterals;
 using TPath::Dot;
@@ -93,7 +94,7 @@ QList<DeliveredFile> films_for(const ItemRecord &record)
     const TProgressBloc &progress = record.progress;
     QList<DeliveredFile> films = progress.deliveries.delivered;
     const DeliveredFile *made = made_file(progress);
-    const bool is_made = made && made->is_there();
+    const bool is_made = made && made->is_there;
     // Who starts a live stream again wants what is on air now.
     if (films.isEmpty() || progress.live_stream || progress.deliveries.are_outdated || is_made)
         return {};
@@ -112,6 +113,12 @@ QList<DeliveredFile> films_for(const ItemRecord &record)
                    : !film.streams.split(u'+').contains(chosen.ids());
     });
     return films;
+}
+
+void take_place(TProgressBloc &progress, const QString &path)
+{
+    if (std::exchange(progress.final_fqpath, path) != path)
+        progress.final_name = TPath::ExtractFileNameNoExtension(path, Dot::Last);
 }
 
 // Gives those that are left.
@@ -143,7 +150,7 @@ Left what_is_left(const ItemRecord &record)
     if (holds_recording(progress))
         return Left::film;
     const DeliveredFile *made = made_file(progress);
-    if (made && made->is_there())
+    if (made && made->is_there)
         return Left::nothing;
     const bool rests = progress.wish == Wish::rest; // else the user has missed the file, too
     if (made && rests)
@@ -303,23 +310,20 @@ QString conversion_choices(const TProgressBloc &progress)
     return QString::fromUtf8(QJsonDocument(choices).toJson(QJsonDocument::Compact));
 }
 
-void note_final_file(TProgressBloc &progress, qint64 size)
+void note_final_file(TProgressBloc &progress, const FileMarks &marks)
 {
     progress.deliveries.add({.path = progress.final_fqpath,
                              .streams = progress.stream_ids(),
                              .conversion = progress.conversion,
                              .subtitles = subtitle_languages(progress),
-                             .length = size,
-                             .size = size});
+                             .length = marks.size,
+                             .marks = marks});
 }
 
-void note_delivery(TProgressBloc &progress, const QString &path)
+void note_delivery(TProgressBloc &progress, const QString &path, const FileMarks &marks)
 {
-    if (path != progress.final_fqpath) {
-        progress.final_fqpath = path;
-        progress.final_name = TPath::ExtractFileNameNoExtension(path, Dot::Last);
-    }
-    note_final_file(progress, progress.deliveries.moving_size);
+    take_place(progress, path);
+    note_final_file(progress, marks);
     progress.deliveries.moving_to.clear();
     // Other working files stay for another conversion; this one would pass for the next recording.
     if (progress.work_files.is_recording())
@@ -337,7 +341,7 @@ void note_renaming(TProgressBloc &progress, const QString &old_path, const QStri
 {
     progress.deliveries.rename(old_path, path);
     if (progress.final_fqpath == old_path)
-        progress.final_fqpath = path;
+        take_place(progress, path);
 }
 
 void settle_move(TProgressBloc &progress, const QString &item_id)
@@ -354,5 +358,5 @@ void settle_move(TProgressBloc &progress, const QString &item_id)
     if (!has_arrived)
         return;
     TFile::Delete(source, 0);
-    note_delivery(progress, target.filePath());
+    note_delivery(progress, target.filePath(), marks_of(target));
 }

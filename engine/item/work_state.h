@@ -59,9 +59,9 @@ bool note_cut_recording(TProgressBloc &progress);
 QString conversion_choices(const TProgressBloc &progress);
 
 // final_fqpath is the download's own.
-void note_final_file(TProgressBloc &progress, qint64 size = 0);
+void note_final_file(TProgressBloc &progress, const FileMarks &marks = {});
 // The finished file has arrived at this path.
-void note_delivery(TProgressBloc &progress, const QString &path);
+void note_delivery(TProgressBloc &progress, const QString &path, const FileMarks &marks);
 QString path_with_name(const QString &path, const QString &name); // in the same folder, of the same kind
 // A delivered file has another name now.
 void note_renaming(TProgressBloc &progress, const QString &old_path, const QString &path);

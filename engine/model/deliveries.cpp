@@ -1,5 +1,16 @@
 #include "engine/model/deliveries.h"
 
+Likeness likeness(const DeliveredFile &known, const FileMarks &found)
+{
+    const FileMarks &marks = known.marks;
+    const bool was_seen = marks.modified != 0; // older versions noted no more than its length
+    if (marks.created != 0 && marks.created == found.created)
+        return Likeness::itself;
+    if (found.size != (was_seen ? marks.size : known.length))
+        return Likeness::none;
+    return !was_seen || marks.modified == found.modified ? Likeness::copy : Likeness::size;
+}
+
 void Deliveries::add(const DeliveredFile &file)
 {
     forget(file.path);
@@ -19,9 +30,17 @@ void Deliveries::rename(const QString &old_path, const QString &path)
             file.path = path;
 }
 
-void Deliveries::take_size(const QString &path, std::optional<qint64> size)
+void Deliveries::miss(const QString &path)
 {
     for (DeliveredFile &file : delivered)
-        if (file.path == path)
-            file.size = size;
+        file.is_there &= file.path != path;
+}
+
+void Deliveries::see(const QString &path, const FileMarks &marks)
+{
+    for (DeliveredFile &file : delivered)
+        if (file.path == path) {
+            file.marks = marks;
+            file.is_there = true;
+        }
 }

@@ -7,7 +7,15 @@
 
 #include <boost/describe/class.hpp>
 
-#include <optional>
+// What a disk tells of a file, whatever that is called by now.
+struct FileMarks {
+    qint64 size = 0;
+    qint64 modified = 0; // milliseconds since 1970; 0 where nobody has looked
+    qint64 created = 0;  // the same, but 0 where the disk doesn't tell it, either
+
+    bool operator==(const FileMarks &) const = default;
+};
+BOOST_DESCRIBE_STRUCT(FileMarks, (), (size, modified, created))
 
 // A final file that a download brought to its place, or that the user named as its own.
 struct DeliveredFile {
@@ -16,12 +24,19 @@ struct DeliveredFile {
     TConvertBloc conversion = {}; // what was made of them
     QString subtitles = {};       // the languages that were chosen and that its page had
     qint64 length = 0;            // with which it came: one of another length is another file
-    // As the disk had it when it was last asked; none where the file was gone. Not stored.
-    std::optional<qint64> size = 0;
-
-    bool is_there() const { return size.has_value(); }
+    FileMarks marks = {};         // with which it was last seen: people edit tags, and copy files back
+    bool is_there = true;         // as the disk has said when it was last asked. Not stored.
 };
-BOOST_DESCRIBE_STRUCT(DeliveredFile, (), (path, streams, conversion, subtitles, length))
+BOOST_DESCRIBE_STRUCT(DeliveredFile, (), (path, streams, conversion, subtitles, length, marks))
+
+// What speaks for a file being a delivered one, whatever both are called.
+enum class Likeness : quint8 {
+    none, // it may have been edited
+    size, // it may have been copied back
+    copy, // size and time
+    itself
+};
+Likeness likeness(const DeliveredFile &known, const FileMarks &found);
 
 // The final files of a download, and the one on its way.
 struct Deliveries {
@@ -33,6 +48,7 @@ struct Deliveries {
     void add(const DeliveredFile &file); // the wanted one, in place of what was known of that path
     void forget(const QString &path);
     void rename(const QString &old_path, const QString &path);
-    void take_size(const QString &path, std::optional<qint64> size);
+    void miss(const QString &path);
+    void see(const QString &path, const FileMarks &marks);
 };
 BOOST_DESCRIBE_STRUCT(Deliveries, (), (moving_to, moving_size, delivered, are_outdated))

@@ -56,18 +56,26 @@ qint64 kept_size(const TStreamState &stream)
 bool have_final_file(const TProgressBloc &progress)
 {
     const DeliveredFile *file = progress.delivered_file();
-    return file && file->size;
+    return file && file->is_there;
 }
 
 qint64 final_file_size(const TProgressBloc &progress)
 {
-    return have_final_file(progress) ? *progress.delivered_file()->size : 0;
+    return have_final_file(progress) ? progress.delivered_file()->marks.size : 0;
 }
 
-std::optional<qint64> file_size(const QString &path)
+FileMarks marks_of(const QFileInfo &file)
+{
+    const QDateTime created = file.birthTime();
+    return {.size = file.size(),
+            .modified = file.lastModified().toMSecsSinceEpoch(),
+            .created = created.isValid() ? created.toMSecsSinceEpoch() : 0};
+}
+
+std::optional<FileMarks> file_marks(const QString &path)
 {
     const QFileInfo file(path);
-    return file.isFile() ? std::optional(file.size()) : std::nullopt;
+    return file.isFile() ? std::optional(marks_of(file)) : std::nullopt;
 }
 
 QByteArray start_of(const QString &path, qint64 size)

@@ -3,13 +3,16 @@
 #include "engine/model/first_bytes.h"
 #include "engine/model/progress_bloc.h"
 
+class QFileInfo;
+
 // What the disk holds of a download. The rest of this room looks at values alone.
 
 // The target folder may lie behind a network or on a disk that sleeps, so only a worker asks it for files.
 // What it has said is kept in the record: whether the delivered file is still there.
 bool have_final_file(const TProgressBloc &progress);
-qint64 final_file_size(const TProgressBloc &progress); // 0 without one
-std::optional<qint64> file_size(const QString &path);  // asks the disk; nothing where no file is
+qint64 final_file_size(const TProgressBloc &progress);    // 0 without one
+FileMarks marks_of(const QFileInfo &file);                // asks the disk, and so does this:
+std::optional<FileMarks> file_marks(const QString &path); // nothing where no file is
 // For first_bytes.h. Empty where it can't be read.
 QByteArray start_of(const QString &path, qint64 size = telling_start);
 

@@ -83,6 +83,13 @@ TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const 
                    other->final_path().compare(path, Qt::CaseInsensitive) == 0; // as some disks do
         });
     };
+    surroundings_.hand_to_owner = std::bind_front(&TDownloadRepo::hand_to_owner, this);
+    surroundings_.file_placed = [this](const QString &download_id, const QString &path) {
+        for (Tvideo_downloader *item : getlist(true))
+            if (item->download_id() != download_id &&
+                item->delivered_paths().contains(path, Qt::CaseInsensitive))
+                item->look_for_file();
+    };
     surroundings_.trash.deleted = [this](const QString &id) {
         if (Tvideo_downloader *again = find_id(id))
             again->save();
@@ -118,6 +125,32 @@ void TDownloadRepo::look_for_files(const QSet<QString> &drives)
         items.removeIf([&](const Tvideo_downloader *item) { return !folders_of(item).intersects(found); });
         for_each_in_slices(this, items, [](Tvideo_downloader &item) { item.look_for_file(); });
     });
+}
+
+// In doubt it stays with who asks: people edit tags, and copy files back.
+bool TDownloadRepo::hand_to_owner(const QString &download_id, const DeliveredFile &own,
+                                  const FileMarks &found) const
+{
+    const Likeness known = likeness(own, found);
+    if (known == Likeness::itself)
+        return false;
+    bool is_later = false;
+    for (Tvideo_downloader *item : getlist(true)) {
+        if (item->download_id() == download_id) {
+            is_later = true;
+            continue;
+        }
+        for (const DeliveredFile &other : item->delivered_files()) {
+            const Likeness likely = likeness(other, found);
+            // Older versions gave two downloads one place; the later has taken it over.
+            const bool has_taken_over = is_later && likely == known && other.path == own.path;
+            if (!has_taken_over && (likely <= known || likely < Likeness::copy))
+                continue;
+            item->follow_file(own.path, found);
+            return true;
+        }
+    }
+    return false;
 }
 
 TDownloadRepo::~TDownloadRepo()
@@ -259,6 +292,7 @@ bool TDownloadRepo::load_cache()
     const ItemStorage storage = surroundings_.storage;
     if (!QFileInfo(storage.working_folder).isDir())
         return false;
+    surroundings_.is_loading = true;
     const auto load_all = [this, storage](QList<StoredDownload> stored) {
         // Some may have been added already.
         stored.removeIf([this](const StoredDownload &one) { return surroundings_.is_in_use(one.id); });
@@ -305,6 +339,10 @@ void TDownloadRepo::take_loaded()
         }
         is_taking_ = false;
         if (loaded_count_ == count && future.isFinished()) {
+            surroundings_.is_loading = false;
+            if (is_active_)
+                for_each_in_slices(this, getlist(true),
+                                   [](Tvideo_downloader &item) { item.look_for_file(); });
             emit OnCachedEnd(int(items_.size()));
             emit OnMediaMetaInformation();
             loaded_count_ = -1;

@@ -81,6 +81,7 @@ private:
     void ask_browser(const QString &browser, const QUrl &page, const CookieRule &rule,
                      const std::function<void(const QByteArray &cookies)> &answer);
     void look_for_files(const QSet<QString> &drives);
+    bool hand_to_owner(const QString &download_id, const DeliveredFile &own, const FileMarks &found) const;
     void clear_copies();
     void take_loaded();
     void list_loaded(const ItemRecordPtr &record, int count);

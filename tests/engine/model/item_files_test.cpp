@@ -32,7 +32,7 @@ TEST_F(ItemFiles, AFileThatIsMerelyThereCountsForNothing)
     EXPECT_FALSE(have_final_file(other));
     EXPECT_EQ(obtain_temp(other), QString());
 
-    progress.deliveries.take_size(progress.final_fqpath, {}); // gone, as the disk has said
+    progress.deliveries.miss(progress.final_fqpath); // gone, as the disk has said
     QFile::remove(progress.workfile_path);
     EXPECT_FALSE(have_final_file(progress));
     EXPECT_EQ(obtain_temp(progress), QString());

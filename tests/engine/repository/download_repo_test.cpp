@@ -1,6 +1,7 @@
 #include "core/files/file_content.h"
 #include "core/settings/fetchora_settings.h"
 #include "engine/item/work_state.h"
+#include "engine/model/item_files.h"
 #include "engine/repository/repo_settings.h"
 #include "tests/core/wait_for.h"
 #include "tests/print.h"
@@ -395,6 +396,64 @@ TEST_F(Repo, WhatHasArrivedStaysDoneAndTellsWhetherItsFileIsThere)
     ASSERT_TRUE(QDir().mkpath(storage.target_folder) && TFile::WriteBytes(item.final_path(), "film"));
     item.look_for_file(); // as its drive is back
     EXPECT_TRUE(wait_for([&] { return item.left() == Left::nothing; }));
+}
+
+TEST_F(Repo, AFileIsThatOfTheDownloadWhichHasDeliveredIt)
+{
+    const QString place = folder.filePath(u"target/News.mp4"_s);
+    const QString other_place = folder.filePath(u"target/News(1).mp4"_s);
+    const auto deliver = [&](const QString &address, const QByteArray &film, const QString &path) {
+        ASSERT_TRUE(storage.take_document(*storage.open({.url = address}), clip));
+        ASSERT_TRUE(TFile::WriteBytes(path, film));
+        const ItemRecordPtr record = storage.open({.url = address});
+        note_delivery(record->progress, path, *file_marks(path));
+        ASSERT_TRUE(storage.save_progress(*record));
+    };
+    const auto change = [&](const QString &address, const std::function<void(DeliveredFile &)> &edit) {
+        const ItemRecordPtr record = storage.open({.url = address});
+        edit(record->progress.deliveries.delivered.first());
+        record->progress.final_fqpath = record->progress.deliveries.delivered.first().path;
+        ASSERT_TRUE(storage.save_progress(*record));
+    };
+    const auto forget_marks = [](DeliveredFile &file) { file.marks = {}; }; // as older versions did
+
+    struct Case {
+        const char *what;
+        QByteArray second_film;
+        bool is_older = false;
+        bool is_renamed_in_row = false;
+    };
+    for (const auto &[what, second_film, is_older, is_renamed_in_row] : {
+             Case{"another length", "second"},
+             {"the same length", "other"},
+             {"another length, older", "second", true},
+             {"renamed in its row, older", "second", true, true},
+             {"the same length, renamed in its row, older", "other", true, true},
+         }) {
+        deliver(u"http://a/1"_s, "first", place);
+        deliver(u"http://a/2"_s, second_film, other_place);
+        ASSERT_TRUE(QFile::remove(place) && QFile::rename(other_place, place));
+        if (is_older)
+            for (const QString &address : {u"http://a/1"_s, u"http://a/2"_s})
+                change(address, forget_marks);
+        if (is_renamed_in_row)
+            change(u"http://a/2"_s, [&](DeliveredFile &file) { file.path = place; });
+
+        TDownloadRepo next(engines, plain, plain);
+        next.surroundings().storage = storage;
+        ASSERT_TRUE(next.load_cache());
+        ASSERT_TRUE(wait_for([&] { return next.getlist().size() == 2; }));
+        const Tvideo_downloader &first = *next.getlist().first();
+        const Tvideo_downloader &second = *next.getlist().last();
+        EXPECT_TRUE(wait_for([&] {
+            return first.final_path() == other_place && second.final_path() == place;
+        })) << what;
+        EXPECT_EQ(first.left(), Left::away) << what;
+        EXPECT_EQ(second.left(), Left::nothing) << what;
+        next.cleanup_download_list(true);
+        ASSERT_TRUE(wait_for([&] { return next.getlist().isEmpty(); }));
+        next.surroundings().document_worker.waitForDone();
+    }
 }
 
 TEST(Drives, ThatComeByThemselvesAreLeftToSleep)

@@ -183,10 +183,10 @@ TEST_F(MainWindowTest, ResumeAllStartsWhatIsNotDone)
     done.progress.deliveries.delivered = {{.path = done.progress.final_fqpath}};
     const Tvideo_downloader &finished = add_to_list(done);
     done.id = done.information.id = u"moved"_s;
-    done.progress.deliveries.delivered.first().size.reset();
+    done.progress.deliveries.delivered.first().is_there = false;
     const Tvideo_downloader &moved = add_to_list(done);
     done.id = done.information.id = u"subtitled"_s;
-    done.progress.deliveries.delivered = {{.path = done.progress.final_fqpath, .length = 8, .size = 8}};
+    done.progress.deliveries.delivered = {{.path = done.progress.final_fqpath, .length = 8}};
     done.progress.subtitles_wanted = u"en"_s; // which nobody has started yet
     done.progress.subtitles = {{.is_selected = true, .lang_code = u"en"_s, .extension = u"vtt"_s}};
     done.state = yst_info_avail;
