@@ -89,8 +89,9 @@ QString twin_of_missing_format(const ItemRecord &record)
     const etarget_container target = record.progress.conversion.target_container;
     const FormatOffer chosen = chosen_offer(record.information, record.progress.user_format, target);
     const QList<FormatOffer> offers = format_offers(rest, target);
-    const auto twin =
-        std::ranges::find_if(offers, [&](const FormatOffer &offer) { return offer.is_like(chosen); });
+    const auto twin = std::ranges::find_if(offers, [&](const FormatOffer &offer) {
+        return offer.is_like(chosen) && offer.standing() >= chosen.standing();
+    });
     return twin == offers.end() ? QString() : twin->ids();
 }
 

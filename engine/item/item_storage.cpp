@@ -7,6 +7,7 @@
 #include "core/paths/path_join.h"
 #include "core/paths/path_parts.h"
 #include "core/text/addresses.h"
+#include "core/types/enum_names.h"
 #include "engine/item/item_names.h"
 #include "engine/item/next_step.h"
 #include "engine/item/page_summary.h"
@@ -245,11 +246,22 @@ void add_subtitles(QJsonObject &json, const TFullRequest &request)
         json["subtitles"_L1] = subtitles;
 }
 
+// Which formats a word like "video_hd" means has changed since older versions. What has come stays wanted.
+void keep_formats(TProgressBloc &progress)
+{
+    const bool has_come =
+        !progress.deliveries.delivered.isEmpty() || progress.work_files.is_of(progress.stream_ids());
+    if (has_come && !progress.streams.isEmpty() && !progress.conversion.drops_picture() &&
+        enum_name_to_value<eTargetResolution>(progress.user_format))
+        progress.user_format = progress.stream_ids();
+}
+
 // What the last run of the program has left of it, however that ended.
 void pick_up_files(const ItemStorage &storage, ItemRecord &record, const QString &playlist_title)
 {
     TProgressBloc &progress = record.progress;
     storage.shorten(record);
+    keep_formats(progress);
     if (progress.workfile_path.isEmpty())
         storage.prepare(record, playlist_title);
     else

@@ -41,7 +41,38 @@ constexpr Size largest(eTargetResolution preset)
     return {INT_MAX, INT_MAX};
 }
 
+// The longer side belongs to the longer limit, as phones film upright. A single side is that of a label.
+bool fits(const Tydl_stream_spec &video, Size limit)
+{
+    const bool is_upright = video.width > 0 && video.height > video.width;
+    return (is_upright ? video.height : video.width) <= limit.width &&
+           (is_upright ? video.width : video.height) <= limit.height;
+}
+
+bool has_size(const Tydl_stream_spec &video)
+{
+    return video.width > 0 || video.height > 0;
+}
+
+// What the site's own extractor thinks of a format, and of its language: less than of the film itself where
+// it is in sign language, describes the picture, or is damaged. Without a word yt-dlp takes -1.
+std::pair<int, int> standing(const Tydl_stream_spec &stream)
+{
+    const auto told = [](int preference) { return preference == 0 ? -1 : preference; };
+    return {told(stream.preference.toInt()), told(stream.language_preference)};
+}
+
 using Sounds = QList<const Tydl_stream_spec *>;
+
+// Drops what is worse, unless there is nothing else.
+template <class Offer>
+bool drop(QList<Offer> &offers, const auto &is_worse)
+{
+    const bool has_others = !std::ranges::all_of(offers, is_worse);
+    if (has_others)
+        offers.removeIf(is_worse);
+    return has_others;
+}
 
 bool is_audio_only(const Tydl_stream_spec &stream)
 {
@@ -94,12 +125,11 @@ Quality quality(const FormatOffer &offer)
     if (!offer.video)
         return {0, 0, 0, 0, nullptr, sound_score(*offer.sound)};
     const Tydl_stream_spec &video = *offer.video;
-    const bool has_size = video.width > 0 || video.height > 0;
     return {qint64(std::max(video.width, 1)) * std::max(video.height, 1),
             video.width,
             qRound(video.fps),
             range_rank(video.dynamic_range),
-            has_size ? nullptr : offer.video,
+            has_size(video) ? nullptr : offer.video,
             offer.sound || !is_silent(video)};
 }
 
@@ -126,14 +156,16 @@ QList<Tydl_stream_spec> streams_by_id(const Tydl_meta_information &information, 
     return streams;
 }
 
-// The first whose bit rate is in proportion to the video's, else the best.
+// Of those that belong to the film itself, the first whose bit rate is in proportion to the video's, else the
+// best.
 const Tydl_stream_spec *sound_for(const Tydl_stream_spec &video, Sounds sounds, etarget_container target)
 {
-    const auto has_to_be_encoded = [format = target_format(target)](const Tydl_stream_spec *sound) {
+    drop(sounds, [best = standing(*sounds.first())](const Tydl_stream_spec *sound) {
+        return standing(*sound) != best;
+    });
+    drop(sounds, [format = target_format(target)](const Tydl_stream_spec *sound) { // it has to be encoded
         return !suits(sound->acodec, format.takes_sound);
-    };
-    if (!std::ranges::all_of(sounds, has_to_be_encoded))
-        sounds.removeIf(has_to_be_encoded);
+    });
     const auto found = std::ranges::find_if(
         sounds, [&](const Tydl_stream_spec *sound) { return sound->tbr < video.tbr / 10; });
     return found == sounds.end() ? sounds.first() : *found;
@@ -175,13 +207,14 @@ QList<Tydl_stream_spec> streams_of(const FormatOffer &offer)
     return streams;
 }
 
-// Of the same size and language, what the target holds as it is. The finer colours would be lost anyway.
+// Of the same size, language and version, what the target holds as it is. The finer colours would be lost
+// anyway.
 FormatOffer easiest_twin(const FormatOffer &offer, const QList<FormatOffer> &offers, etarget_container target)
 {
     const auto is_twin = [&](const FormatOffer &other) {
         return other.language == offer.language && other.video->width == offer.video->width &&
                other.video->height == offer.video->height &&
-               qRound(other.video->fps) == qRound(offer.video->fps);
+               qRound(other.video->fps) == qRound(offer.video->fps) && other.standing() >= offer.standing();
     };
     FormatOffer easiest = offer;
     for (const FormatOffer &other : offers)
@@ -194,17 +227,17 @@ FormatOffer easiest_twin(const FormatOffer &offer, const QList<FormatOffer> &off
 StreamPreset best_of_size(QList<FormatOffer> offers, eTargetResolution preset, etarget_container target,
                           const QString &language)
 {
-    const auto is_foreign = [&](const FormatOffer &offer) { return offer.language != language; };
-    if (!std::ranges::all_of(offers, is_foreign))
-        offers.removeIf(is_foreign);
     if (offers.isEmpty())
         return {};
-    const auto fits = [limit = largest(preset)](const FormatOffer &offer) {
-        return offer.video->width <= limit.width && offer.video->height <= limit.height;
-    };
-    const auto found = std::ranges::find_if(offers, fits);
-    const FormatOffer &nearest = found == offers.end() ? offers.last() : *found;
-    return {streams_of(easiest_twin(nearest, offers, target)), found != offers.end()};
+    drop(offers, [&](const FormatOffer &offer) { return offer.language != language; });
+    drop(offers, [](const FormatOffer &offer) { return !has_size(*offer.video); });
+    const bool has_fitting = drop(
+        offers, [limit = largest(preset)](const FormatOffer &offer) { return !fits(*offer.video, limit); });
+    // The largest of those, else the smallest, but never another version in place of the film itself.
+    const FormatOffer nearest =
+        has_fitting ? *std::ranges::max_element(offers, {}, &FormatOffer::standing)
+                    : *std::ranges::max_element(offers | std::views::reverse, {}, &FormatOffer::standing);
+    return {streams_of(easiest_twin(nearest, offers, target)), has_fitting};
 }
 
 } // namespace
@@ -260,6 +293,11 @@ QString FormatOffer::ids() const
     return ids.join(u'+');
 }
 
+int FormatOffer::standing() const
+{
+    return ::standing(video ? *video : *sound).first;
+}
+
 bool FormatOffer::is_like(const FormatOffer &other) const
 {
     return language == other.language && quality(*this) == quality(other);
@@ -283,7 +321,7 @@ QList<FormatOffer> format_offers(const Tydl_meta_information &information, etarg
             offers += {nullptr, &stream, language_of(stream, own)};
     }
     const auto worth = [target](const FormatOffer &offer) {
-        return std::pair(fitness(offer, target), offer.video ? offer.video->tbr : 0);
+        return std::pair(offer.standing(), fitness(offer, target));
     };
     std::ranges::stable_sort(offers, [&](const FormatOffer &a, const FormatOffer &b) {
         return std::tuple(quality(b), b.language == own, a.language, worth(b)) <
@@ -303,7 +341,8 @@ QList<Tydl_stream_spec> nearest_streams(const Tydl_meta_information &information
             const bool are_heights_known = stream.height > 0 && other.height > 0;
             return std::tuple(are_heights_known ? std::abs(other.height - stream.height) : 0,
                               stream_language(other) != stream_language(stream),
-                              other.format_id != stream.format_id, std::abs(other.tbr - stream.tbr));
+                              standing(other) != standing(stream), other.format_id != stream.format_id,
+                              std::abs(other.tbr - stream.tbr));
         };
         QList<Tydl_stream_spec> same_kind = information.streams;
         same_kind.removeIf([&](const Tydl_stream_spec &other) {
@@ -354,8 +393,7 @@ Tydl_stream_spec GetBestAudioStream(const Tydl_meta_information &information, co
     QList<FormatOffer> sounds = format_offers(information, tgc_mp3);
     // The more that is true of it, the better.
     const auto best = std::ranges::max_element(sounds, {}, [&](const FormatOffer &offer) {
-        return std::tuple(is_audio_only(*offer.sound), offer.language == language,
-                          offer.sound->language_preference);
+        return std::tuple(is_audio_only(*offer.sound), offer.language == language, standing(*offer.sound));
     });
     return best == sounds.end() ? Tydl_stream_spec() : *best->sound;
 }
@@ -384,7 +422,7 @@ QList<Tydl_localized_streams> list_compatible_audios(const Tydl_meta_information
     for (Tydl_localized_streams &language : languages) {
         std::ranges::reverse(language.streams); // of two with one rate, the page names the better one last
         std::ranges::stable_sort(language.streams, std::greater(), [](const Tydl_stream_spec *sound) {
-            return std::pair(sound->language_preference, audio_rate(*sound)); // one may describe the picture
+            return std::pair(standing(*sound), audio_rate(*sound));
         });
     }
     return languages;

@@ -38,12 +38,14 @@ struct FormatOffer {
     const Tydl_stream_spec *sound = nullptr; // null where the video has its own, or none
     QString language = {};                   // may be empty
 
-    QString ids() const; // "137+140"
-    // Whether a user sees and hears no difference.
+    QString ids() const;  // "137+140"
+    int standing() const; // less than that of others where it isn't the film itself, but another version
+    // Whether a user can tell no difference before it is there.
     bool is_like(const FormatOffer &other) const;
 };
 // The best comes first, and of each quality the language that yt-dlp would choose. Of those that are alike,
-// only the one is left that the target holds as it is: encoding a film takes hours.
+// only one is left: the film itself, as the target holds it, since encoding takes hours; else what yt-dlp
+// would choose.
 QList<FormatOffer> format_offers(const Tydl_meta_information &information, etarget_container target);
 // What a format text means.
 FormatOffer chosen_offer(const Tydl_meta_information &information, QStringView format_text,

@@ -22,7 +22,7 @@ QString language_text(const QString &code)
 {
     if (code == "qaa"_L1)
         return translate(u"original language"_s);
-    if (code == "qad"_L1)
+    if (code == "qad"_L1 || code.endsWith("-audio-description"_L1))
         return translate(u"audio description"_s);
     const TLocaleItem *language = find_language(code);
     return language ? language->lang_usr() : translate(u"unspecified language"_s);
@@ -86,6 +86,12 @@ RowChoice format_choice(const FormatOffer &offer, bool tells_language)
     return choice;
 }
 
+// Its flag tells a language from its neighbours, too.
+bool looks_like(const RowChoice &choice, const RowChoice &other)
+{
+    return choice.text == other.text && find_language(choice.language) == find_language(other.language);
+}
+
 QString subtitle_hint(const QString &name, eydl_subtitle_state state, bool is_automatic)
 {
     struct Hints {
@@ -145,8 +151,16 @@ RowChoices format_choices(const Tydl_meta_information &page, const QString &form
     const bool has_languages = std::ranges::any_of(
         offers, [&](const FormatOffer &offer) { return offer.language != offers.first().language; });
     RowChoices choices;
-    for (const FormatOffer &offer : offers)
-        choices += format_choice(offer.is_like(chosen) ? chosen : offer, has_languages);
+    for (const FormatOffer &offer : offers) {
+        const bool is_chosen = offer.is_like(chosen);
+        const RowChoice choice = format_choice(is_chosen ? chosen : offer, has_languages);
+        const auto twin =
+            std::ranges::find_if(choices, [&](const RowChoice &other) { return looks_like(choice, other); });
+        if (twin == choices.end())
+            choices += choice;
+        else if (is_chosen)
+            *twin = choice;
+    }
     return choices;
 }
 

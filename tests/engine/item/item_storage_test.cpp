@@ -73,6 +73,27 @@ TEST_F(Storage, AnItemComesBackWithItsChoices)
     EXPECT_EQ(storage.stored_ids(), QStringList{record.id});
 }
 
+// As long as nothing has come, the best that it means now is taken.
+TEST_F(Storage, WhatAWordForAQualityHasMeantStaysOnceItHasCome)
+{
+    ItemRecord record = *storage.open({.url = u"http://a/clip"_s});
+    record.information = take(record, R"("formats": [
+        {"format_id": "low", "ext": "mp4", "url": "http://a/1", "width": 360, "height": 640},
+        {"format_id": "high", "ext": "mp4", "url": "http://a/2", "width": 720, "height": 1280}])")
+                             .information;
+    record.progress.user_format = u"low"_s;
+    storage.prepare(record, {});
+    record.progress.user_format = u"video_hd"_s; // as an older version took it
+    for (const bool has_begun : {false, true}) {
+        if (has_begun)
+            note_download_begun(record.progress);
+        ASSERT_TRUE(storage.save_progress(record));
+        ItemRecord again = *storage.open({.url = u"http://a/clip"_s});
+        storage.prepare(again, {});
+        EXPECT_EQ(again.progress.stream_ids(), has_begun ? u"low"_s : u"high"_s);
+    }
+}
+
 TEST_F(Storage, AStreamInPiecesIsAsFarAsThoseThatAreKept)
 {
     ItemRecord record = *storage.open({.url = u"http://a/clip"_s});

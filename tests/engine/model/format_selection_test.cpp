@@ -120,6 +120,64 @@ TEST(StreamPreset, TakesTheLargestThatFitsElseTheSmallest)
     }
 }
 
+TEST(StreamPreset, TheLongerSideBelongsToTheLongerLimit)
+{
+    const auto with_sizes = [](const QList<std::pair<int, int>> &sizes) {
+        QList<Tydl_stream_spec> streams;
+        for (const auto &[width, height] : sizes)
+            streams += video(u"%1x%2"_s.arg(width).arg(height), width, height, 1000);
+        return page(streams);
+    };
+    const Tydl_meta_information upright =
+        with_sizes({{0, 0}, {360, 640}, {480, 854}, {720, 1280}, {1080, 1920}});
+    const Tydl_meta_information square = with_sizes({{480, 480}, {720, 720}, {1080, 1080}, {1440, 1440}});
+    const Tydl_meta_information wide = with_sizes({{854, 358}, {1280, 536}, {1920, 804}, {2560, 1072}});
+    const Tydl_meta_information labelled = with_sizes({{0, 480}, {0, 720}, {0, 1080}, {0, 1440}});
+    const struct {
+        Tydl_meta_information film;
+        QStringView sd, hd, full_hd;
+    } cases[] = {
+        {upright, u"480x854", u"720x1280", u"1080x1920"},
+        {square, u"480x480", u"720x720", u"1080x1080"},
+        {wide, u"854x358", u"1280x536", u"1920x804"},
+        {labelled, u"0x480", u"0x720", u"0x1080"},
+        {with_sizes({{0, 0}, {1080, 1920}, {2160, 3840}}), u"1080x1920", u"1080x1920", u"1080x1920"},
+    };
+    for (const auto &[film, sd, hd, full_hd] : cases)
+        for (const auto &[preset, chosen] : {std::pair{video_sd, sd}, {video_hd, hd}, {video_fhd, full_hd}})
+            EXPECT_EQ(ids(GetStreamPreset(film, preset, tgc_remux).streams), chosen.toString());
+}
+
+// Where the site has the film in sign language, too, or with a description of the picture.
+TEST(StreamPreset, NoOtherVersionTakesThePlaceOfTheFilm)
+{
+    const auto version = [](Tydl_stream_spec stream, const QString &preference, int language_preference) {
+        stream.preference = preference;
+        stream.language_preference = language_preference;
+        return stream;
+    };
+    const Tydl_stream_spec signed_hd = version(video(u"signed"_s, 1280, 720, 9000), {}, 10);
+    Tydl_stream_spec signed_fast = version(video(u"fast"_s, 1280, 720, 9000), {}, 10);
+    signed_fast.fps = 50;
+    const Tydl_stream_spec low = version(video(u"low"_s, 640, 360, 1000), u"1"_s, 10);
+    const Tydl_stream_spec film = version(video(u"film"_s, 1280, 720, 4000), u"1"_s, 10);
+    const Tydl_stream_spec heard = version(audio(u"heard"_s, 500), u"1"_s, 10);
+    const Tydl_stream_spec described = version(audio(u"described"_s, 128), u"1"_s, -10);
+    const QList<Tydl_stream_spec> all{described, heard, signed_hd, signed_fast, low, film};
+    EXPECT_EQ(ids(GetStreamPreset(page(all), video_hd, tgc_remux).streams), u"film+heard"_s);
+    EXPECT_EQ(ids(GetStreamPreset(page(all), video_hd, tgc_mp4).streams), u"film+heard"_s);
+    EXPECT_EQ(GetBestAudioStream(page(all), {}).format_id, u"heard"_s);
+
+    QStringList offered;
+    for (const FormatOffer &offer : format_offers(page(all), tgc_remux))
+        offered += offer.ids();
+    EXPECT_EQ(offered.join(u' '), u"fast+heard film+heard low+heard"_s);
+
+    Tydl_stream_spec renamed = film;
+    renamed.format_id = u"new"_s;
+    EXPECT_EQ(ids(nearest_streams(page({signed_hd, renamed}), {film})), u"new"_s);
+}
+
 TEST(StreamPreset, TheSoundIsInProportionToTheVideo)
 {
     const QList<Tydl_stream_spec> sounds{audio(u"128"_s, 128), audio(u"256"_s, 256), audio(u"160"_s, 160)};
@@ -197,7 +255,7 @@ protected:
             {sound(u"140-ar"_s, u"mp4a.40.2"_s, u"ar"_s, -1), sound(u"251-ar"_s, u"opus"_s, u"ar"_s, -1),
              sound(u"140-de"_s, u"mp4a.40.2"_s, u"de"_s, -1), sound(u"251-de"_s, u"opus"_s, u"de"_s, -1),
              sound(u"140-en"_s, u"mp4a.40.2"_s, u"en"_s, 10), sound(u"251-en"_s, u"opus"_s, u"en"_s, 10),
-             whole, video(u"134"_s, 640, 360, 600), video(u"136"_s, 1280, 720, 2000),
+             video(u"134"_s, 640, 360, 600), whole, video(u"136"_s, 1280, 720, 2000),
              codec(video(u"398"_s, 1280, 720, 3000), u"av01.0.05M.08"_s), video(u"137"_s, 1920, 1080, 2500),
              codec(video(u"399"_s, 1920, 1080, 4000), u"av01.0.08M.08"_s),
              codec(video(u"699"_s, 1920, 1080, 5000), u"av01.0.08M.10"_s, u"HDR10"_s),

@@ -97,6 +97,16 @@ TEST(FormatChoices, EachLanguageCanBeChosen)
                 ElementsAre(u"en: mp4a 128 kbps · English"_s, u"qad: mp4a 128 kbps · audio description"_s));
 }
 
+TEST(FormatChoices, WhatNobodyCanTellApartIsOneEntry)
+{
+    const auto information = page({audio(u"simple"_s, 128, 44100, u"deu-easy-speech"_s),
+                                   audio(u"described"_s, 128, 44100, u"deu-audio-description"_s),
+                                   audio(u"de"_s, 128, 44100, u"deu"_s), video(u"v"_s, 640, 360, 0)});
+    EXPECT_THAT(texts(choices_of(information)),
+                ElementsAre(u"v+de: 640x360 · German"_s, u"v+described: 640x360 · audio description"_s));
+    EXPECT_EQ(shown(information, u"v+simple"_s, tgc_remux), u"v+simple: 640x360 · German"_s);
+}
+
 TEST(FormatChoices, AVideoWithItsOwnSoundNeedsNoOther)
 {
     const auto information = page({audio(u"a"_s, 128, 44100), video(u"18"_s, 640, 360, 25, u"mp4a"_s),
