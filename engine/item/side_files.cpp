@@ -24,6 +24,7 @@ namespace {
 
 constexpr qint64 largest_side_file = 32 << 20;
 constexpr auto longest_conversion = 60s;
+constexpr qsizetype most_pictures = 10; // that are asked for, in vain but for the last
 const auto no_picture = u"nothumb"_s;
 
 // The headers of the request, for another address of its page.
@@ -80,7 +81,8 @@ void SideFiles::fetch(const QString &address, const QString &path, const Done &d
     auto *download = new TFileDownloader(context_.surroundings.network, this);
     connect(download, &TFileDownloader::OnDownloadEnd, this, [download, done, unanswered](bool success) {
         download->deleteLater();
-        if (unanswered && download->StatusCode() == TFileDownloader::no_answer)
+        constexpr int has_to_wait[] = {429, 503, TFileDownloader::no_answer};
+        if (unanswered && std::ranges::count(has_to_wait, download->StatusCode()) > 0)
             return unanswered();
         done(success);
     });
@@ -117,19 +119,34 @@ bool SideFiles::fetch_picture(int index)
         return false;
     }
     is_fetching_picture_ = true;
+    QStringList addresses;
+    for (qsizetype place = chosen; place >= 0 && addresses.size() < most_pictures; --place)
+        addresses += pictures[place].url;
+    fetch_first_picture(addresses);
+    return true;
+}
+
+// A page may only guess at the best ones.
+void SideFiles::fetch_first_picture(QStringList addresses)
+{
+    if (addresses.isEmpty())
+        return take_picture(no_picture);
+    const QString address = addresses.takeFirst();
     // Without an extension ffmpeg looks at the content, whatever the address said.
     const QString raw = path_for_picture(false) + "_raw"_L1;
-    const auto take = [this, raw](bool is_fetched) {
+    const auto take = [this, raw, addresses](bool is_fetched) {
         if (!is_fetched)
-            return take_picture(no_picture);
+            return fetch_first_picture(addresses);
         const QString path = path_for_picture(is_photo(start_of(raw)));
-        run_ffmpeg(picture_arguments(raw, 0, path), [this, path, raw](bool is_converted) {
+        run_ffmpeg(picture_arguments(raw, 0, path), [this, path, raw, addresses](bool is_converted) {
             TFile::Delete(raw, 0);
-            take_picture(is_converted ? path : no_picture);
+            if (is_converted)
+                take_picture(path);
+            else
+                fetch_first_picture(addresses);
         });
     };
-    fetch(pictures[chosen].url, raw, take, [this] { take_picture({}); }); // the next run asks again
-    return true;
+    fetch(address, raw, take, [this] { take_picture({}); }); // the next run asks again
 }
 
 void SideFiles::take_own_cover()

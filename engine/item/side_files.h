@@ -15,7 +15,8 @@ class SideFiles : public QObject {
 public:
     explicit SideFiles(ItemContext &context) : context_(context) {}
 
-    bool fetch_picture(int index); // below 0 is the last, mostly the best; false where there is none
+    // Below 0 is the last, mostly the best. Where it is missing, the one before is taken. False for no index.
+    bool fetch_picture(int index);
     int fetch_subtitles(const QList<TSubtitleFile> &subtitles); // how many have to be
     void take_own_cover(); // of the working file, where the page has no picture
     void fetch_missing();  // the chosen subtitles, and the picture unless that was tried
@@ -36,6 +37,7 @@ private:
     // `done` is told of a failure, too, unless somebody else is told that there was no answer.
     void fetch(const QString &address, const QString &path, const Done &done,
                const std::function<void()> &unanswered = {});
+    void fetch_first_picture(QStringList addresses); // of which there is one
     void run_ffmpeg(const QStringList &arguments, const Done &done,
                     const QMap<QString, QString> &environment = {});
     void fetch_pieces(const TSubtitleFile &subtitle, const Done &done);

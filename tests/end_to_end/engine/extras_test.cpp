@@ -105,6 +105,33 @@ TEST_F(Extras, AutomaticSubtitlesComeWherePeopleHaveMadeNone)
     }
 }
 
+// Some pages are only guessed to have the larger ones.
+TEST_F(Extras, TheLargestCoverThatIsThereIsTaken)
+{
+    run_ffmpeg(media(), u"-y -i clip.mp4 -frames:v 1 cover.png"_s);
+    server.special["/text.png"] = [](const HttpRequest &) { return http_ok("<html>Not found</html>"); };
+    const auto asked_for = [this](const QStringList &files) {
+        QJsonArray pictures;
+        for (qsizetype place = 0; place < files.size(); ++place)
+            pictures += QJsonObject{{u"url"_s, address(files[place])}, {u"preference"_s, int(place)}};
+        const QString name = u"Film%1"_s.arg(files.size());
+        serve(name, {{u"formats"_s, formats({u"clip.mp4"_s})}, {u"thumbnails"_s, pictures}});
+        Tvideo_downloader &item = analysed(name);
+        EXPECT_TRUE(eventually([&] { return !item.busy(); }));
+        QStringList asked;
+        for (const HttpRequest &request : std::exchange(server.requests, {}))
+            if (request.path.endsWith(".png"))
+                asked += QString::fromUtf8(request.path.sliced(1));
+        return asked.join(u' ') + (item.thumbnail_path().isEmpty() ? u" -"_s : QString());
+    };
+    EXPECT_EQ(asked_for({u"other.png"_s, u"cover.png"_s, u"text.png"_s, u"missing.png"_s}),
+              u"missing.png text.png cover.png"_s);
+    const QString in_vain = asked_for(QStringList{u"cover.png"_s} + QStringList(40, u"missing.png"_s));
+    EXPECT_TRUE(in_vain.endsWith(" -"_L1) && in_vain.count("missing"_L1) < 12) << qPrintable(in_vain);
+    server.special["/busy.png"] = [](const HttpRequest &) { return refusal("429 Too Many Requests"); };
+    EXPECT_EQ(asked_for({u"cover.png"_s, u"busy.png"_s}), u"busy.png -"_s);
+}
+
 // Its stream has neither, and the title was not known when that was found.
 TEST_F(Extras, AFilmOfRadarsHasTheSubtitlesAndTheTitleOfItsPage)
 {
