@@ -40,6 +40,7 @@ struct RunOptions {
     QString limit_rate = {};         // "500K"
     QByteArray browser_cookies = {}; // once the browser was asked
     QByteArray list_cookies = {};    // of a title, once its list was read again
+    QByteArray page_cookies = {};    // that its site has asked for or set when the page was read
 };
 
 // What the parts of one download work on: its record, the place where that is stored, and its log.
@@ -60,6 +61,8 @@ public:
 
     bool is_listed() const { return item_.parent(); }
     QString playlist_title() const; // empty where there is none
+    // Its addresses may have run out, and the cookies that came with it are gone after a start.
+    bool has_old_page() const { return is_from_cache || record.has_old_page(); }
     // The page that wants a login, or that one was typed for: its own may have led to another server.
     QString login_page() const;
     TCredential credential() const; // what that gets

@@ -59,8 +59,7 @@ void MediaConversion::start(const QString &cover)
                .title = title_tag(record.information, record.entry ? record.entry->title : QString(),
                                   progress_.final_name)};
     const auto lacking = std::ranges::find_if_not(extras_.subtitles, is_available);
-    // A film that arrived long ago has a page whose addresses have run out.
-    if (lacking != extras_.subtitles.end() && record.has_old_page())
+    if (lacking != extras_.subtitles.end() && context_.has_old_page())
         return emit ended({ItemEvent::information_expired});
     if (lacking != extras_.subtitles.end())
         return fail(

@@ -136,17 +136,15 @@ void PageFetch::run(eMetainfoType type)
 
 EngineRun::Launch PageFetch::launch()
 {
-    const std::optional<PrivateRequest> request = runner_.make_request();
+    std::optional<PrivateRequest> request = runner_.make_request();
     if (!request)
         return {};
-    QStringList command{context_.surroundings.engines.download_engine().fq_path()};
-    if (is_list_) {
-        list_cookies_ = make_cookie_jar(*request);
-        if (!list_cookies_)
-            return {};
-        command << u"--cookies"_s << list_cookies_->path();
-    }
-    return {command + info_arguments(request->ydl, type_), request->files, request->environment};
+    cookies_ = add_cookie_jar(*request);
+    if (!cookies_)
+        return {};
+    return {QStringList{context_.surroundings.engines.download_engine().fq_path()} +
+                info_arguments(request->ydl, type_),
+            request->files, request->environment};
 }
 
 QStringList PageFetch::take_line(const QByteArray &line)
@@ -162,6 +160,8 @@ QStringList PageFetch::take_line(const QByteArray &line)
 void PageFetch::take_end(EngineRunEnd end)
 {
     const QByteArray text = std::exchange(document_, {});
+    const auto jar = std::exchange(cookies_, {});
+    const QByteArray cookies = jar ? jar->content() : QByteArray();
     const bool was_stopped = end == EngineRunEnd::stopped || end == EngineRunEnd::killed;
     is_incomplete_ = end != EngineRunEnd::succeeded;
     const bool wants_captions = type_ == metainfo_autosub_infos; // the page is good without them
@@ -171,8 +171,8 @@ void PageFetch::take_end(EngineRunEnd end)
         return emit ended(runner_.judge(end == EngineRunEnd::succeeded ? EngineRunEnd::failed : end));
     }
     if (is_list_)
-        return emit list_read(text, list_cookies_->content(),
-                              is_incomplete_ ? runner_.judge(end) : StepResult());
+        return emit list_read(text, cookies, is_incomplete_ ? runner_.judge(end) : StepResult());
+    context_.options.page_cookies = cookies;
     if (!wants_captions)
         return read_document(text);
     run_on_worker(

@@ -44,6 +44,6 @@ private:
     QByteArray document_;        // as yt-dlp printed it
     bool is_incomplete_ = false; // it told of an error, too
     bool is_list_ = false;       // that is read for its titles
-    std::shared_ptr<PrivateFile> list_cookies_;
+    std::shared_ptr<PrivateFile> cookies_;
     bool shows_another_ = false; // another film than before
 };

@@ -3,9 +3,12 @@
 #include "core/files/file_content.h"
 #include "core/files/file_operations.h"
 #include "core/net/file_downloader.h"
+#include "core/net/origin.h"
+#include "core/net/site.h"
 #include "core/paths/path_join.h"
 #include "core/tasks/worker.h"
 #include "engine/commands/ffmpeg_command.h"
+#include "engine/cookies/netscape_cookies.h"
 #include "engine/cookies/request_cookies.h"
 #include "engine/item/item_choices.h"
 #include "engine/model/item_files.h"
@@ -27,6 +30,20 @@ constexpr auto longest_conversion = 60s;
 constexpr qsizetype most_pictures = 10; // that are asked for, in vain but for the last
 const auto no_picture = u"nothumb"_s;
 
+// Some sites give a page's files only to whom they have given cookies with it. Other sites get none, as they
+// do from a browser.
+QList<TcookieRec> cookies_of_page(const ItemContext &context, const QUrl &file)
+{
+    const RunOptions &options = context.options;
+    QList<TcookieRec> cookies;
+    if (site_of(file) == site_of(QUrl(context.record.information.webpage_url)))
+        for (const QByteArray &line :
+             (options.list_cookies.isEmpty() ? options.page_cookies : options.list_cookies).split('\n'))
+            if (const auto cookie = decode_netscape_line(QString::fromUtf8(line)))
+                cookies += *cookie;
+    return cookies.isEmpty() ? cookies_of_headers(context.record.progress.request) : cookies;
+}
+
 // The headers of the request, for another address of its page.
 QString side_headers(const ItemContext &context, const QString &address)
 {
@@ -34,13 +51,16 @@ QString side_headers(const ItemContext &context, const QString &address)
     QStringList lines =
         header_lines(harmless_headers(request.headers_for(address))) + context.secrets().headers_for(address);
     QStringList cookies;
-    for (const TcookieRec &cookie : cookies_of_headers(request))
+    for (const TcookieRec &cookie : cookies_of_page(context, QUrl(address)))
         if (is_matching(cookie, QUrl(address)))
             cookies += cookie.name + u'=' + cookie.value;
     if (!cookies.isEmpty())
         lines += u"Cookie:"_s + cookies.join("; "_L1);
+    const QString &page = context.record.information.webpage_url;
     if (!context.options.referer.isEmpty())
         lines += u"Referer:"_s + context.options.referer;
+    else if (!page.isEmpty() && lines.filter(u"Referer:"_s, Qt::CaseInsensitive).isEmpty())
+        lines += without_page(u"Referer:"_s + page);
     if (!context.options.user_agent.isEmpty())
         lines += u"User-Agent:"_s + context.options.user_agent;
     return lines.join("\r\n"_L1);
@@ -211,7 +231,8 @@ void SideFiles::fetch_next_subtitle(int fetched_count)
     const auto take = [this, subtitle, fetched_count](bool success) {
         constexpr int failure = 2;
         TSubtitleFile fetched = subtitle;
-        fetched.download_res = success && is_available(subtitle) ? 0 : failure;
+        const bool is_there = success && is_available(subtitle);
+        fetched.download_res = is_there || context_.has_old_page() ? 0 : failure; // which is read anew then
         if (fetched.download_res == failure)
             context_.log().AddLog(LK_WARNING, u"The subtitle \"%s\" can't be fetched."_s,
                                   for_log(subtitle.lang_code));

@@ -5,18 +5,17 @@
 EngineRun::Launch SourceQuery::launch()
 {
     context_.prepare(); // the user may have chosen while it waited
-    const std::optional<PrivateRequest> request = runner_.make_request();
+    std::optional<PrivateRequest> request = runner_.make_request();
     if (!request)
         return {};
-    cookies_ = make_cookie_jar(*request);
+    cookies_ = add_cookie_jar(*request);
     const ItemRecord &record = context_.record;
     const auto document = page_document(context_, AddressSource::site);
     if (!cookies_)
         return {};
-    return {.command =
-                QStringList{context_.surroundings.engines.download_engine().fq_path()} +
-                source_arguments(request->ydl, cookies_->path(), document ? document->path() : QString(),
-                                 record.information, record.progress),
+    return {.command = QStringList{context_.surroundings.engines.download_engine().fq_path()} +
+                       source_arguments(request->ydl, document ? document->path() : QString(),
+                                        record.information, record.progress),
             .private_files = request->files + PrivateFiles{document},
             .environment = request->environment};
 }

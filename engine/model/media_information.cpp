@@ -19,10 +19,15 @@ namespace {
 constexpr qint64 fresh_seconds = 172800; // two days
 constexpr qint64 fresh_live_seconds = 3600;
 
+// What others have written while they watched, which some sites have in place of subtitles.
+constexpr QLatin1StringView chats[] = {"live_chat"_L1, "rechat"_L1, "danmaku"_L1, "chats"_L1, "comments"_L1};
+
 QList<Tydl_subtitle> read_subtitles(const QJsonObject &languages)
 {
     QList<Tydl_subtitle> subtitles;
     for (auto language = languages.begin(); language != languages.end(); ++language) {
+        if (std::ranges::count(chats, language.key()) > 0)
+            continue;
         Tydl_subtitle &subtitle = subtitles.emplace_back();
         subtitle.lang = language.key();
         for (const auto &file : language->toArray()) {
@@ -225,8 +230,7 @@ QString with_automatic_captions(const Tydl_meta_information &information, const 
     for (const QString &language : QStringList(wanted)) {
         const bool is_any = language == "all"_L1;
         const auto is_wanted = [&](const Tydl_subtitle &subtitle) {
-            return subtitle.lang != "live_chat"_L1 &&
-                   (is_any || TSubtitleFile{.lang_code = subtitle.lang}.match_id(language, true));
+            return is_any || TSubtitleFile{.lang_code = subtitle.lang}.match_id(language, true);
         };
         if (std::ranges::any_of(information.subtitles, is_wanted))
             continue;

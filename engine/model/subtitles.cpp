@@ -120,7 +120,7 @@ std::optional<qint64> url_expiration(const QString &url)
 std::optional<TSubtitleFile> subtitle_file(const Tydl_subtitle &subtitle, bool is_automatic,
                                            const QString &folder, const QString &item_id)
 {
-    if (subtitle.urls.isEmpty() || subtitle.lang == "live_chat"_L1 || subtitle.lang == "danmaku"_L1)
+    if (subtitle.urls.isEmpty())
         return std::nullopt;
     const Tydl_subtitle_download *best = nullptr;
     for (const QLatin1StringView kind : readable_kinds)

@@ -83,7 +83,6 @@ BOOST_DESCRIBE_STRUCT(TSubtitleFile, (), (fq_path, bare_name, lang_code, extensi
 // The Unix time that an address names as its end.
 std::optional<qint64> url_expiration(const QString &url);
 
-// Its file will lie in the folder and begin with the item's id. Nothing for a language without a file, nor
-// for what is none: the chat of a live stream.
+// Its file will lie in the folder and begin with the item's id. Nothing for a language without a file.
 std::optional<TSubtitleFile> subtitle_file(const Tydl_subtitle &subtitle, bool is_automatic,
                                            const QString &folder, const QString &item_id);

@@ -229,8 +229,10 @@ std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &
     return result;
 }
 
-std::shared_ptr<PrivateFile> make_cookie_jar(const PrivateRequest &request)
+std::shared_ptr<PrivateFile> add_cookie_jar(PrivateRequest &request)
 {
-    return PrivateFile::make(TFile::ReadRawByteStringFile(request.ydl.request.credential.cookies_file)
-                                 .value_or("# Netscape HTTP Cookie File\n"));
+    std::shared_ptr<PrivateFile> jar = PrivateFile::make();
+    if (jar)
+        request.environment[u"FETCHORA_COOKIE_JAR"_s] = jar->path();
+    return jar;
 }

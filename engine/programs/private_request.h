@@ -55,5 +55,5 @@ bool add_received(PrivateRequest &request, const ReceivedTexts &received);
 std::optional<PrivateRequest> private_request(YdlRequest ydl, const QByteArray &cookies,
                                               const SiteSecrets &secrets, const EngineAbilities &abilities);
 
-// In place of the credential's cookies file. yt-dlp leaves all cookies there that it has at the end.
-std::shared_ptr<PrivateFile> make_cookie_jar(const PrivateRequest &request);
+// Where yt-dlp leaves all cookies that it has at the end. Null where there is no place for them.
+std::shared_ptr<PrivateFile> add_cookie_jar(PrivateRequest &request);

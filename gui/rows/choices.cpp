@@ -201,7 +201,7 @@ RowChoices subtitle_choices(const Tydl_meta_information &page, const TProgressBl
         languages.sort();
         languages.removeDuplicates();
         for (const QString &language : languages)
-            if (!language.isEmpty() && language != "live_chat"_L1)
+            if (!language.isEmpty())
                 choices += subtitle_choice(
                     language, prefix, shown_state(progress.subtitle_select(prefix + language), is_fetching));
     };

@@ -105,6 +105,30 @@ TEST_F(Extras, AutomaticSubtitlesComeWherePeopleHaveMadeNone)
     }
 }
 
+// As TikTok has it: only who has read the page gets them.
+TEST_F(Extras, ASubtitleIsAskedForWithTheCookiesOfItsPage)
+{
+    serve(u"Film"_s, {{u"formats"_s, formats({u"clip.mp4"_s})},
+                      {u"webpage_url"_s, address(u"pages/Film"_s)},
+                      {u"subtitles"_s, QJsonObject{{u"fr"_s, texts(u"guarded.vtt"_s)}}}});
+    const MediaServer::Answer page = server.special["/pages/Film"];
+    server.special["/pages/Film"] = [page](const HttpRequest &request) {
+        HttpAnswer answer = page(request);
+        answer.bytes.replace("\r\n\r\n", "\r\nSet-Cookie: reader=1\r\n\r\n");
+        return answer;
+    };
+    server.special["/guarded.vtt"] = [french = server.file_at("/fr.vtt")](const HttpRequest &request) {
+        const bool is_known = request.headers.value("cookie") == "reader=1" &&
+                              request.headers.value("referer").startsWith("http://127.0.0.1:");
+        return is_known ? french(request) : refusal("403 Forbidden");
+    };
+    Tvideo_downloader &item = open(u"Film"_s);
+    item.set_subtitle_languages(u"fr"_s);
+    item.set_autostart(true);
+    ASSERT_TRUE(reaches(item, yst_done)) << story(item);
+    EXPECT_EQ(lines_of(item.final_path()), u"00:00:00,000 --> 00:00:02,000 Bonjour"_s);
+}
+
 // Some pages are only guessed to have the larger ones.
 TEST_F(Extras, TheLargestCoverThatIsThereIsTaken)
 {

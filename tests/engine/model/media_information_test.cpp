@@ -77,6 +77,14 @@ TEST(MediaInformation, TextsOfAnyLengthAreCutButAddressesAreWholeOrNone)
         EXPECT_GE(text.size(), 1'000'000);
 }
 
+TEST(MediaInformation, AChatIsNoSubtitle)
+{
+    const Tydl_meta_information page = read(
+        R"({"id": "1", "subtitles": {"danmaku": [{"url": "a"}], "de": [{"url": "b"}], "live_chat": []}})");
+    ASSERT_EQ(page.subtitles.size(), 1);
+    EXPECT_EQ(page.subtitles.first().lang, u"de"_s);
+}
+
 TEST(MediaInformation, TheOnlyEntryLendsItsStreamsToThePlaylist)
 {
     const Tydl_meta_information playlist = recorded_information("single.json");

@@ -37,7 +37,6 @@ TEST(WantedSubtitles, ComeFromThePageInTheLanguagesOfAText)
     Tydl_meta_information page = recorded_information("hls.json"); // English, as a playlist
     page.subtitles += {
         {u"fr"_s, {{u"ttml"_s, {}, u"http://a/1"_s}, {u"SRT"_s, {}, u"http://a/2?expire=1800000000"_s}}},
-        {u"live_chat"_s, {{u"vtt"_s, {}, u"http://a/3"_s}}},
         {u"de"_s, {{u"json3"_s, {}, u"http://a/4"_s}}},
     };
     page.automatic_captions = {{u"fr"_s, {{u"vtt"_s, {}, u"http://a/5"_s}}}};
@@ -50,7 +49,6 @@ TEST(WantedSubtitles, ComeFromThePageInTheLanguagesOfAText)
     EXPECT_THAT(files(u"en fr"), ElementsAre(u"/temp/1f.en.m3u8"_s, u"/temp/1f.fr.srt"_s));
     EXPECT_EQ(files(u"all").size(), 3);
     EXPECT_THAT(files(u"French, auto-fr"), ElementsAre(u"/temp/1f.fr.srt"_s, u"/temp/1f.auto.fr.vtt"_s));
-    EXPECT_THAT(files(u"live_chat"), ElementsAre());
     EXPECT_FALSE(wanted_subtitles(page, u"de", u"/temp"_s, u"1f"_s).first().is_readable()); // and missed
 
     const TSubtitleFile french = wanted_subtitles(page, u"fr", u"/temp"_s, u"1f"_s).first();
@@ -90,7 +88,7 @@ TEST(WantedSubtitles, AreMadeOfTheSpeechWherePeopleHaveMadeNone)
         {{u"fr-CA"_s}, {u"fr"_s}, u"fr"_s, u"fr"_s},
         {{}, {u"fr-FR"_s}, u"fr"_s, u"fr auto-fr-FR"_s},
         {{}, {u"de"_s, u"fr"_s, u"fr-orig"_s}, u"fr"_s, u"fr auto-fr-orig"_s},
-        {{u"live_chat"_s}, {u"de"_s, u"fr"_s}, u"all"_s, u"all auto-de auto-fr"_s},
+        {{}, {u"de"_s, u"fr"_s}, u"all"_s, u"all auto-de auto-fr"_s},
         {{},
          {u"de"_s, u"fr"_s, u"fr-orig"_s},
          u"all"_s,

@@ -261,6 +261,23 @@ class ChoiceTest(unittest.TestCase):
                     self.assertEqual(self.taken(read(*languages))['requested_formats'][1]['language'], heard)
 
 
+class SubtitlesTest(unittest.TestCase):
+    """They are offered where there are some, and no page fails with them."""
+
+    def found(self, name, get_subtitles, **params):
+        kind = type(name + 'IE', (InfoExtractor,), {'_get_subtitles': lambda self, video: get_subtitles(video)})
+        return kind(YoutubeDL({'quiet': True, 'no_warnings': True, **params})).extract_subtitles('film')
+
+    def test_of_a_page(self):
+        def some(video):
+            return {'de': [{'url': f'https://site.com/{video}.vtt'}]}
+
+        self.assertIn('de', self.found('Any', some, dump_single_json=True))
+        self.assertEqual(self.found('Any', lambda video: {}['utterances'], dump_single_json=True), {})
+        self.assertEqual(self.found('Any', some), {}, 'a download has no use for them')
+        self.assertEqual(self.found('OpenRecMovie', some, dump_single_json=True), {}, 'it is a chat')
+
+
 class HomeNetworkTest(unittest.TestCase):
     """Its servers get nothing, by whatever name or way they are reached."""
 

@@ -130,7 +130,7 @@ TEST(FormatChoices, WhereSoundIsWantedTheBestSoundComesFirst)
 TEST(SubtitleChoices, AreSortedAndAutomaticOnesComeOnlyWhenWanted)
 {
     Tydl_meta_information information;
-    information.subtitles = {{.lang = u"live_chat"_s}, {.lang = u"fr"_s}, {.lang = u"en"_s}};
+    information.subtitles = {{.lang = u"fr"_s}, {.lang = u"en"_s}};
     information.automatic_captions = {{.lang = u"de"_s}};
     TProgressBloc progress;
     const auto values = [&](bool with_automatic) {
