@@ -448,6 +448,10 @@ std::shared_ptr<PageDocument> ItemStorage::take_document(const ItemRecord &recor
     const TFullRequest &request = record.progress.request;
     QJsonObject json = QJsonDocument::fromJson(text).object();
     remove_secrets(json);
+    if (!titles_in_use.isEmpty() && !json.contains("entries"_L1)) { // one of them is left
+        const QJsonArray rest{std::exchange(json, summarise(record.information, {}))};
+        json["entries"_L1] = rest;
+    }
     choose_title(json, request);
     add_subtitles(json, request);
     json["creation_timestamp"_L1] = QDateTime::currentSecsSinceEpoch();

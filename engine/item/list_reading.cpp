@@ -38,6 +38,7 @@ ItemRecord record_of_list(const ItemRecord &playlist, const QString &address)
     record.progress.tried = {.extra_params = progress.tried.extra_params,
                              .asks_for_basic = progress.tried.asks_for_basic,
                              .browser = progress.tried.browser};
+    record.progress.prefer_playlist = progress.prefer_playlist && address == progress.request.url;
     return record;
 }
 
@@ -129,10 +130,7 @@ void ListReading::stop()
 void ListReading::start()
 {
     is_running_ = true;
-    const bool is_playlist = context_.record.progress.request.url == playlist_.record.progress.request.url;
-    const bool prefers_playlist = is_playlist && playlist_.record.progress.prefer_playlist;
-    const eMetainfoType type = prefers_playlist ? metainfo_playlist : metainfo_download;
-    runner_.with_engines([this, type] { page_.start_list(type); });
+    runner_.with_engines([this] { page_.start_list(); });
 }
 
 void ListReading::take_list(const QByteArray &document, const QByteArray &cookies, const StepResult &rest)

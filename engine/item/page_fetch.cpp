@@ -31,6 +31,16 @@ const ItemError shows_something_else{translatable(u"The page shows something els
 constexpr auto time_to_listen = 2s;
 constexpr qint64 most_heard = 2 << 20;
 
+// A film that is known stays that one. And what the browser has opened was opened for what it plays there.
+eMetainfoType what_is_meant(const ItemRecord &record)
+{
+    const TProgressBloc &progress = record.progress;
+    const bool is_film = record.has_information() && !record.information.is_playlist();
+    if (progress.prefer_playlist)
+        return metainfo_playlist;
+    return is_film || progress.request.origin == request_origin_radar ? metainfo_download : metainfo_page;
+}
+
 StepResult nothing_found(const TFullRequest &request)
 {
     return {ItemEvent::run_failed,
@@ -90,7 +100,7 @@ PageFetch::PageFetch(ItemContext &context, ItemRunner &runner, const Titles &tit
     connect(this, &PageFetch::ended, this, [this] { context_.received_page.end_analysis(); });
 }
 
-void PageFetch::start(eMetainfoType type)
+void PageFetch::start()
 {
     context_.received_page.begin_analysis();
     if (context_.record.id.isEmpty()) {
@@ -103,13 +113,13 @@ void PageFetch::start(eMetainfoType type)
             read_document(QJsonDocument(context_.record.entry->document).toJson(QJsonDocument::Compact));
         });
     is_list_ = false;
-    run(type);
+    run(what_is_meant(context_.record));
 }
 
-void PageFetch::start_list(eMetainfoType type)
+void PageFetch::start_list()
 {
     is_list_ = true;
-    run(type);
+    run(what_is_meant(context_.record));
 }
 
 void PageFetch::run(eMetainfoType type)
@@ -142,6 +152,8 @@ EngineRun::Launch PageFetch::launch()
     cookies_ = add_cookie_jar(*request);
     if (!cookies_)
         return {};
+    if (type_ == metainfo_page) // see titles.py
+        request->environment[u"FETCHORA_WHOLE_PAGE"_s] = u"1"_s;
     return {QStringList{context_.surroundings.engines.download_engine().fq_path()} +
                 info_arguments(request->ydl, type_),
             request->files, request->environment};

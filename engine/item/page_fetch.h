@@ -10,9 +10,9 @@ public:
     using Titles = std::function<QList<Tydl_playlist_entry>()>; // that a playlist has
     PageFetch(ItemContext &context, ItemRunner &runner, const Titles &titles = {});
 
-    void start(eMetainfoType type);
+    void start();
     // Reads a list once more, for the titles that it had: `list_read` follows, and nothing is kept.
-    void start_list(eMetainfoType type);
+    void start_list();
     void refuse(); // there is nothing to download
 
 signals:

@@ -273,8 +273,7 @@ void Tvideo_downloader::carry_out(ItemAction action)
     case ItemAction::none:
         return;
     case ItemAction::fetch_information:
-        return runner_.with_engines(
-            [this] { page_.start(prefer_playlist() ? metainfo_playlist : metainfo_download); });
+        return runner_.with_engines([this] { page_.start(); });
     case ItemAction::await_analysis:
         return owner() ? owner()->playlist_.analyse(*this) : void(start_get_infos());
     case ItemAction::start_titles:

@@ -345,6 +345,38 @@ TEST_F(Playlists, AChannelGivesTheTitlesOfItsLists)
     EXPECT_EQ(stored->state, yst_done);
 }
 
+TEST_F(Playlists, AnAddressMeansAllThatIsThereUnlessItNamesAFilmAndItsList)
+{
+    const auto serve_parts = [this](const QString &name, const QString &list_id, const QString &film_id) {
+        QJsonArray parts;
+        for (const QString &file : {u"small.mp4"_s, u"clip.mp4"_s})
+            parts += QJsonObject{{u"id"_s, file}, {u"title"_s, u"Part"_s}, {u"formats"_s, formats({file})}};
+        serve(name, {{u"_type"_s, u"playlist"_s},
+                     {u"entries"_s, parts},
+                     {u"list_id"_s, list_id},
+                     {u"film_id"_s, film_id}});
+    };
+    serve_parts(u"film_in_parts"_s, u"film_in_parts"_s, u"film_in_parts"_s);
+    serve_parts(u"film_of_list"_s, u"list"_s, u"film"_s);
+    EXPECT_EQ(analysed(u"film_in_parts"_s).entry_count(), 2);
+    Tvideo_downloader &film = analysed(u"film_of_list"_s);
+    EXPECT_FALSE(film.is_playlist());
+    film.delete_item(true, false);
+    Tvideo_downloader &list = open(u"film_of_list"_s);
+    list.set_prefer_playlist(true);
+    list.start_get_infos();
+    ASSERT_TRUE(reaches(list, yst_info_avail));
+    EXPECT_EQ(list.entry_count(), 2);
+
+    // What an earlier version has taken for one film stays that.
+    serve(u"parts"_s, {{u"id"_s, u"small.mp4"_s}, {u"formats"_s, formats({u"small.mp4"_s})}});
+    Tvideo_downloader &known = analysed(u"parts"_s);
+    serve_parts(u"parts"_s, u"parts"_s, u"parts"_s);
+    known.start_get_infos(true);
+    ASSERT_TRUE(reaches(known, yst_info_avail));
+    EXPECT_FALSE(known.is_playlist());
+}
+
 TEST_F(Playlists, WhereTitlesAreMissingTheRestCanBeHadAndTheyAreAskedForAgain)
 {
     const QJsonObject whole{

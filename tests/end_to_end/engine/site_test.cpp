@@ -15,7 +15,9 @@ class TestSiteIE(InfoExtractor):
         user, password = self._get_login_info()
         headers = {'X-Login': f'{user}:{password}'} if user else {}
         headers['X-Cookies'] = ' '.join(self._get_cookies(url))
-        return self._download_json(url, self._match_id(url), headers=headers)
+        page = self._download_json(url, self._match_id(url), headers=headers)
+        is_list = self._yes_playlist(page.get('list_id'), page.get('film_id'))
+        return page if is_list else page['entries'][0]
 )";
 constexpr auto other_plugin = R"(from yt_dlp.extractor.common import InfoExtractor
 class TestOtherIE(InfoExtractor):

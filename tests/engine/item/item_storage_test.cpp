@@ -286,6 +286,13 @@ TEST_F(Storage, TitlesOfAPageKeepTheirFilesWhenItIsReadAgain)
     EXPECT_FALSE(before.contains(now[0]) || before.contains(now[1]))
         << "it would take the files of the first";
     EXPECT_EQ(ids_of(storage.load(playlist->id)->titles), now);
+
+    playlist->information = storage.load(playlist->id)->information;
+    const QByteArray one_left = R"({"id": "page", "_type": "video", "title": "The bee.mp4",
+        "formats": [{"url": "http://a/the bee.mp4"}, {"url": "http://a/the sound of bee.mp4"}]})";
+    const auto one = storage.take_document(*playlist, one_left, known);
+    EXPECT_TRUE(one->information.is_playlist());
+    EXPECT_EQ(ids_of(one->titles), now.last(1));
 }
 
 TEST_F(Storage, APlaylistIsDoneWhenItsChosenTitlesAre)

@@ -24,7 +24,7 @@ yt_dlp_library = pathlib.Path(shutil.which('yt-dlp')).resolve().parent.parent / 
 sys.path[:0] = str(yt_dlp_library), str(plugins.parent)
 sys.dont_write_bytecode = True
 
-from plugins import manifests, site_secrets  # noqa: E402
+from plugins import manifests, site_secrets, titles  # noqa: E402
 from yt_dlp.extractor.common import InfoExtractor  # noqa: E402
 from yt_dlp.YoutubeDL import YoutubeDL  # noqa: E402
 
@@ -276,6 +276,45 @@ class SubtitlesTest(unittest.TestCase):
         self.assertEqual(self.found('Any', lambda video: {}['utterances'], dump_single_json=True), {})
         self.assertEqual(self.found('Any', some), {}, 'a download has no use for them')
         self.assertEqual(self.found('OpenRecMovie', some, dump_single_json=True), {}, 'it is a chat')
+
+
+class TitlesTest(unittest.TestCase):
+    """What an address stands for, to somebody who prefers films to lists."""
+
+    def read(self, address, *ids, films=2, site='Any', **smuggled):
+        def read_page(self, url):
+            if not self._yes_playlist(*ids, smuggled):
+                return {'id': 'first'}
+            photos = [{'id': 'photo', 'formats': []}] * (site == 'Instagram')
+            return self.playlist_result([{'id': number, 'formats': [{}]} for number in range(films)] + photos)
+
+        kind = type(f'{site}IE', (InfoExtractor,), {'_VALID_URL': '.*', '_real_extract': read_page})
+        with YoutubeDL({'quiet': True, 'noplaylist': True}) as ydl, \
+                mock.patch.object(InfoExtractor, '_yes_playlist', titles.takes_all_films), \
+                mock.patch.object(titles, 'extract', kind._real_extract):
+            page = kind(ydl).extract(address)
+        return [entry['id'] for entry in page.get('entries', [page])]
+
+    def test_only_where_it_names_a_film_and_its_list_is_there_a_choice(self):
+        for address, ids, found in (
+            ('https://site/watch?v=ann&list=all', ('all', 'ann'), ['first']),
+            ('https://site/post/1/video/2', ('1', '2'), ['first']),
+            ('https://site/film-in-parts', ('film-in-parts', 'film-in-parts'), [0, 1]),
+            ('https://site/series', ('series', 'episode'), [0, 1]),
+            ('https://site/post/1', ('channel-1', '1'), [0, 1]),
+            ('https://site/list', ('list', None), [0, 1]),
+            ('https://site/film', (None, 'film'), ['first']),
+        ):
+            with self.subTest(address=address):
+                self.assertEqual(self.read(address, *ids), found)
+        self.assertEqual(self.read('https://site/film', 'series', 'film', force_noplaylist=True), ['first'])
+
+    def test_a_page_with_one_film_is_that_film(self):
+        self.assertEqual(self.read('https://site/series', 'series', 'episode', films=1), [0])
+        for films, found in (2, [0, 1]), (1, [0]):  # and a photo
+            self.assertEqual(self.read('https://site/post', 'post', None, films=films, site='Instagram'), found)
+        with self.assertRaisesRegex(Exception, 'no video'):
+            self.read('https://site/post', 'post', None, films=0, site='Instagram')
 
 
 class HomeNetworkTest(unittest.TestCase):
