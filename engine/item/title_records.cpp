@@ -103,11 +103,7 @@ QList<ItemRecordPtr> make_titles(const ItemRecord &playlist, Tydl_meta_informati
     QHash<QString, int> names;
     QList<ItemRecordPtr> titles;
     for (const Tydl_playlist_entry &entry : std::exchange(page.entries, {})) {
-        if (is_address(entry) && entry.url.isEmpty()) {
-            log_event(LK_WARNING, u"Unsupported playlist url entry"_s);
-            continue;
-        }
-        if (!is_address(entry) && !entry.document.contains("formats"_L1)) {
+        if (entry.url.isEmpty()) { // neither a page nor a file
             log_event(LK_WARNING, u"Unsupported playlist entry of type \"%s\""_s, entry._type.left(100));
             continue;
         }

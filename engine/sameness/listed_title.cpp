@@ -98,9 +98,11 @@ Marks marks_of(const Tydl_playlist_entry &entry)
 {
     const QString extractor =
         entry.ie_key.isEmpty() ? entry.document["extractor_key"_L1].toString() : entry.ie_key;
-    const bool is_numbered = extractor == "HTML5MediaEmbed"_L1; // by its place, under the page's title
+    const QString page = entry.document["playlist_id"_L1].toString();
+    const bool is_numbered = // by its place, under the page's title
+        extractor == "HTML5MediaEmbed"_L1 || (!page.isEmpty() && entry.id.startsWith(page + u'-'));
     Marks marks;
-    if (is_known_site(extractor))
+    if (is_known_site(extractor) && !is_numbered)
         marks.id = entry.id;
     if (entry._type.startsWith("url"_L1))
         marks.address = entry.url;

@@ -377,6 +377,22 @@ TEST_F(Playlists, AnAddressMeansAllThatIsThereUnlessItNamesAFilmAndItsList)
     EXPECT_FALSE(known.is_playlist());
 }
 
+TEST_F(Playlists, ATitleMayBeAPlainFile)
+{
+    QJsonArray songs;
+    for (const QString &file : {u"small.mp4"_s, u"clip.mp4"_s})
+        songs += QJsonObject{{u"id"_s, file}, {u"title"_s, u"Song"_s}, {u"url"_s, address(file)}};
+    serve(u"songs"_s, {{u"_type"_s, u"playlist"_s}, {u"entries"_s, songs}});
+    Tvideo_downloader &list = analysed(u"songs"_s);
+    ASSERT_EQ(list.entry_count(), 2);
+    for (Tvideo_downloader *title : list.list_children())
+        title->set_user_wanted(true);
+    list.set_autostart(true);
+    ASSERT_TRUE(reaches(list, yst_done)) << story(*list.list_children().first());
+    EXPECT_TRUE(is_same(target(u"songs/Song.mp4"_s), u"small.mp4"_s));
+    EXPECT_TRUE(is_same(target(u"songs/Song (2).mp4"_s), u"clip.mp4"_s));
+}
+
 TEST_F(Playlists, WhereTitlesAreMissingTheRestCanBeHadAndTheyAreAskedForAgain)
 {
     const QJsonObject whole{

@@ -138,6 +138,18 @@ TEST(FindTitles, TakesTheWordOfASiteForItsIds)
         return entries;
     };
     EXPECT_EQ(find_titles(list({u"a"_s, u"b"_s}), list({u"c"_s, u"a"_s})), (QList<qsizetype>{1, -1}));
+
+    const auto numbered = [](const QStringList &files) { // "9-2" is the second on page 9
+        QList<Tydl_playlist_entry> entries;
+        for (const QString &file : files)
+            entries += {.url = u"http://x/file?h=9&m="_s + file,
+                        .id = u"9-%1"_s.arg(entries.size() + 1),
+                        .ie_key = u"Site"_s,
+                        .document = {{u"playlist_id"_s, u"9"_s}}};
+        return entries;
+    };
+    EXPECT_EQ(find_titles(numbered({u"1"_s, u"2"_s, u"3"_s}), numbered({u"1"_s, u"3"_s})),
+              (QList<qsizetype>{0, -1, 1}));
 }
 
 // As yt-dlp prints the episodes of a feed.
