@@ -43,14 +43,10 @@ void Playlist::take(const QList<ItemRecordPtr> &records)
     std::erase_if(readings_, [](const auto &reading) { return !reading.second->is_running(); });
     const Titles old_titles = std::exchange(titles_, {});
     QHash<QString, Tvideo_downloader *> known;
-    QSet<QString> lists; // whose titles have taken their place
-    for (Tvideo_downloader *title : old_titles) {
+    for (Tvideo_downloader *title : old_titles)
         known.insert(title->download_id(), title);
-        lists += title->entry() ? title->entry()->listed_at : QString();
-    }
-    lists.remove({}); // most stand in the playlist itself
     for (const ItemRecordPtr &record : records) {
-        if (lists.contains(record->entry->url))
+        if (opened_lists_.contains(record->entry->url))
             list_kinds_ += kind_of(*record->entry);
         Tvideo_downloader *title = known.take(record->id);
         if (!old_titles.isEmpty())
@@ -73,13 +69,25 @@ void Playlist::take(const QList<ItemRecordPtr> &records)
     }
 }
 
+void Playlist::part_from_films()
+{
+    QSet<QString> film_kinds;
+    for (const Tvideo_downloader *title : titles_)
+        if (title->state() >= yst_info_avail && may_be_list(title->entry()))
+            film_kinds += kind_of(*title->entry());
+    list_kinds_ -= film_kinds;
+    to_look_into_.removeIf([&](const QPointer<Tvideo_downloader> &title) {
+        return !title || (film_kinds.contains(kind_of(*title->entry())) && !is_known_list(*title));
+    });
+}
+
 void Playlist::look_for_lists()
 {
     for (Tvideo_downloader *title : titles_) {
         if (!is_unread_list(*title))
             continue;
         const QString kind = kind_of(*title->entry());
-        if (list_kinds_.contains(kind) || !seen_kinds_.contains(kind))
+        if (is_known_list(*title) || !seen_kinds_.contains(kind))
             to_look_into_ += title;
         seen_kinds_ += kind;
     }
@@ -104,7 +112,7 @@ qsizetype Playlist::unread_lists() const
 bool Playlist::is_known_list(const Tvideo_downloader &title) const
 {
     return title.state() < yst_info_avail && !in_error_state(title.state()) && may_be_list(title.entry()) &&
-           list_kinds_.contains(kind_of(*title.entry()));
+           (opened_lists_.contains(title.entry()->url) || list_kinds_.contains(kind_of(*title.entry())));
 }
 
 qsizetype Playlist::new_titles() const
@@ -178,6 +186,7 @@ void Playlist::add_titles(Tvideo_downloader &list, const QList<ItemRecordPtr> &r
 
 Tvideo_downloader *Playlist::make_title(const ItemRecordPtr &record)
 {
+    opened_lists_ += record->entry->listed_at; // mostly empty: it stands in the playlist itself
     return watch(new Tvideo_downloader(context_.surroundings, record, &owner_));
 }
 
@@ -367,6 +376,8 @@ void Playlist::feed_analyses()
                      std::ranges::count_if(titles_, [](const Tvideo_downloader *title) {
                          return title->in_info_queue() && title->awaited() != Awaited::network;
                      });
+    if (!to_look_into_.isEmpty())
+        part_from_films();
     while (room > 0 && !to_look_into_.isEmpty()) {
         const QPointer<Tvideo_downloader> title = to_look_into_.takeFirst();
         if (title && title->state() == yst_ready && title->start_get_infos(false))

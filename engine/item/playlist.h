@@ -18,7 +18,8 @@ public:
 
     // A channel lists playlists, and those may do the same. Their titles take the place of the list, as deep
     // as it goes. No entry tells that it is a list, but those of one extractor are mostly alike: the first in
-    // each list is looked into, and if it is one, so are the others.
+    // each list is looked into, and if it is one, so are the others, until one of them is a film. Then the
+    // rest open once they are chosen, as a creator's films in parts do.
     void look_for_lists();
     void go_on_with_lists(); // after a restart
     // False where there is nothing new in it.
@@ -63,6 +64,7 @@ private:
     Tvideo_downloader *make_title(const ItemRecordPtr &record);
     Tvideo_downloader *watch(Tvideo_downloader *title);
     bool is_known_list(const Tvideo_downloader &title) const; // whose titles are still to come
+    void part_from_films(); // those that are no lists, for all that their extractor tells
     void forget(Tvideo_downloader *title);
     void start_title(Tvideo_downloader &title);
     void look_soon();
@@ -75,9 +77,10 @@ private:
     QList<QPointer<Tvideo_downloader>> to_start_;
     QList<QPointer<Tvideo_downloader>> to_analyse_;
     QList<QPointer<Tvideo_downloader>> to_look_into_;
-    QSet<QString> read_lists_; // their addresses, so that no circle is followed
-    QSet<QString> seen_kinds_; // of entries
-    QSet<QString> list_kinds_; // those that are lists
+    QSet<QString> read_lists_;   // their addresses, so that no circle is followed
+    QSet<QString> opened_lists_; // whose titles have taken their place
+    QSet<QString> seen_kinds_;   // of entries
+    QSet<QString> list_kinds_;   // those that are lists
     std::map<QString, std::unique_ptr<ListReading>> readings_; // by the addresses of the lists
     bool is_look_due_ = false;
     bool are_entries_due_ = false;

@@ -393,6 +393,28 @@ TEST_F(Playlists, ATitleMayBeAPlainFile)
     EXPECT_TRUE(is_same(target(u"songs/Song (2).mp4"_s), u"clip.mp4"_s));
 }
 
+TEST_F(Playlists, AFilmInPartsAmongOthersOpensOnceItIsChosen)
+{
+    const QStringList films{u"Waves"_s, u"Sound"_s, u"Cat"_s, u"Dog"_s};
+    for (const QString &page : films + QStringList{u"Begin"_s, u"End"_s})
+        serve(page, {{u"formats"_s, formats({u"small.mp4"_s})}});
+    serve_list(u"Parts"_s, {u"Begin"_s, u"End"_s});
+    serve_list(u"creator"_s, films.first(1) + QStringList{u"Parts"_s} + films.mid(1));
+    Tvideo_downloader &creator = analysed(u"creator"_s);
+    ASSERT_TRUE(eventually([&] { return creator.list_children(true).size() == 1; }));
+    creator.list_children()[1]->set_user_wanted(true);
+    creator.set_autostart(true);
+    EXPECT_TRUE(reaches(creator, yst_done));
+    EXPECT_EQ(all_in(target(u"creator"_s)), (QStringList{u"Parts - Begin.mp4"_s, u"Parts - End.mp4"_s}));
+    EXPECT_EQ(creator.list_children(true).size(), 3) << "nobody has asked for the others";
+    EXPECT_EQ(creator.unread_lists(), 0);
+
+    serve_list(u"Parts"_s, {u"Begin"_s, u"Middle"_s, u"End"_s});
+    ASSERT_TRUE(creator.start_get_infos(true));
+    EXPECT_TRUE(eventually([&] { return creator.new_titles() == 1 && creator.unread_lists() == 0; }));
+    EXPECT_EQ(creator.entry_count(), 7);
+}
+
 TEST_F(Playlists, WhereTitlesAreMissingTheRestCanBeHadAndTheyAreAskedForAgain)
 {
     const QJsonObject whole{
