@@ -26,7 +26,8 @@ bool url_has_playlist_and_video(const QString &url)
     const auto has_any = [&](std::initializer_list<QLatin1StringView> parts) {
         return std::ranges::any_of(parts, [&](QLatin1StringView part) { return url.contains(part); });
     };
-    return has_any({"/playlist"_L1, "?list="_L1, "&list="_L1}) && has_any({"?v="_L1, "&v="_L1});
+    return has_any({"/playlist"_L1, "?list="_L1, "&list="_L1}) &&
+           has_any({"?v="_L1, "&v="_L1, "youtu.be/"_L1});
 }
 
 // What happens to a download is logged in a group of its own.

@@ -76,7 +76,7 @@ TEST_F(MainWindowTest, ALoginOfTheSettingsGoesByHttpOnlyWhereTheAddressWasTyped)
 
 TEST_F(MainWindowTest, WhereAnAddressNamesBothTheUserChooses)
 {
-    for (const auto &address : {both, u"https://x.org/watch?v=2&list=2"_s}) // pasted together
+    for (const auto &address : {both, u"https://youtu.be/2?list=2"_s}) // pasted together
         window_.downloads().analyse_url(address);
     QDialog *question = window();
     ASSERT_TRUE(question);
