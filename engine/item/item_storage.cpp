@@ -380,8 +380,9 @@ try {
     if (!playlist.isEmpty() && (is_saved(playlist) || QFileInfo(info_path(playlist)).isFile()))
         return nullptr;
     if (record->information.id.isEmpty()) {
-        // The user's own addresses come back. Others were found by the program, which has better ones by now.
-        if (record->progress.request.origin == request_origin_radar) {
+        // The user's own addresses come back, and what they have stopped. Others were found by the program,
+        // which has better ones by now.
+        if (record->progress.request.origin == request_origin_radar && !record->progress.is_stopped) {
             TFile::Delete(path(*this, id, progress_file), 0);
             return nullptr;
         }

@@ -43,6 +43,8 @@ Tvideo_downloader::Tvideo_downloader(ItemSurroundings &surroundings, const ItemR
     connect_parts();
     playlist_.take(std::exchange(record_.titles, {}));
     stop_reason_ = record_.progress.refusal;
+    if (record_.progress.is_stopped && stop_reason_ == ydsr_not_started)
+        stop_reason_ = ydsr_user_stopped;
 }
 
 void Tvideo_downloader::connect_parts()
@@ -261,8 +263,10 @@ void Tvideo_downloader::enter(eydl_state state)
     if (std::exchange(record_.state, state) == state)
         return;
     record_.progress.refusal = in_info(state) && lacks_login() ? stop_reason_ : ydsr_not_started;
-    if (in_temporary_state(state))
+    if (in_temporary_state(state)) {
         error_ = {};
+        record_.progress.is_stopped = false;
+    }
     emit OnYdlProgress();
     emit OnYdlOperation(state);
 }
@@ -440,6 +444,14 @@ void Tvideo_downloader::give_up_target()
 
 bool Tvideo_downloader::stop_async(std::chrono::milliseconds kill_timeout, const Stopped &done)
 {
+    const bool is_unread = !record_.has_information();
+    if (std::exchange(record_.progress.is_stopped, is_unread) != is_unread)
+        save();
+    return cut_off(kill_timeout, done);
+}
+
+bool Tvideo_downloader::cut_off(std::chrono::milliseconds kill_timeout, const Stopped &done)
+{
     const auto tell = [done](eydl_stop_result result) {
         if (done)
             done(result);
@@ -461,17 +473,17 @@ void Tvideo_downloader::close()
         return playlist_.forget_waiting();
     if (has_recording()) {
         if (state() == yst_downloading)
-            stop_async(15s);
+            cut_off(15s);
     } else if (state() == yst_finishing) {
         delivery_.cancel();
     } else if (in_temporary_state(state())) {
-        stop_async(0s);
+        cut_off(0s);
     }
 }
 
 void Tvideo_downloader::resume()
 {
-    if (has_recording() || (state() == yst_ready && !owner()))
+    if (has_recording() || (state() == yst_ready && !owner() && !record_.progress.is_stopped))
         happen(ItemEvent::restored);
     for (Tvideo_downloader *title : list_children())
         title->resume();

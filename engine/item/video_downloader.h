@@ -165,6 +165,7 @@ signals:
 
 private:
     void connect_parts();
+    bool cut_off(std::chrono::milliseconds kill_timeout, const Stopped &done = {});
 
     // Steps.
     ItemFacts facts(bool forced = false) const;

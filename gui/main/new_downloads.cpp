@@ -101,8 +101,11 @@ NewDownloads::NewDownloads(TAppSettings &settings, TDownloadRepo &repo, Tnotific
             [this](Tvideo_downloader *item) { add_again(*item); });
     connect(&radar_finds_, &RadarFinds::shown, this, &NewDownloads::show_found);
     connect(qApp, &QCoreApplication::aboutToQuit, this, [this] { // the next start brings them back
-        for (const Address &address : std::exchange(waiting_, {}))
-            create({.url = address.url, .origin = address.origin});
+        for (const Address &address : std::exchange(waiting_, {})) {
+            const auto [item, is_new] = create({.url = address.url, .origin = address.origin});
+            if (address.is_stopped)
+                item->stop_async();
+        }
     });
 }
 
@@ -243,8 +246,9 @@ void NewDownloads::add_row(Tvideo_downloader &item)
 void NewDownloads::add_stored(Tvideo_downloader &item)
 {
     add_row(item);
-    // What had not been analysed is as good as new.
-    if (item.state() == yst_ready && repo_.active() && settings_.value(setting::autostart_download))
+    // What had not been analysed is as good as new, unless the user has stopped that.
+    const bool is_stopped = !repo_.active() || item.download_stop_reason() == ydsr_user_stopped;
+    if (item.state() == yst_ready && !is_stopped && settings_.value(setting::autostart_download))
         item.set_autostart(true);
 }
 
