@@ -33,6 +33,7 @@ static_assert(std::size(levels) == enum_size<elog_level>);
 struct Message {
     elog_level level = log_level_info;
     QString text = {};
+    bool is_bug = false;
 };
 
 Message ydl_message(const QString &line)
@@ -44,14 +45,15 @@ Message ydl_message(const QString &line)
         uR"((?=[\w.]+(?:Error|Exception): |\[download\] Got error: (?!.* Retrying ))))"_s);
     static const QRegularExpression bug_report(u";? *please report this issue on  .*"_s);
     const QString text = QString(line).remove(bug_report);
+    const bool is_bug = text.size() < line.size();
     if (const QRegularExpressionMatch match = error.match(text); match.hasMatch())
-        return {log_level_error, text.sliced(match.capturedLength())};
+        return {log_level_error, text.sliced(match.capturedLength()), is_bug};
 
     constexpr auto warning = "WARNING: "_L1;
     if (!text.startsWith(warning))
-        return {log_level_info, text};
+        return {log_level_info, text, is_bug};
     const bool tells_error = text.contains("ERROR"_L1) || text.contains("HTTP Error"_L1);
-    return {tells_error ? log_level_error : log_level_warning, text.sliced(warning.size())};
+    return {tells_error ? log_level_error : log_level_warning, text.sliced(warning.size()), is_bug};
 }
 
 // "[hls @ 0x5572fd5ea780] [info] Opening ..."
@@ -79,14 +81,16 @@ QList<TrawLogEntry> classify_output_lines(const QStringList &lines, elog_source 
     QList<TrawLogEntry> entries;
     for (const QString &line : lines) {
         const QString trimmed = line.trimmed();
-        const auto [level, text] = source == source_ffmpeg ? ffmpeg_message(trimmed) : ydl_message(trimmed);
+        const auto [level, text, is_bug] =
+            source == source_ffmpeg ? ffmpeg_message(trimmed) : ydl_message(trimmed);
         if (!text.isEmpty())
             entries += TrawLogEntry{.level = level,
                                     .state = state,
                                     .source = source,
                                     .timestamp = timestamp,
                                     .txt = without_secrets(text),
-                                    .from_stderr = from_stderr};
+                                    .from_stderr = from_stderr,
+                                    .is_bug = is_bug};
     }
     return entries;
 }

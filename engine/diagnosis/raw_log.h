@@ -22,6 +22,7 @@ struct TrawLogEntry {
     qint64 timestamp = 0; // monotonic, nanoseconds
     QString txt = {};     // without secrets
     bool from_stderr = false;
+    bool is_bug = false; // as yt-dlp takes it, and wants to be told of it
 };
 
 inline bool is_error(const TrawLogEntry &entry)

@@ -12,6 +12,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr int most_tries = 4;
+constexpr auto longest_limit = 90min;
 constexpr auto damaged = "invalid data found"_L1;
 // The addresses of pieces may run out half-way, and the next run gets new ones.
 constexpr auto lost_piece = "giving up after"_L1;
@@ -51,7 +52,7 @@ RetryAction ask_otherwise(const FailedRun &run, const Tried &tried, eydl_downloa
         return RetryAction::change_client;
     if (run.has_login && !tried.asks_for_basic && has_said(run, asks_for_basic))
         return RetryAction::log_in;
-    const bool is_refused = reason == ydsr_auth_error || reason == ydsr_removed_content;
+    const bool is_refused = may_want_login(reason) || reason == ydsr_removed_content;
     const bool may_have_moved = run.asks_page && run.is_listed && !tried.list;
     return is_refused && may_have_moved ? RetryAction::ask_list : RetryAction::give_up;
 }
@@ -59,6 +60,17 @@ RetryAction ask_otherwise(const FailedRun &run, const Tried &tried, eydl_downloa
 Retry wait(int runs, int most_runs, std::chrono::seconds delay)
 {
     return runs < most_runs ? Retry{RetryAction::run_again, delay} : Retry();
+}
+
+// Many sites count the requests of some seconds, or of a minute, and some those of an hour.
+Retry leave_alone(const FailedRun &run, const Tried &tried)
+{
+    const int refusals = run.fetches_media ? tried.idle_runs : tried.runs;
+    const bool has_got_more = run.fetches_media && refusals == 0;
+    if (!has_said(run, tells_of_limit) || has_got_more || run.is_unseen)
+        return wait(refusals, 3, 10s * (1 << std::min(refusals, 3)));
+    const bool is_endless = tried.limit && tried.limit->hasExpired();
+    return is_endless ? Retry() : Retry{RetryAction::await_limit};
 }
 
 // How often the same may help, though yt-dlp has tried again by itself.
@@ -78,6 +90,7 @@ int most_repeats(const FailedRun &run, eydl_download_stop_reason reason)
         {any, "unable to extract video data"_L1, most_tries},
         {any, "unable to download video data"_L1, most_tries},
         {ydsr_auth_error, lost_piece, 1},
+        {ydsr_forbidden, lost_piece, 1},
         {any, damaged, 1},
         {ydsr_net_error, {}, 1},
         {ydsr_server_error, {}, 1},
@@ -98,10 +111,8 @@ Retry repeat_alone(const FailedRun &run, const Tried &tried, eydl_download_stop_
     if (run.fetches_media && (reason == ydsr_net_error || (is_outage && !run.reconnects)))
         return wait(tried.idle_runs, 11, 1s * (1 << std::min(tried.idle_runs, 4)));
     const bool is_overloaded = !run.fetches_media && has_error(run, "http error 503"_L1);
-    if (reason == ydsr_too_busy || is_overloaded) { // many count the requests of some seconds, or of a minute
-        const int refusals = run.fetches_media ? tried.idle_runs : tried.runs;
-        return wait(refusals, 3, 10s * (1 << std::min(refusals, 3)));
-    }
+    if (reason == ydsr_too_busy || is_overloaded)
+        return leave_alone(run, tried);
     if (reason == ydsr_disk_full || reason == ydsr_io_error) // a full disk stays full
         return {};
 
@@ -154,10 +165,11 @@ Retry repeat_fetch(const FailedRun &run, const Tried &tried, eydl_download_stop_
         return run.had_document && tried.restarts == 0 ? Retry{RetryAction::refresh_information} : Retry();
     // What the download has is of a format, or of a film, that the page no longer offers.
     const bool has_changed = has_said(run, tells_of_other_film);
-    if (has_changed || has_said(run, tells_of_missing_format))
-        return (has_changed || run.has_part) && tried.restarts < most_tries
-                   ? Retry{RetryAction::refresh_information}
-                   : Retry();
+    if (has_changed || has_said(run, tells_of_missing_format)) {
+        if ((has_changed || run.has_part) && tried.restarts < most_tries)
+            return {RetryAction::refresh_information};
+        return has_changed ? Retry() : Retry{.reason = ydsr_incomplete}; // the user may choose another
+    }
     const Retry retry = repeat(run, tried, reason);
     if (retry.action != RetryAction::give_up)
         return retry;
@@ -181,16 +193,14 @@ Retry choose_retry(const FailedRun &run, const Tried &tried)
         const bool is_first = run.fetches_media && tried.idle_runs == 0;
         return is_first ? Retry{RetryAction::run_again, 1s} : Retry{RetryAction::await_network};
     }
-    const eydl_download_stop_reason reason =
-        run.had_film && has_said(run, tells_of_no_film)
-            ? ydsr_auth_error
-            : diagnose_error(run.raw_log, source_ydl, false, tried.extra_params);
+    const eydl_download_stop_reason reason = diagnose_error(
+        run.raw_log, source_ydl, {.had_film = run.had_film, .extra_params = tried.extra_params});
     if (const RetryAction way = ask_otherwise(run, tried, reason); way != RetryAction::give_up)
         return {way, 1s};
     if (run.fetches_media)
         return run.can_go_on ? repeat_fetch(run, tried, reason) : Retry();
     const Retry retry = run.can_go_on ? repeat(run, tried, reason) : Retry();
-    const bool may_log_in = reason == ydsr_auth_error && run.has_browser && !tried.browser;
+    const bool may_log_in = may_want_login(reason) && run.has_browser && !tried.browser;
     return retry.action == RetryAction::give_up && may_log_in ? Retry{RetryAction::ask_browser} : retry;
 }
 
@@ -205,6 +215,10 @@ void note_retry(Tried &tried, RetryAction action)
     tried.list |= action == ask_list;
     tried.browser |= action == ask_browser;
     tried.asks_for_basic |= action == log_in;
+    if (action != await_limit)
+        tried.limit.reset();
+    else if (!tried.limit)
+        tried.limit = QDeadlineTimer(longest_limit);
     if (action == change_client)
         tried.extra_params += antibot_parameter;
     if (action == refresh_information) {

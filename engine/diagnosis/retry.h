@@ -28,6 +28,7 @@ struct FailedRun {
     bool asks_page = false;     // what the page offers; the rest is for such runs
     bool asks_for_file = false; // its address is that of a film, and no page
     bool has_browser = false;   // that may know better cookies
+    bool is_unseen = false;     // radar has found the page, which may have no row yet
 
     bool fetches_media = false; // the rest is for such runs
     bool reconnects = true;     // by itself, when a connection breaks
@@ -47,6 +48,7 @@ enum class RetryAction : quint8 {
     ask_list,            // for a newer address of its title
     ask_browser,         // for its cookies, and it the user
     await_network,       // or the server, for as long as it takes
+    await_limit,         // of requests to end; one of all that wait for it tries now and then
     await_rival,         // the site may allow a visitor only so many connections
     refresh_information, // its addresses may no longer work: fetch it anew, then go on
     ask_page,            // the same, without the page's document

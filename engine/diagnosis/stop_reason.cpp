@@ -1,5 +1,6 @@
 #include "engine/diagnosis/stop_reason.h"
 
+#include "engine/commands/ydl_command.h"
 #include "engine/model/progress_bloc.h"
 
 #include <QRegularExpression>
@@ -16,7 +17,8 @@ struct Phrase {
     eydl_download_stop_reason reason;
 };
 
-// The first that a message holds decides: the narrow ones come first.
+// The first that a message holds decides: what is wrong here or with yt-dlp, then what the user can do, what
+// will pass, and only then what is final. So a limit is no removal, whatever else the site says.
 constexpr Phrase phrases[] = {
     {"read-only file system"_L1, ydsr_io_error},
     {"permission denied"_L1, ydsr_io_error},
@@ -30,36 +32,43 @@ constexpr Phrase phrases[] = {
     {"into the home network"_L1, ydsr_unsupported},
     {"unable to extract"_L1, ydsr_extractor_error},
     {"extractor error"_L1, ydsr_extractor_error},
-    {"drm"_L1, ydsr_drm_protected},
-    {"your country"_L1, ydsr_country_locked},
-    {"your location"_L1, ydsr_country_locked},
-    {"geo restrict"_L1, ydsr_country_locked},
-    {"geo-restrict"_L1, ydsr_country_locked},
+
+    {"not a bot"_L1, ydsr_retry_after_fix},
+    {"only browsers"_L1, ydsr_browsers_only}, // as `browser_checks.py` has yt-dlp tell it
+    {"impersonat"_L1, ydsr_browsers_only},
+    {"page that embeds"_L1, ydsr_embed_only},
     {"private video"_L1, ydsr_private_content},
     {"video is private"_L1, ydsr_private_content},
+    {"log in"_L1, ydsr_auth_error},
+    {"login"_L1, ydsr_auth_error},
+    {"sign in"_L1, ydsr_auth_error},
+    {"password"_L1, ydsr_auth_error},
+    {"--cookies"_L1, ydsr_auth_error},
+    {"members"_L1, ydsr_auth_error},
+    {"not have access"_L1, ydsr_auth_error},
 
+    {"again later"_L1, ydsr_too_busy},
+    {"try later"_L1, ydsr_too_busy},
+    {"rate-limit"_L1, ydsr_too_busy},
     {"is offline"_L1, ydsr_live_offline},
     {"not currently live"_L1, ydsr_live_offline},
     {"event has ended"_L1, ydsr_live_offline},
     {"event will begin"_L1, ydsr_live_offline},
     {"premieres in"_L1, ydsr_live_offline},
 
-    {"not a bot"_L1, ydsr_retry_after_fix},
-    {"registered users"_L1, ydsr_auth_error},
-    {"log in"_L1, ydsr_auth_error},
-    {"login"_L1, ydsr_auth_error},
-    {"sign in"_L1, ydsr_auth_error},
-    {"password"_L1, ydsr_auth_error},
-    {"--cookies"_L1, ydsr_auth_error},
-    {"members-only"_L1, ydsr_auth_error},
-
+    {"drm"_L1, ydsr_drm_protected},
+    {"your country"_L1, ydsr_country_locked},
+    {"your location"_L1, ydsr_country_locked},
+    {"geo-restrict"_L1, ydsr_country_locked},
+    {"geolocation"_L1, ydsr_country_locked},
+    {"geoblock"_L1, ydsr_country_locked},
     {"removed"_L1, ydsr_removed_content},
     {"no longer available"_L1, ydsr_removed_content},
     {"video unavailable"_L1, ydsr_removed_content},
     {"does not exist"_L1, ydsr_removed_content},
-    {"rate-limit"_L1, ydsr_too_busy},
     {"no video"_L1, ydsr_no_av_content},
-    {"no media found"_L1, ydsr_no_av_content},
+    {"media found"_L1, ydsr_no_av_content},
+    {"requested format is not available"_L1, ydsr_no_av_content},
 
     {"certificate verify failed"_L1, ydsr_untrusted},
     {"invalid data found"_L1, ydsr_incomplete},
@@ -78,27 +87,51 @@ constexpr Phrase phrases[] = {
     {"bytes read"_L1, ydsr_net_error},
 };
 
-eydl_download_stop_reason reason_of(const QString &message)
+// What yt-dlp needs for some sites. It only warns of the lack, and tries without.
+bool lacks_disguise(const TrawLogEntry &entry) // by which it would pass for a browser
+{
+    return entry.txt.contains("no impersonate target"_L1);
+}
+bool lacks_runtime(const TrawLogEntry &entry)
+{
+    return entry.txt.contains("JavaScript runtime"_L1);
+}
+
+// Of a page, or of what its extractor has asked the site for: "[youtube] id: ...".
+const QRegularExpression &page_mark()
+{
+    static const QRegularExpression mark(uR"(^\[(?!download\])[\w:.+-]+\] (?:\S+: )?)"_s);
+    return mark;
+}
+
+eydl_download_stop_reason reason_of(const TrawLogEntry &entry, eydl_download_stop_reason forbidden_page)
 {
     // A word in an address or in the medium's id says nothing of the error.
     static const QRegularExpression name(uR"(\bhttps?://\S+|^(ERROR: )?\[[^\]]*\] .*?: )"_s);
-    const QString text = QString(message).remove(name);
+    const QString text = QString(entry.txt).remove(name);
+    const bool is_of_page = entry.source == source_ydl && entry.txt.contains(page_mark());
+    const bool is_refusal = is_of_page && is_error(entry) && !entry.is_bug;
     for (const auto &[phrase, reason] : phrases)
         if (text.contains(phrase, Qt::CaseInsensitive))
-            return reason;
+            return reason == ydsr_extractor_error && is_refusal ? ydsr_refused : reason;
 
     static const QRegularExpression status(uR"((?:HTTP Error|Server returned) (\d\w\w))"_s,
                                            QRegularExpression::CaseInsensitiveOption);
-    return reason_of_status(status.match(text).capturedView(1));
+    const eydl_download_stop_reason reason = reason_of_status(status.match(text).capturedView(1));
+    if (reason == ydsr_forbidden && is_of_page)
+        return forbidden_page;
+    return reason == ydsr_generic_error && is_refusal ? ydsr_refused : reason;
 }
 
 // Of the latest message that tells one.
 eydl_download_stop_reason latest_reason(const QList<TrawLogEntry> &raw_log, elog_source source,
                                         bool errors_only)
 {
+    const bool may_be_for_browsers = std::ranges::any_of(raw_log, lacks_disguise);
+    const auto forbidden_page = may_be_for_browsers ? ydsr_browsers_only : ydsr_auth_error;
     for (const TrawLogEntry &entry : raw_log | std::views::reverse)
         if (entry.source == source && (is_error(entry) || (!errors_only && entry.from_stderr)))
-            if (const auto reason = reason_of(entry.txt); reason != ydsr_generic_error)
+            if (const auto reason = reason_of(entry, forbidden_page); reason != ydsr_generic_error)
                 return reason;
     return ydsr_generic_error;
 }
@@ -108,9 +141,9 @@ eydl_download_stop_reason latest_reason(const QList<TrawLogEntry> &raw_log, elog
 eydl_download_stop_reason reason_of_status(QStringView status)
 {
     constexpr std::pair<QLatin1StringView, eydl_download_stop_reason> reasons[] = {
-        {"401"_L1, ydsr_auth_error},      {"403"_L1, ydsr_auth_error}, {"404"_L1, ydsr_removed_content},
+        {"401"_L1, ydsr_auth_error},      {"403"_L1, ydsr_forbidden},  {"404"_L1, ydsr_removed_content},
         {"410"_L1, ydsr_removed_content}, {"429"_L1, ydsr_too_busy},   {"451"_L1, ydsr_country_locked},
-        {"5"_L1, ydsr_server_error},
+        {"4"_L1, ydsr_refused},           {"5"_L1, ydsr_server_error},
     };
     for (const auto &[start, reason] : reasons)
         if (status.startsWith(start))
@@ -144,10 +177,26 @@ bool tells_of_no_film(QStringView message)
     return message.contains("Unsupported URL: "_L1) || message.contains("No video formats found"_L1);
 }
 
+bool tells_of_limit(QStringView message)
+{
+    return message.contains("HTTP Error 429"_L1) || message.contains("rate-limit"_L1) ||
+           message.contains("isn't available, try again later"_L1);
+}
+
 bool tells_of_missing_media(QStringView message)
 {
     return message.contains("unable to download video data: HTTP Error 404"_L1) ||
            message.contains("unable to download video data: HTTP Error 410"_L1);
+}
+
+QString words_of_refusal(const QString &error)
+{
+    static const QRegularExpression around(
+        uR"(^Unable to download [^:]+: |^[^:]+ (?:said|says): | \(caused by .*)"_s);
+    for (const QString &line : error.split(u'\n'))
+        if (const QRegularExpressionMatch page = page_mark().match(line); page.hasMatch())
+            return line.sliced(page.capturedLength()).remove(around);
+    return {};
 }
 
 double lost_seconds(QStringView message)
@@ -180,8 +229,8 @@ bool tells_of_lost_piece(QStringView message)
     return message.contains(loss);
 }
 
-eydl_download_stop_reason diagnose_error(const QList<TrawLogEntry> &raw_log, elog_source source, bool is_live,
-                                         const QStringList &extra_params)
+eydl_download_stop_reason diagnose_error(const QList<TrawLogEntry> &raw_log, elog_source source,
+                                         const DiagnosedItem &item)
 {
     if (std::ranges::none_of(
             raw_log, [&](const TrawLogEntry &entry) { return entry.source == source && is_error(entry); }))
@@ -193,12 +242,21 @@ eydl_download_stop_reason diagnose_error(const QList<TrawLogEntry> &raw_log, elo
         }))
         return ydsr_disk_full;
 
+    const auto has_said = [&](bool (*is_meant)(QStringView message)) {
+        return std::ranges::any_of(raw_log, is_meant, &TrawLogEntry::txt);
+    };
+    const bool shows_no_film = has_said(tells_of_no_film);
+    if ((shows_no_film || has_said(tells_of_missing_format)) && std::ranges::any_of(raw_log, lacks_runtime))
+        return ydsr_lacks_runtime;
+    if (item.had_film && shows_no_film)
+        return ydsr_auth_error;
+
     eydl_download_stop_reason reason = latest_reason(raw_log, source, true);
     // yt-dlp passes on what its ffmpeg says, and then names an exit code alone.
     if (reason == ydsr_generic_error && source == source_ydl)
         reason = latest_reason(raw_log, source, false);
 
-    if (reason == ydsr_retry_after_fix && extra_params.contains(antibot_parameter))
+    if (reason == ydsr_retry_after_fix && item.extra_params.contains(antibot_parameter))
         return ydsr_auth_error;
-    return is_live && reason == ydsr_removed_content ? ydsr_live_offline : reason;
+    return item.is_live && reason == ydsr_removed_content ? ydsr_live_offline : reason;
 }

@@ -23,7 +23,7 @@ struct StepResult {
 };
 
 // What a download waits for, beside its turn.
-enum class Awaited : quint8 { nothing, rival, network };
+enum class Awaited : quint8 { nothing, rival, limit, network };
 
 // What a list that was read again says of one of its titles.
 struct ListAnswer {

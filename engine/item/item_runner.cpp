@@ -19,6 +19,7 @@
 #include <algorithm>
 
 using namespace Qt::StringLiterals;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -198,9 +199,11 @@ Retry ItemRunner::take_failure(FailedRun run, const QString &host)
     run.information_is_obsolete =
         (run.had_document && context_.is_from_cache) ||
         (record.has_information() && record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch()));
+    run.is_unseen = run.asks_page && record.progress.request.origin == request_origin_radar;
     const Retry retry = ::choose_retry(run, tried);
     note_retry(tried, retry.action);
-    if (retry.action != RetryAction::await_network)
+    const bool still_waits = retry.action == RetryAction::await_limit && awaited_ == Awaited::limit;
+    if (retry.action != RetryAction::await_network && !still_waits)
         take_answer();
     return retry;
 }
@@ -226,7 +229,9 @@ void ItemRunner::try_again(const Retry &retry, const QString &host, const Again 
                               u"RETRY: Refreshing meta information as current one seems obsolete"_s);
         return emit interrupted({ItemEvent::information_expired});
     case RetryAction::await_network:
-        return await_network(host, again);
+        return await_site(Awaited::network, host, again);
+    case RetryAction::await_limit:
+        return await_site(Awaited::limit, host, again);
     case RetryAction::await_rival:
         return await_rival(host, retry.delay, again);
     case RetryAction::ask_list:
@@ -264,13 +269,18 @@ void ItemRunner::take_answer()
         outage_->end();
 }
 
-void ItemRunner::await_network(const QString &host, const Again &again)
+void ItemRunner::await_site(Awaited awaited, const QString &host, const Again &again)
 {
-    if (awaited_ != Awaited::network)
-        context_.log().AddLog(LK_WARNING, u"The site can't be reached, so this waits until it can."_s);
-    await(Awaited::network);
+    if (awaited_ != awaited)
+        context_.log().AddLog(LK_WARNING, awaited == Awaited::limit
+                                              ? u"The site allows no more requests for now, so this waits."_s
+                                              : u"The site can't be reached, so this waits until it can."_s);
+    await(awaited);
     go_on_ = [again] { again({}); };
-    outage_ = &context_.surroundings.outages[{order_.queue, host}];
+    ItemSurroundings &around = context_.surroundings;
+    const std::pair site(order_.queue, host);
+    outage_ = awaited == Awaited::limit ? &around.limits.try_emplace(site, 10s, 10min).first->second
+                                        : &around.outages[site];
     outage_->await_end([waiting = QPointer(this)](const Outage::Trial &trial) {
         return waiting && waiting->go_on_now(trial);
     });
@@ -375,18 +385,19 @@ StepResult ItemRunner::judge(EngineRunEnd end)
     if (claims_success && order_.job.source == source_ydl)
         return {};
     // No other client would help: that was tried.
-    eydl_download_stop_reason reason = diagnose_error(
-        raw_log_, order_.job.source, context_.record.progress.live_stream, {QString(antibot_parameter)});
+    eydl_download_stop_reason reason = diagnose_error(raw_log_, order_.job.source,
+                                                      {.is_live = context_.record.progress.live_stream,
+                                                       .had_film = had_film(context_.record),
+                                                       .extra_params = {QString(antibot_parameter)}});
     if (reason == ydsr_ended_without_error && claims_success)
         return {};
-    if (had_film(context_.record) && has_said(tells_of_no_film))
-        reason = ydsr_auth_error;
     if (reason == ydsr_ended_without_error)
         reason = ydsr_generic_error;
 
     const ItemError error = error_lines(raw_log_);
     TLogEvent event(LK_ERROR, u"%s: %s"_s, ydl_state_name(order_.job.phase), for_log(error.english()));
-    if (reason == ydsr_generic_error && !raw_log_.isEmpty()) { // the whole story, for whoever can read it
+    const bool is_unclear = reason == ydsr_generic_error || reason == ydsr_refused;
+    if (is_unclear && !raw_log_.isEmpty()) { // the whole story, for whoever can read it
         const QString name = u"%1.%2.rawlog"_s.arg(context_.record.id).arg(raw_log_.first().timestamp);
         event.file_uri = TPath::Combine(context_.storage.working_folder, name);
         context_.surroundings.document_worker.start(

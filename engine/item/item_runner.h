@@ -35,7 +35,7 @@ public:
     void try_again(const Retry &retry, const QString &host, const Again &again);
     Awaited awaited() const { return awaited_; }
     void tell_outage(); // that the present run waits out by itself
-    // At once, though nobody knows whether the network is back. False where it doesn't wait for that.
+    // At once, though nobody knows whether the site answers by now. False where it doesn't wait for that.
     bool go_on_now(const Outage::Trial &trial = {});
     using TakeList = std::function<void(const ListAnswer &answer)>;
     // What the list of the title has of it now, or the page that plays a film of radar's.
@@ -77,7 +77,7 @@ private:
     void await(Awaited awaited);
     void take_answer();
     void forget_wait();
-    void await_network(const QString &host, const Again &again);
+    void await_site(Awaited awaited, const QString &host, const Again &again);
     void await_rival(const QString &host, std::chrono::milliseconds delay, const Again &again);
     void follow_list(const QString &newest, const Again &again);
     void ask_browser(const Again &again);
@@ -88,7 +88,7 @@ private:
     std::shared_ptr<bool> ticket_ = std::make_shared<bool>();
     SitesInUse::Place place_;
     Awaited awaited_ = Awaited::nothing; // until a later run gets an answer
-    std::function<void()> go_on_;        // once the network is back
+    std::function<void()> go_on_;        // once the site answers
     Outage *outage_ = nullptr;           // that it was in last
     Outage::Trial trial_;                // whether it is
     QList<TrawLogEntry> raw_log_;        // of the last run, and its command

@@ -40,8 +40,8 @@ struct ItemSurroundings {
     TRunQueue download_queue{QStringLiteral("download"), 1};
     TRunQueue convert_queue{QStringLiteral("convert"), 1};
     SitesInUse sites;
-    // Each queue finds out for itself, of each host.
-    std::map<std::pair<const TRunQueue *, QString>, Outage> outages;
+    // Each queue finds out for itself, of each host. A limit is one of requests.
+    std::map<std::pair<const TRunQueue *, QString>, Outage> outages, limits;
     QSet<QString> moved_hosts; // of pages that were at home: see rule_for_home_page()
     QNetworkAccessManager network;
     // What pages said is stored and deleted by one thread, in the order in which that was asked for.

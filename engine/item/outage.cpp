@@ -3,16 +3,8 @@
 #include <algorithm>
 #include <ranges>
 
-using namespace std::chrono_literals;
-
-namespace {
-
-constexpr std::chrono::milliseconds shortest_pause = 1s;
-constexpr std::chrono::milliseconds longest_pause = 30s;
-
-} // namespace
-
-Outage::Outage() : pause_(shortest_pause)
+Outage::Outage(std::chrono::milliseconds shortest_pause, std::chrono::milliseconds longest_pause)
+    : shortest_pause_(shortest_pause), longest_pause_(longest_pause)
 {
     timer_.setSingleShot(true);
     timer_.callOnTimeout(this, &Outage::let_one_try);
@@ -27,7 +19,7 @@ void Outage::await_end(const GoOn &go_on)
 void Outage::end()
 {
     timer_.stop();
-    pause_ = shortest_pause;
+    pause_ = shortest_pause_;
     // The last first: each goes to the head of the queue.
     for (const GoOn &go_on : std::exchange(waiting_, {}) | std::views::reverse)
         go_on({});
@@ -41,7 +33,7 @@ void Outage::try_later()
 
 void Outage::let_one_try()
 {
-    pause_ = std::min(2 * pause_, longest_pause);
+    pause_ = std::min(2 * pause_, longest_pause_);
     const Trial trial(this, [outage = QPointer(this)](void *) {
         if (outage)
             outage->try_later();

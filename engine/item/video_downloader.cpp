@@ -31,6 +31,11 @@ auto replacing(Value TProgressBloc::*choice, const Value &value)
     return [=](TProgressBloc &choices) { return !(std::exchange(choices.*choice, value) == value); };
 }
 
+bool is_refusal(eydl_download_stop_reason reason)
+{
+    return may_want_login(reason) || reason == ydsr_private_content;
+}
+
 } // namespace
 
 Tvideo_downloader::Tvideo_downloader(ItemSurroundings &surroundings, const ItemRecordPtr &record,
@@ -125,8 +130,7 @@ bool Tvideo_downloader::keeps_recording() const
 
 bool Tvideo_downloader::lacks_login() const
 {
-    return in_error_state(state()) &&
-           (stop_reason_ == ydsr_auth_error || stop_reason_ == ydsr_private_content);
+    return in_error_state(state()) && is_refusal(stop_reason_);
 }
 
 QList<TrawLogEntry> Tvideo_downloader::raw_log(EnumSet<elog_level> levels, EnumSet<elog_source> sources) const
@@ -301,8 +305,7 @@ void Tvideo_downloader::carry_out(ItemAction action)
 
 void Tvideo_downloader::take_result(const StepResult &result)
 {
-    const bool is_refused = result.reason == ydsr_auth_error || result.reason == ydsr_private_content;
-    if (!is_refused)
+    if (!is_refusal(result.reason))
         record_.progress.refusing_page.clear();
     const bool is_success = result.event == ItemEvent::run_succeeded;
     const bool was_analysis = in_info_queue();
@@ -530,7 +533,7 @@ bool Tvideo_downloader::reset_error_state(bool restart, bool remove_subs)
         return false;
     ++record_.progress.tried.restarts;
     // The addresses may be those of a session that has run out.
-    const bool has_old_session = restart && state() == yst_download_failed && stop_reason_ == ydsr_auth_error;
+    const bool has_old_session = restart && state() == yst_download_failed && may_want_login(stop_reason_);
     for (Tvideo_downloader *asked = this; asked; asked = asked->owner()) { // its list has asked for it
         asked->record_.progress.tried.browser = false;
         asked->context_.options.browser_cookies.clear();

@@ -114,7 +114,12 @@ enum class eydl_download_stop_reason : quint8 {
     ydsr_incomplete, // less has come than was chosen
     ydsr_untrusted,  // the server has a certificate that nobody vouches for
     ydsr_too_large,  // yt-dlp took too much memory for it
-    ydsr_other_film  // is on that page now
+    ydsr_other_film, // is on that page now
+    ydsr_refused,    // the site's own words tell why
+    ydsr_forbidden,  // the media are, though their page could be read
+    ydsr_browsers_only,
+    ydsr_embed_only,   // it plays on other sites' pages alone
+    ydsr_lacks_runtime // of JavaScript, with which yt-dlp could read the page
 };
 BOOST_DESCRIBE_ENUM(eydl_download_stop_reason, ydsr_not_started, ydsr_downloading, ydsr_ended_without_error,
                     ydsr_io_error, ydsr_obstruction_error, ydsr_unsupported, ydsr_country_locked,
@@ -122,8 +127,15 @@ BOOST_DESCRIBE_ENUM(eydl_download_stop_reason, ydsr_not_started, ydsr_downloadin
                     ydsr_auth_error, ydsr_net_error, ydsr_zombie_error, ydsr_too_busy, ydsr_server_error,
                     ydsr_generic_error, ydsr_live_offline, ydsr_drm_protected, ydsr_no_av_content,
                     ydsr_retry_after_fix, ydsr_disk_full, ydsr_incomplete, ydsr_untrusted, ydsr_too_large,
-                    ydsr_other_film)
+                    ydsr_other_film, ydsr_refused, ydsr_forbidden, ydsr_browsers_only, ydsr_embed_only,
+                    ydsr_lacks_runtime)
 using enum eydl_download_stop_reason;
+
+// Not every site tells whether it refuses for want of a login.
+constexpr bool may_want_login(eydl_download_stop_reason reason)
+{
+    return reason == ydsr_auth_error || reason == ydsr_forbidden || reason == ydsr_browsers_only;
+}
 
 // What became of the request to stop a download. The graver results are later.
 enum class eydl_stop_result : quint8 {

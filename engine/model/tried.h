@@ -5,6 +5,8 @@
 
 #include <boost/describe/class.hpp>
 
+#include <optional>
+
 // A list that was read a moment ago has nothing new to tell.
 inline constexpr std::chrono::minutes list_is_new{1};
 
@@ -19,12 +21,13 @@ struct Tried {
     QDeadlineTimer list_rest = {}; // before its list is read once more
 
     // In the present step: whatever comes after that may try all of it again.
-    int runs = 0;         // the last ones, all alike
-    int idle_runs = 0;    // those that brought nothing new of the media
-    int waits = 0;        // for other downloads from that site
-    bool page = false;    // is asked in place of its document
-    bool list = false;    // was asked for a newer address
-    bool browser = false; // was asked for its cookies
+    int runs = 0;                             // the last ones, all alike
+    int idle_runs = 0;                        // those that brought nothing new of the media
+    int waits = 0;                            // for other downloads from that site
+    std::optional<QDeadlineTimer> limit = {}; // of requests: its end is awaited, but not for ever
+    bool page = false;                        // is asked in place of its document
+    bool list = false;                        // was asked for a newer address
+    bool browser = false;                     // was asked for its cookies
 
     void end_step(bool has_worked)
     {

@@ -4,6 +4,7 @@
 #include "core/locale/international.h"
 #include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
+#include "engine/diagnosis/stop_reason.h"
 #include "engine/item/video_downloader.h"
 #include "engine/model/credential.h"
 #include "gui/controls/one_line.h"
@@ -133,6 +134,19 @@ ErrorText reason_text(eydl_download_stop_reason reason)
     case ydsr_no_av_content:
         return {translatable(u"No video or audio can be found in this post"),
                 {nothing, {report, credentials}}};
+    case ydsr_refused:
+        return {translatable(u"The site doesn't give this film."), {nothing, {retry, credentials}}};
+    case ydsr_forbidden:
+        return {translatable(u"The site shows this film, but refuses to send it."), {retry, {credentials}}};
+    case ydsr_browsers_only:
+        return {
+            translatable(u"This site seems to let only browsers in. Switch to Radar, and play it in yours."),
+            {nothing, {retry, credentials}}};
+    case ydsr_embed_only:
+        return {translatable(u"This film plays only on other pages. Paste the address of one of them.")};
+    case ydsr_lacks_runtime:
+        return {translatable(u"yt-dlp lacks a JavaScript runtime for this film. Install Deno, then retry."),
+                {retry, {credentials}}}; // without a login it may do without
     case ydsr_generic_error:
     case ydsr_not_started: // these are no errors
     case ydsr_downloading:
@@ -156,6 +170,11 @@ ErrorText conversion_error_text(const RowFacts &facts)
             {retry, {report, choose_conversion}}};
 }
 
+bool wants_login(eydl_download_stop_reason reason)
+{
+    return reason == ydsr_auth_error || reason == ydsr_private_content;
+}
+
 QString refusing_host(const RowFacts &facts)
 {
     const QString &page = facts.progress.refusing_page;
@@ -165,8 +184,9 @@ QString refusing_host(const RowFacts &facts)
 ErrorText error_text(const RowFacts &facts)
 {
     const TFullRequest &request = facts.progress.request;
-    const bool wants_login =
-        facts.stop_reason == ydsr_auth_error || facts.stop_reason == ydsr_private_content;
+    const bool wants_login = ::wants_login(facts.stop_reason);
+    const bool may_have_moved =
+        wants_login || may_want_login(facts.stop_reason) || facts.stop_reason == ydsr_removed_content;
     if (facts.state == yst_engine_error)
         return {translatable(u"Engine error. Click the button to open settings"),
                 {nothing, {open_settings, retry}}};
@@ -186,7 +206,7 @@ ErrorText error_text(const RowFacts &facts)
     if (wants_login && have_auth(request.credential))
         return {translatable(u"The site didn't accept this login."), {credentials, {retry}}};
     // Its page was asked for the present one.
-    if ((wants_login || facts.stop_reason == ydsr_removed_content) && !request.received.isEmpty())
+    if (may_have_moved && !request.received.isEmpty())
         return {translatable(u"The address of this film has run out. Play it once more in the browser."),
                 {nothing, {retry, credentials}}};
     if (wants_login && !facts.may_log_in)
@@ -208,20 +228,24 @@ ErrorText error_text(const RowFacts &facts)
 // Most players get their film by a script, which the browser alone runs.
 QString advice_text(const RowFacts &facts)
 {
-    const bool is_unread = facts.state == yst_info_none ||
-                           (facts.state == yst_info_failed && (facts.stop_reason == ydsr_unsupported ||
-                                                               facts.stop_reason == ydsr_no_av_content));
-    if (!is_unread || facts.progress.request.origin == request_origin_radar)
+    static constexpr EnumSet unread{ydsr_unsupported, ydsr_no_av_content};
+    const bool has_failed = facts.state == yst_info_failed && unread.contains(facts.stop_reason);
+    const bool is_for_browsers = facts.state == yst_download_failed && facts.stop_reason == ydsr_forbidden;
+    if (!(facts.state == yst_info_none || has_failed || is_for_browsers) ||
+        facts.progress.request.origin == request_origin_radar)
         return {};
     return translate(u"If it plays in your browser: switch to Radar, and play it there."_s);
 }
 
-// A stream that has not begun: the site says when it will.
-QString announcement(const RowFacts &facts)
+// Where they tell more than we could: when a stream will begin, or why there is no film.
+QString words_of_site(const RowFacts &facts)
 {
     static const QRegularExpression time(
         uR"(\b(?:Premieres|This live event will begin|Starts|Live) in .+)"_s);
-    return facts.stop_reason == ydsr_live_offline ? time.match(facts.error).captured() : QString();
+    if (facts.stop_reason == ydsr_live_offline)
+        return time.match(facts.error).captured();
+    const QString words = facts.stop_reason == ydsr_refused ? words_of_refusal(facts.error) : QString();
+    return words.isEmpty() ? words : translate_fmt(u"Not available: %s"_s, {discreet(one_line(words))});
 }
 
 QString rough_time(double seconds)
@@ -246,7 +270,7 @@ QString playlist_text(const RowFacts &facts)
     const TProgressBloc &progress = facts.progress;
     const QString &status = progress.ydl_progress.status;
     if (facts.cut_off_count > 0)
-        return translate_fmt(u"Downloading playlist: %d done, %d can't reach their site now"_s,
+        return translate_fmt(u"Downloading playlist: %d done, %d wait until their site answers"_s,
                              {qint64(progress.global_progress), facts.cut_off_count});
     if (status == "downloading"_L1)
         return translate_fmt(
@@ -393,6 +417,11 @@ QString awaited_text(const RowFacts &facts)
             return translate_fmt(u"\"%s\" waits for others, as the site allows no more connections."_s,
                                  {shown_address(facts)});
         return translate(u"The site allows no more connections. This one waits for the others."_s);
+    case Awaited::limit:
+        if (has_no_name)
+            return translate_fmt(u"\"%s\" has to wait, as the site allows no more requests for now."_s,
+                                 {shown_address(facts)});
+        return translate(u"The site allows no more requests for now. This goes on by itself later."_s);
     case Awaited::network:
         if (has_no_name)
             return translate_fmt(u"\"%s\" can't be reached. This goes on by itself once it can."_s,
@@ -529,11 +558,12 @@ RowFacts row_facts(const Tvideo_downloader &item)
         facts.has_file = std::ranges::any_of(item.list_children(), has_file);
         facts.failed_count = item.failed_count();
         if (facts.state == yst_downloading)
-            facts.cut_off_count =
-                std::ranges::count(item.list_wanted(true), Awaited::network, &Tvideo_downloader::awaited);
+            facts.cut_off_count = std::ranges::count_if(
+                item.list_wanted(true), [](const auto *title) { return title->awaited() > Awaited::rival; });
         if (facts.failed_count > 0)
-            facts.refused_count =
-                std::ranges::count_if(item.list_wanted(true), &Tvideo_downloader::lacks_login);
+            facts.refused_count = std::ranges::count_if(item.list_wanted(true), [](const auto *title) {
+                return title->lacks_login() && wants_login(title->download_stop_reason());
+            });
         if (facts.state == yst_done) {
             const QList<Tvideo_downloader *> titles = item.list_wanted(true);
             facts.away_count = std::ranges::count(titles, Left::away, &Tvideo_downloader::left);
@@ -561,8 +591,9 @@ RowView row_view(const RowFacts &facts)
     };
     if (in_error_state(facts.state)) {
         const ErrorText error = error_text(facts);
-        const QString when = announcement(facts);
-        view.status = when.isEmpty() ? translate_fmt(error.text.toString(), {refusing_host(facts)}) : when;
+        view.status = words_of_site(facts);
+        if (view.status.isEmpty())
+            view.status = translate_fmt(error.text.toString(), {refusing_host(facts)});
         view.is_error = true;
         view.help = error.help;
         view.advice = advice_text(facts);

@@ -35,7 +35,7 @@ struct RowFacts {
 
     std::optional<int> copied_percent = {}; // of the finished file, while it goes to another disk
     Awaited awaited = Awaited::nothing;
-    qsizetype cut_off_count = 0; // of the titles: those that wait for the network
+    qsizetype cut_off_count = 0; // of the titles: those whose site doesn't answer, or allows no more
     bool is_stopping = false;
 
     bool is_unsaved = false;                    // and gone after the next start

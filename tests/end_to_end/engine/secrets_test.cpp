@@ -116,9 +116,8 @@ TEST_F(SecretsTest, MayStandUnderAnyNameInAnAddressThatTheRadarFound)
          yst_done, ydsr_ended_without_error},
         {"/page" + query, answer(http_ok("<html></html>")), yst_info_failed, ydsr_unsupported},
         {"/refused?x=a/" + password + ".b", status("403 Forbidden"), yst_info_failed, ydsr_auth_error},
-        {"/odd" + query, status("418 Not " + password + " with cookie-5f1c"), yst_info_failed,
-         ydsr_generic_error},
-        {"/coded?x=password%2D5f1c", status("418 Not " + password), yst_info_failed, ydsr_generic_error},
+        {"/odd" + query, status("418 Not " + password + " with cookie-5f1c"), yst_info_failed, ydsr_refused},
+        {"/coded?x=password%2D5f1c", status("418 Not " + password), yst_info_failed, ydsr_refused},
     };
     for (const auto &[path, special, end, reason] : cases) {
         SCOPED_TRACE(path.data());

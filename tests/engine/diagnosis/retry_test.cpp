@@ -38,6 +38,7 @@ constexpr auto no_program = "ERROR: embedded null byte";
 constexpr auto damaged =
     "ERROR: Postprocessing: file:/temp/id.f0.mp4: Invalid data found when processing input";
 constexpr auto too_busy = "ERROR: Unable to download webpage: HTTP Error 429: Too Many Requests";
+constexpr auto later = "ERROR: [youtube] 1: An error occurred. Please try again later.";
 constexpr auto overloaded = "ERROR: Unable to download webpage: HTTP Error 503: Overload";
 
 struct Case {
@@ -67,9 +68,13 @@ const Case cases[] = {
      refresh_information,
      {.runs = 3}},
     {"or may not", refused, {}, give_up, {.runs = 4}},
-    {"a busy site is asked again", too_busy, {}, run_again, {.runs = 2}},
-    {"a few times", too_busy, {}, give_up, {.runs = 3}},
+    {"a busy site is asked again", later, {}, run_again, {.runs = 2}},
+    {"a few times", later, {}, give_up, {.runs = 3}},
     {"as is one that is overloaded", overloaded, {}, run_again, {.runs = 2}},
+
+    {"one that counts requests may want an hour's rest", too_busy, {}, await_limit, {.runs = 3}},
+    {"but not more", too_busy, {}, give_up, {.limit = QDeadlineTimer(0)}},
+    {"nor where no row would tell", too_busy, {.is_unseen = true}, give_up, {.runs = 3}},
 
     {"one refusal may pass while another film comes from there", overloaded, {.has_rival = true}, run_again},
     {"a site that allows one connection is left to the download that has it",
@@ -102,7 +107,7 @@ const Case cases[] = {
      too_busy,
      {.fetches_media = true},
      run_again,
-     {.runs = 100, .idle_runs = 1}},
+     {.runs = 100, .limit = QDeadlineTimer(0)}},
     {"a broken connection is taken up again", cut, {.fetches_media = true}, run_again, {.runs = 100}},
     {"the pieces of a stream may have new addresses",
      lost_piece,
@@ -138,7 +143,13 @@ const Case cases[] = {
      other_formats,
      {.fetches_media = true, .has_part = true},
      refresh_information},
-    {"but not for ever", other_formats, {.fetches_media = true, .has_part = true}, give_up, {.restarts = 4}},
+    {"but not for ever",
+     other_formats,
+     {.fetches_media = true, .has_part = true},
+     give_up,
+     {.restarts = 4},
+     false,
+     ydsr_incomplete},
     {"as for another film", other_film, {.fetches_media = true}, refresh_information},
     {"a format that is named in vain has a twin",
      gone,
@@ -289,9 +300,19 @@ TEST(ChooseRetry, ASiteWhoseOwnServerIsAwayHasAnswered)
 
 TEST(ChooseRetry, ABusySiteIsLeftAloneForAWhile)
 {
-    const FailedRun run{log_of(too_busy)};
+    const FailedRun run{log_of(later)};
     EXPECT_GE(choose_retry(run, {}).delay, 10s);
     EXPECT_GT(choose_retry(run, {.runs = 1}).delay, choose_retry(run, {}).delay);
+}
+
+TEST(ChooseRetry, ALimitOfAnHourIsWaitedOut)
+{
+    Tried tried;
+    note_retry(tried, await_limit);
+    ASSERT_TRUE(tried.limit);
+    EXPECT_GT(tried.limit->remainingTimeAsDuration(), 1h);
+    note_retry(tried, run_again); // something else has happened since
+    EXPECT_FALSE(tried.limit);
 }
 
 // Or a download would try one way for ever.
@@ -306,7 +327,7 @@ TEST(ChooseRetry, WhatWasChosenCountsAsTried)
         {.raw_log = log_of(refused), .information_is_obsolete = true},
         {.raw_log = log_of(refused)},
         {.raw_log = log_of(refused), .had_document = true, .is_listed = true, .is_on_page_of_list = true},
-        {.raw_log = log_of(too_busy)},
+        {.raw_log = log_of(later)},
     };
     for (const FailedRun &run : runs) {
         Tried tried;

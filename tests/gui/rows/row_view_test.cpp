@@ -54,6 +54,8 @@ TEST(RowView, ARowTellsWhatItWaitsFor)
     RowFacts item = facts(yst_info_fetching);
     item.awaited = Awaited::network;
     EXPECT_TRUE(row_view(item).status.startsWith("\"https://x.org/v\" can't be reached"_L1));
+    item.awaited = Awaited::limit;
+    EXPECT_TRUE(row_view(item).status.contains("no more requests"_L1));
     item.state = yst_downloading;
     item.awaited = Awaited::rival;
     EXPECT_TRUE(row_view(item).status.contains("no more connections"_L1));
@@ -158,7 +160,13 @@ TEST(RowView, AnErrorOffersItsWayOut)
     outdated.progress.request.received = {1};
     RowFacts without_subtitles = facts(yst_postprocess_failed);
     without_subtitles.lacks_subtitles = true;
+    RowFacts suspended = facts(yst_info_failed, ydsr_refused);
+    suspended.error = u"[twitter] 1008: Suspended"_s;
     const Case cases[] = {
+        {suspended, "Not available: Suspended", {{}, {retry, credentials}}},
+        {facts(yst_download_failed, ydsr_forbidden),
+         "The site shows this film, but refuses to send it.",
+         {retry, {credentials}}},
         {facts(yst_engine_error),
          "Engine error. Click the button to open settings",
          {{}, {open_settings, retry}}},
@@ -205,6 +213,7 @@ TEST(RowView, APageThatNobodyCanReadMayPlayInTheBrowser)
     item.progress.request.origin = request_origin_radar;
     EXPECT_EQ(row_view(item).advice, QString()) << "that has tried it";
     EXPECT_EQ(row_view(facts(yst_info_failed, ydsr_net_error)).advice, QString());
+    EXPECT_TRUE(row_view(facts(yst_download_failed, ydsr_forbidden)).advice.contains("Radar"_L1));
 }
 
 TEST(RowView, ALoginThatWasRefusedSaysSo)
