@@ -38,6 +38,7 @@ ItemContext::ItemContext(ItemSurroundings &around, ItemRecord &&stored, QObject 
     : surroundings(around),
       storage(around.storage),
       record(std::move(stored)),
+      refusing_page(record.progress.refusing_page),
       is_from_cache(record.has_information()),
       item_(item)
 {

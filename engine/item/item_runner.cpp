@@ -343,6 +343,7 @@ void ItemRunner::follow_list(const QString &newest, const Again &again)
 void ItemRunner::ask_browser(const Again &again)
 {
     const QString &page = context_.record.progress.request.url;
+    context_.refusing_page = context_.record.progress.refusing_page;
     if (context_.secrets().credential_for(page).credential_type != ECredentialType::ct_cookies_from_browser)
         return again(start_delay); // they are for the site to which it leads, and now go along
     const auto take = [this, again](const QByteArray &cookies) {

@@ -305,8 +305,10 @@ void Tvideo_downloader::carry_out(ItemAction action)
 
 void Tvideo_downloader::take_result(const StepResult &result)
 {
-    if (!is_refusal(result.reason))
-        record_.progress.refusing_page.clear();
+    if (is_refusal(result.reason))
+        context_.refusing_page = record_.progress.refusing_page;
+    else
+        record_.progress.refusing_page = context_.refusing_page;
     const bool is_success = result.event == ItemEvent::run_succeeded;
     const bool was_analysis = in_info_queue();
     // New addresses may work no better than the old.

@@ -217,6 +217,32 @@ TEST_F(FirefoxLogins, FollowAShortLinkToTheSiteThatTheyAreForAndServeNoOther)
     EXPECT_TRUE(reaches(item, yst_done)) << story(item);
 }
 
+TEST_F(FirefoxLogins, ForAPlayerThatHasRefusedAlsoServeItsFilm)
+{
+    open_firefox({u"localhost id"_s});
+    const auto at_player = [this](const QString &file) {
+        return address(file).replace("127.0.0.1"_L1, "localhost"_L1);
+    };
+    QJsonObject format = formats({u"clip.mp4"_s}).first().toObject();
+    format["url"_L1] = at_player(u"clip.mp4"_s);
+    serve(u"player"_s, {{u"formats"_s, QJsonArray{format}}});
+    for (const QByteArray path : {"/pages/player", "/clip.mp4"})
+        server.special[path] =
+            [this, answer = server.special.value(path, server.file_at(path))](const HttpRequest &request) {
+                return request.headers.value("cookie") == "id=1" ? answer(request) : refusal("403 Forbidden");
+            };
+    serve(u"post"_s, {{u"_type"_s, u"url_transparent"_s}, {u"url"_s, at_player(u"pages/player"_s)}});
+    credentials.add_credential({.friendly_name = u"player"_s,
+                                .match_string = u"localhost"_s,
+                                .credential_type = ECredentialType::ct_cookies_from_browser,
+                                .cookies_browser = u"firefox"_s},
+                               true);
+    repo.set_credentials(credentials);
+    Tvideo_downloader &item = open(u"post"_s);
+    item.set_autostart(true);
+    EXPECT_TRUE(reaches(item, yst_done)) << story(item);
+}
+
 TEST_F(Logins, OfASiteReachNoPlayerThatItEmbedsAndThePlayerHasItsOwn)
 {
     const QString player = address(u"pages/player"_s).replace("127.0.0.1"_L1, "localhost"_L1);
