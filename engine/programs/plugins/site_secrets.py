@@ -1,11 +1,13 @@
 # By itself yt-dlp has one login and one set of headers for all sites that a page leads to. So it is given
 # none, and asks us for each site what is meant for that.
 
+import contextlib
 import functools
 import http.client
 import http.cookiejar
 import json
 import re
+import socket
 import ssl
 import sys
 import threading
@@ -19,6 +21,7 @@ from yt_dlp.YoutubeDL import YoutubeDL
 from .ask_program import ask_program
 
 accepts_domain = http.cookiejar.DefaultCookiePolicy.return_ok_domain
+connect_socket = socket.socket.connect
 end_headers = http.client.HTTPConnection.endheaders
 get_response = http.client.HTTPConnection.getresponse
 put_header = http.client.HTTPConnection.putheader
@@ -59,6 +62,19 @@ def check_way(address, sock):
         raise OSError('A page of the Internet may not lead into the home network')
 
 
+connecting = threading.local()
+
+
+@contextlib.contextmanager
+def connecting_to(server):
+    """By HTTP. TLS itself asks by the host alone, and a socket by its address."""
+    connecting.to = server
+    try:
+        yield
+    finally:
+        connecting.to = None
+
+
 def server(scheme, host, port=None):
     host = f'[{host}]' if ':' in host else urllib.parse.quote(host, safe='')
     return f'{scheme}://{host}:{port}' if port else f'{scheme}://{host}'
@@ -66,8 +82,8 @@ def server(scheme, host, port=None):
 
 def server_of(connection):
     target = connection._buffer[0].split()[1].decode()
-    if target.startswith('http://'):  # the connection leads to a proxy
-        return '/'.join(target.split('/')[:3])
+    if not target.startswith('/'):  # the connection leads to a proxy, which also speaks FTP for us
+        return 'http://' + target.split('/')[2]
     scheme = 'https' if connection.default_port == 443 else 'http'
     if connection._tunnel_host:
         return server(scheme, connection._tunnel_host, connection._tunnel_port)
@@ -95,17 +111,18 @@ def end_headers_with_secrets(self, *args, **kwargs):
     target = self._buffer[0].split()[1].decode()
     self.page = asked + target if target.startswith('/') else target
     secrets = secrets_for(asked)
-    if secrets['is_guarded']:
-        if secrets['may_ask'] and not self.sock:
-            self.connect()
-        check_way(asked, self.sock)
     self._buffer = [shown_referer(line, asked) if line.lower().startswith(b'referer:') else line
                     for line in self._buffer]
     given = {line.split(b':')[0].lower() for line in self._buffer}
     for name, value in secrets['headers'].items():
         if name.lower().encode() not in given:  # else the site's own extractor knows better
             self.putheader(name, value.encode())
-    end_headers(self, *args, **kwargs)
+    with connecting_to(asked):
+        if secrets['is_guarded']:
+            if secrets['may_ask'] and not self.sock:
+                self.connect()
+            check_way(asked, self.sock)
+        end_headers(self, *args, **kwargs)
 
 
 is_led = False  # by a page's own address, which may be a short one for another
@@ -124,17 +141,18 @@ def get_response_that_tells_who_refuses(self, *args, **kwargs):
     return response
 
 
-connecting = threading.local()  # to which server, as TLS itself asks by the host alone
-
-
 def by_name(connect):
     def connect_by_name(self):
-        connecting.to = server('https', self._tunnel_host or self.host, self._tunnel_port or self.port)
-        try:
+        with connecting_to(server('https', self._tunnel_host or self.host, self._tunnel_port or self.port)):
             connect(self)
-        finally:
-            connecting.to = None
     return connect_by_name
+
+
+def connect_in_sight(self, address):
+    """Who speaks no HTTP, but FTP for example, has told nobody whom it asks. Its server's own address does."""
+    if self.family in (socket.AF_INET, socket.AF_INET6) and not getattr(connecting, 'to', None):
+        check_way(server('https', address[0]), None)
+    return connect_socket(self, address)
 
 
 def wrap_socket_with_certificate(self, sock, *args, server_hostname=None, **kwargs):
@@ -214,6 +232,7 @@ http.client.HTTPConnection.putheader = put_any_header
 http.client.HTTPSConnection.connect = by_name(http.client.HTTPSConnection.connect)
 if urllib3 := sys.modules.get('urllib3.connection'):  # where yt-dlp has the module "requests"
     urllib3.HTTPSConnection.connect = by_name(urllib3.HTTPSConnection.connect)
+socket.socket.connect = connect_in_sight
 ssl.SSLContext.wrap_socket = wrap_socket_with_certificate
 InfoExtractor.extract = extract_with_login
 InfoExtractor.get_param = get_param_of_site

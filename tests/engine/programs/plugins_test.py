@@ -323,7 +323,7 @@ class HomeNetworkTest(unittest.TestCase):
     def test_is_asked_for_no_page_of_the_internet(self):
         def secrets_for(address, *servers):
             return {'headers': {}, 'login': {}, 'is_guarded': True,
-                    'may_ask': '//nas' not in address and '10.0.0.1' not in servers}
+                    'may_ask': '//nas' not in address and '//10.' not in address and '10.0.0.1' not in servers}
 
         def ask(kind, host, server, site=''):
             connection = kind(host)
@@ -343,12 +343,15 @@ class HomeNetworkTest(unittest.TestCase):
                 (safe, 'site.com', '10.0.0.1', {}, False),
                 (plain, '10.0.0.1', '10.0.0.1', 'http://site.com', proxy, True),
                 (plain, '10.0.0.1', '10.0.0.1', 'http://nas', proxy, False),
+                (plain, '10.0.0.1', '10.0.0.1', 'ftp://nas', proxy, False),
             ):
                 with self.subTest(way=way), mock.patch.dict(os.environ, proxies, clear=True):
                     if is_asked:
                         self.assertIn(b'/act', ask(*way))
                     else:
                         self.assertRaisesRegex(OSError, 'home network', ask, *way)
+            with self.assertRaisesRegex(OSError, 'home network'):
+                urllib.request.urlopen('ftp://10.0.0.1/film.mp4')
 
 
 if __name__ == '__main__':
