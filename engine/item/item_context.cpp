@@ -79,6 +79,7 @@ SiteSecrets ItemContext::secrets() const
     SiteSecrets secrets{.request = progress.request,
                         .list = list ? list->progress.request : TFullRequest(),
                         .led_to = {record.information.webpage_url, login_page()},
+                        .names = surroundings.engines.site_names(),
                         .asks_for_basic = progress.tried.asks_for_basic,
                         .decrypt = storage.decrypt};
     const TFullRequest &first = list ? secrets.list : secrets.request;
@@ -90,9 +91,13 @@ SiteSecrets ItemContext::secrets() const
         secrets.may_ask = progress.request.leads_home
                               ? rule_for_home_page(QUrl(first.url), page_hosts(), surroundings.moved_hosts)
                               : rule_for_page(QUrl(first.url), progress.request.is_from_home);
-    else
+    else // each address is asked for many times, and a pattern costs some time
         secrets.find_credential =
-            std::bind(surroundings.find_credential, std::placeholders::_1, secrets.typed);
+            [find = surroundings.find_credential, typed = secrets.typed,
+             found = std::make_shared<QHash<QString, TCredential>>()](const QString &address) {
+                const auto known = found->constFind(address);
+                return known == found->constEnd() ? *found->insert(address, find(address, typed)) : *known;
+            };
     return secrets;
 }
 

@@ -343,8 +343,9 @@ void ItemRunner::follow_list(const QString &newest, const Again &again)
 void ItemRunner::ask_browser(const Again &again)
 {
     const QString &page = context_.record.progress.request.url;
+    const SiteSecrets secrets = context_.secrets();
     context_.refusing_page = context_.record.progress.refusing_page;
-    if (context_.secrets().credential_for(page).credential_type != ECredentialType::ct_cookies_from_browser)
+    if (secrets.credential_for(page).credential_type != ECredentialType::ct_cookies_from_browser)
         return again(start_delay); // they are for the site to which it leads, and now go along
     const auto take = [this, again](const QByteArray &cookies) {
         context_.options.browser_cookies = cookies;
@@ -354,8 +355,10 @@ void ItemRunner::ask_browser(const Again &again)
         context_.received_page.ask_site();
         again(start_delay);
     };
-    context_.surroundings.ask_browser(context_.credential().cookies_browser, QUrl(context_.login_page()),
-                                      context_.secrets().cookie_rule(), unless_stopped(take));
+    const QString refusing = context_.login_page();
+    context_.surroundings.ask_browser(secrets.credential_for(refusing).cookies_browser,
+                                      QUrl(secrets.names.real_addresses(refusing).value(0, refusing)),
+                                      secrets.cookie_rule(), unless_stopped(take));
 }
 
 StepResult ItemRunner::judge(EngineRunEnd end)

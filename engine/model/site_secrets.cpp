@@ -27,7 +27,8 @@ bool SiteSecrets::may_log_in(const QString &address) const
 }
 
 // First a login for that server: one that was typed, or that the settings have. Else what was typed or is
-// known for the page or its list, and goes wherever they lead, like cookies.
+// known for the page or its list, and goes wherever they lead, like cookies. The settings may have either
+// under another name of the site, but a login only under the one where its pages really are.
 TCredential SiteSecrets::credential_for(const QString &address) const
 {
     const auto find = [&](const QString &page) {
@@ -45,12 +46,16 @@ TCredential SiteSecrets::credential_for(const QString &address) const
             others += own->credential;
     }
     for (const QString &page : {address, request.url, list.url}) {
-        const TCredential known = find(page);
-        const bool is_login = is_for_any_host(known);
-        if (is_login && is_same_server(origin_of(address), origin_of(page)))
-            return known;
-        if (!is_login && !known.friendly_name.isEmpty())
-            others += known;
+        const QStringList own = QStringList{page} + names.real_addresses(page);
+        const bool is_there = is_same_server(origin_of(address), origin_of(page));
+        for (const QString &place : own + names.other_addresses(page)) {
+            const TCredential known = find(place);
+            const bool is_login = is_for_any_host(known);
+            if (is_login && is_there && own.contains(place))
+                return known;
+            if (!is_login && !known.friendly_name.isEmpty())
+                others += known;
+        }
     }
     return others.value(0, find(address));
 }
@@ -69,28 +74,30 @@ TCredential SiteSecrets::deciphered_credential_for(const QString &address) const
     return credential;
 }
 
-// A link does no more than in a browser: what a site has made "Strict" goes only to one that the user has
-// named. And where it has led to the site that the settings mean, no other gets any.
+// Cookies are for the download's own site, and for another to which that has led if the user has given them
+// for more than just any. A browser tells which of its own are "Strict", so with the others a link may do
+// what it does there, wherever it leads; but those go only to a site that was typed.
 CookieRule SiteSecrets::cookie_rule() const
 {
-    const auto read_site = [](const QString &page) {
+    const auto site_at = [](const QString &page) {
         return QString::fromLatin1(QUrl::toAce(site_of(QUrl(page))));
     };
-    QStringList known;
-    for (const QString &page : led_to + QStringList{request.url, list.url})
-        if (uses_cookies(credential_for(page)))
-            known += read_site(page);
     const auto any_site = u"https://site.invalid/"_s;
-    const bool are_for_all = uses_cookies(credential_for(any_site));
-    const bool names_none = find_credential && uses_cookies(find_credential(any_site));
-    return [=, named = read_site(typed), own = read_site(request.url)](const QString &domain,
-                                                                       std::optional<bool> is_strict) {
-        const auto has = [host = u'.' + domain](const QString &site) {
-            return !site.isEmpty() && host.endsWith(u'.' + site);
+    const TCredential for_any = find_credential ? find_credential(any_site) : TCredential();
+    QStringList meant;
+    for (const QString &page : led_to + QStringList{request.url, list.url})
+        if (const TCredential login = credential_for(page);
+            uses_cookies(login) && (page == request.url || !same_as(login, for_any, true)))
+            meant += names.all_names(site_at(page));
+    const QStringList named{site_at(typed), names.asked_name(site_at(typed))};
+    return [=, are_for_all = uses_cookies(credential_for(any_site))](const QString &domain,
+                                                                     std::optional<bool> is_strict) {
+        const auto is_one_of = [host = u'.' + domain](const QStringList &sites) {
+            return std::ranges::any_of(
+                sites, [&](const QString &site) { return !site.isEmpty() && host.endsWith(u'.' + site); });
         };
-        const bool is_known = std::ranges::any_of(known, has);
-        if (!is_strict) // so it may be
-            return is_known && (!names_none || has(own));
-        return (are_for_all || is_known) && (!*is_strict || has(named));
+        if (!is_strict) // as in a file
+            return is_one_of(meant);
+        return (are_for_all || is_one_of(meant)) && (!*is_strict || is_one_of(named));
     };
 }

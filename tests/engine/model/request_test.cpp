@@ -328,6 +328,8 @@ TEST(SiteSecrets, ALinkDoesNoMoreWithTheCookiesOfABrowserThanItDoesThere)
     const auto members = u"https://www.members.test/films/7"_s;
     const auto link = u"https://link.test/7"_s;
     const auto bank = u"https://bank.test/act"_s;
+    const auto short_one = u"https://m.test/7"_s; // which yt-dlp never asks
+    const SiteNames names({{u"m.test"_s, u"www.members.test"_s}});
     const TFullRequest by_hand{.url = link, .credential = {.credential_type = browser}};
     const struct {
         const char *what;
@@ -357,6 +359,26 @@ TEST(SiteSecrets, ALinkDoesNoMoreWithTheCookiesOfABrowserThanItDoesThere)
           .typed = link},
          u"none"_s,
          u"lL+mb+"_s},
+        {"where any site has some",
+         {.request = by_hand, .typed = link, .led_to = {bank}},
+         u"https://"_s,
+         u"lL+mb+"_s},
+        {"a short address",
+         {.request = {.url = short_one}, .typed = short_one, .names = names},
+         u"https://www.members.test"_s,
+         u"lmM+b"_s},
+        {"that is known itself",
+         {.request = {.url = members}, .typed = members, .names = names},
+         u"https://m.test"_s,
+         u"lmM+b"_s},
+        {"or any site",
+         {.request = {.url = short_one}, .typed = short_one, .names = names},
+         u"https://"_s,
+         u"lmM+b"_s},
+        {"to which a link has led",
+         {.request = {.url = link}, .typed = link, .led_to = {short_one}, .names = names},
+         u"https://www.members.test"_s,
+         u"m+"_s},
         {"nothing known", {.request = {.url = members}, .typed = members}, u"none"_s, {}},
     };
     for (auto [what, secrets, known, taken] : cases) {
@@ -374,6 +396,40 @@ TEST(SiteSecrets, ALinkDoesNoMoreWithTheCookiesOfABrowserThanItDoesThere)
         }
         EXPECT_EQ(found, taken) << what;
         EXPECT_FALSE(rule(u"notmembers.test"_s, true)) << what;
+    }
+}
+
+TEST(SiteNames, AreThoseOfYtDlpAndOfShortAddressesThatLeadThere)
+{
+    const SiteNames names({{u"twitter.com"_s, u"api.x.com"_s}, {u"nico.ms"_s, u"nvapi.nicovideo.jp"_s}});
+    const QStringList of_x{u"x.com"_s, u"t.co"_s, u"twitter.com"_s};
+    for (const QString &name : of_x)
+        EXPECT_EQ(names.all_names(name), of_x);
+    EXPECT_EQ(names.asked_name(u"twitter.com"_s), u"x.com"_s);
+    EXPECT_EQ(names.asked_name(u"t.co"_s), u"t.co"_s) << "which tells where it leads";
+    EXPECT_EQ(names.real_addresses(u"https://nico.ms/sm9"_s),
+              (QStringList{u"https://nicovideo.jp/"_s, u"https://www.nicovideo.jp/"_s}));
+    EXPECT_EQ(names.real_addresses(u"https://www.nicovideo.jp/watch/sm9"_s), QStringList());
+    EXPECT_EQ(names.all_names(u"site.com"_s), QStringList{u"site.com"_s});
+}
+
+TEST(SiteSecrets, ALoginServesUnderAnotherNameOfItsSiteOnlyWhereThatLeadsToIt)
+{
+    const auto short_one = u"https://nico.ms/sm9"_s;
+    const auto real = u"https://www.nicovideo.jp/watch/sm9"_s;
+    for (const auto &[known, page, is_found] :
+         {std::tuple(real, short_one, true), {short_one, real, false}}) {
+        const SiteSecrets secrets{.request = {.url = page},
+                                  .names = SiteNames({{u"nico.ms"_s, u"nvapi.nicovideo.jp"_s}}),
+                                  .find_credential = [site = QUrl(known).host()](const QString &address) {
+                                      return QUrl(address).host() == site
+                                                 ? TCredential{.credential_type =
+                                                                   ECredentialType::ct_username_password}
+                                                 : TCredential();
+                                  }};
+        EXPECT_EQ(secrets.credential_for(page).credential_type == ECredentialType::ct_username_password,
+                  is_found)
+            << page.toStdString();
     }
 }
 
