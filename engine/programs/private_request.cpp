@@ -5,6 +5,7 @@
 #include "core/locale/international.h"
 #include "core/log/log.h"
 #include "core/net/origin.h"
+#include "core/net/site.h"
 #include "core/os/ipc/runtime_path.h"
 #include "engine/cookies/browsers.h"
 #include "engine/cookies/netscape_cookies.h"
@@ -52,6 +53,7 @@ QByteArray answer(const SiteSecrets &secrets, const QByteArray &question)
     const QJsonObject login = login_parameters(secrets.deciphered_credential_for(address));
     const QJsonObject told{{u"is_guarded"_s, bool(secrets.may_ask)},
                            {u"may_ask"_s, !secrets.may_ask || secrets.may_ask(QUrl(address), servers)},
+                           {u"site"_s, secrets.names.real_name(site_of(QUrl(address)))},
                            {u"headers"_s, headers},
                            {u"login"_s, login}};
     return QJsonDocument(told).toJson(QJsonDocument::Compact);

@@ -12,8 +12,20 @@ from yt_dlp import cookies
 
 from .ask_program import ask_program
 
+merge_jars = cookies._merge_cookie_jars
 open_copy = cookies._open_database_copy
 sqlite3 = cookies.sqlite3  # None in a Python without it
+
+
+for_any_page = set()  # those that their site has made "None"; of a file nobody can tell
+
+
+def merge_and_mark(jars):
+    """What the user has is told apart from what sites set during the run."""
+    jar = merge_jars(jars)
+    for cookie in jar:
+        cookie.is_for_site_alone = (cookie.domain, cookie.path, cookie.name) not in for_any_page
+    return jar
 
 
 def last_change(database):
@@ -42,6 +54,8 @@ def drop_others(database, table, host):
     database.create_function('is_chosen', 2, lambda *cookie: cookie in chosen)
     with database:
         database.execute(f'DELETE FROM {table} WHERE NOT is_chosen({cookie})')
+    if 'samesite' in columns:
+        for_any_page.update(database.execute(f'SELECT {host}, path, name FROM {table} WHERE samesite = 0'))
 
 
 def open_whole_copy(database, folder):
@@ -53,4 +67,5 @@ def open_whole_copy(database, folder):
     return open_copy(copy, folder)
 
 
+cookies._merge_cookie_jars = merge_and_mark
 cookies._open_database_copy = open_whole_copy

@@ -186,18 +186,30 @@ def is_site_of(extractor, url, page):
     return bool(read and {page['server'], page['host']} & {*read.groups()})
 
 
+def home_of(module):
+    """A page of the site that its extractors are for. Each comes with examples, some of which are no address."""
+    kinds = [kind for kind in vars(sys.modules[module]).values()
+             if getattr(kind, '__module__', '') == module and hasattr(kind, 'get_testcases')]
+    examples = (example['url'] for kind in kinds for example in kind.get_testcases(True))
+    return next(filter(re.compile('https?:').match, examples), '')
+
+
 last_read = None, ''  # the extractors' module, and the page whose login it may use
+asking_site = None  # that the present extractor speaks for
 
 
 def extract_with_login(self, url):
-    global is_led, last_read
+    global asking_site, is_led, last_read
     if page := take_page(url):
         if not page['address']:
             raise ExtractorError('This address could be read in two ways, so nothing was asked for', expected=True)
         last_read = self.__module__, page['address'] if is_site_of(self, url, page) else ''
         is_led = not last_read[1]  # else the site's own extractor may ask others first
+        is_users = asking_site is None  # and no other page has led there
+        asking_site = secrets_for(page['address'])['site'] if last_read[1] or is_users else ''
     elif last_read[0] != self.__module__:  # an id, to which a page of another site has led
         last_read = self.__module__, ''
+        asking_site = secrets_for(home_of(self.__module__))['site']
     login = secrets_for(last_read[1])['login']
     if login != getattr(self, 'site_login', login):
         self._ready = unready  # it has logged in to another site
@@ -218,8 +230,17 @@ def calc_headers_without_cookies(self, info_dict, *args, **kwargs):
     return headers
 
 
+def is_strangers_post(request):
+    """What a page makes a browser send to another site, beyond a link."""
+    method = request.get_method() if hasattr(request, 'get_method') else request._r.method  # of the module "requests"
+    asked = server('https', http.cookiejar.request_host(request))
+    return method not in ('GET', 'HEAD') and secrets_for(asked)['site'] != asking_site
+
+
 # By itself Python gives a host's own cookies to all hosts below it, too.
 def accepts_domain_as_browsers_do(self, cookie, request):
+    if getattr(cookie, 'is_for_site_alone', False) and is_strangers_post(request):
+        return False
     if not cookie.domain.startswith('.'):
         return cookie.domain in http.cookiejar.eff_request_host(request)  # "nas" is "nas.local" there, too
     return accepts_domain(self, cookie, request)

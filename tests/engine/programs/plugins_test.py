@@ -14,7 +14,9 @@ import ssl
 import subprocess
 import sys
 import tempfile
+import types
 import unittest
+import urllib.parse
 import urllib.request
 from unittest import mock
 from xml.etree import ElementTree
@@ -123,7 +125,8 @@ class SecretsTest(unittest.TestCase):
 
     def setUp(self):
         def secrets_for(address):
-            return {'headers': {'For': address}, 'login': {'username': address}, 'is_guarded': False}
+            site = '.'.join((urllib.parse.urlsplit(address).hostname or '').split('.')[-2:])
+            return {'headers': {'For': address}, 'login': {'username': address}, 'is_guarded': False, 'site': site}
 
         def take_page(url):  # of the few ways in which they are written here
             self.pages.append(url)
@@ -194,6 +197,46 @@ class SecretsTest(unittest.TestCase):
         ):
             with self.subTest(page=page):
                 self.assertEqual(login_for(pattern, page), login)
+
+    def test_a_stranger_sends_no_form_with_the_users_cookies(self):
+        def is_sent(pages, asked, method='POST'):
+            """Whether the last page's extractor sends them there."""
+            jar = http.cookiejar.CookieJar()
+            cookie = http.cookiejar.Cookie(0, 'id', '1', None, False, '.bank.com', True, True, '/', True, False, None,
+                                           False, None, None, {})
+            cookie.is_for_site_alone = True
+            jar.set_cookie(cookie)
+            request = urllib.request.Request(asked, method=method)
+            site_secrets.asking_site = None
+            for page in pages:
+                with YoutubeDL({'quiet': True, 'no_warnings': True}) as ydl:
+                    next(kind for kind in kinds if kind.suitable(page))(ydl).extract(page)
+            jar.add_cookie_header(request)
+            return request.has_header('Cookie')
+
+        kinds = []
+        for name, pattern, example in (('bank', r'https://www\.bank\.com/film|bank:7', 'https://www.bank.com/film'),
+                                       ('player', r'player:(?P<id>.+)', 'https://player.com/'),
+                                       ('any', r'https://[^/]+/', 'https://site.com/')):
+            kinds.append(type(f'{name}IE', (InfoExtractor,), {
+                '_VALID_URL': pattern, '_TESTS': [{'url': f'{name}:7'}, {'url': example}], '__module__': name,
+                '_real_extract': lambda self, url: {}}))
+            patch = mock.patch.dict(sys.modules, {name: types.SimpleNamespace(kind=kinds[-1])})
+            patch.start()
+            self.addCleanup(patch.stop)
+        bank, stranger = 'https://www.bank.com/', 'https://evil.com/'
+        for pages, is_expected in (
+            ([bank], True),
+            ([bank, 'player:https://api.bank.com/act'], False),
+            ([stranger], False),
+            ([stranger, bank], False),
+            ([bank, stranger, bank], False),
+            ([stranger, bank + 'film'], True),  # which its own extractor reads
+            ([stranger, 'bank:7'], True),
+        ):
+            with self.subTest(pages=pages):
+                self.assertEqual(is_sent(pages, 'https://api.bank.com/act'), is_expected)
+                self.assertTrue(is_sent(pages, 'https://api.bank.com/act', 'GET'), 'like a link')
 
     def test_cookies_go_where_a_browser_sends_them(self):
         def cookie(domain):  # as those of a browser are read, however they were set
