@@ -114,7 +114,7 @@ TEST_F(Extras, ASubtitleIsAskedForWithTheCookiesOfItsPage)
     const MediaServer::Answer page = server.special["/pages/Film"];
     server.special["/pages/Film"] = [page](const HttpRequest &request) {
         HttpAnswer answer = page(request);
-        answer.bytes.replace("\r\n\r\n", "\r\nSet-Cookie: reader=1\r\n\r\n");
+        answer.bytes.replace("\r\n\r\n", "\r\nSet-Cookie: reader=1; Path=/\r\n\r\n");
         return answer;
     };
     server.special["/guarded.vtt"] = [french = server.file_at("/fr.vtt")](const HttpRequest &request) {
