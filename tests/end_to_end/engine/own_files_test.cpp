@@ -27,7 +27,8 @@ protected:
         next->surroundings().ask_target = repo.surroundings().ask_target;
         bool is_loaded = false;
         QObject::connect(next.get(), &TDownloadRepo::OnCachedEnd, [&] { is_loaded = true; });
-        repo.surroundings().document_worker.waitForDone(); // what was removed is gone
+        QCoreApplication::processEvents(); // what was removed goes now
+        repo.surroundings().document_worker.waitForDone();
         EXPECT_TRUE(next->load_cache());
         EXPECT_TRUE(eventually([&] { return is_loaded; }));
         return next;
