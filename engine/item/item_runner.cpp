@@ -357,7 +357,7 @@ void ItemRunner::ask_browser(const Again &again)
     };
     const QString refusing = context_.login_page();
     context_.surroundings.ask_browser(secrets.credential_for(refusing).cookies_browser,
-                                      QUrl(secrets.names.real_addresses(refusing).value(0, refusing)),
+                                      QUrl(SiteNames().real_addresses(refusing).value(0, refusing)),
                                       secrets.cookie_rule(), unless_stopped(take));
 }
 

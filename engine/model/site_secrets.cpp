@@ -12,7 +12,7 @@ using namespace Qt::StringLiterals;
 QStringList SiteSecrets::headers_for(const QString &address) const
 {
     QStringList lines = secret_headers(request.headers_for(address));
-    if (const TCredential login = asks_for_basic ? deciphered_credential_for(address) : TCredential();
+    if (const TCredential login = asks_for_basic ? deciphered_credential_for(address, true) : TCredential();
         login.credential_type == ECredentialType::ct_username_password) {
         const QByteArray text = (login.username + u':' + login.password).toUtf8().toBase64();
         lines += u"Authorization:Basic "_s + QLatin1StringView(text);
@@ -29,7 +29,7 @@ bool SiteSecrets::may_log_in(const QString &address) const
 // First a login for that server: one that was typed, or that the settings have. Else what was typed or is
 // known for the page or its list, and goes wherever they lead, like cookies. The settings may have either
 // under another name of the site, but a login only under the one where its pages really are.
-TCredential SiteSecrets::credential_for(const QString &address) const
+TCredential SiteSecrets::credential_for(const QString &address, bool is_server) const
 {
     const auto find = [&](const QString &page) {
         return find_credential ? find_credential(page) : TCredential();
@@ -46,7 +46,7 @@ TCredential SiteSecrets::credential_for(const QString &address) const
             others += own->credential;
     }
     for (const QString &page : {address, request.url, list.url}) {
-        const QStringList own = QStringList{page} + names.real_addresses(page);
+        const QStringList own = QStringList{page} + (is_server ? QStringList() : names.real_addresses(page));
         const bool is_there = is_same_server(origin_of(address), origin_of(page));
         for (const QString &place : own + names.other_addresses(page)) {
             const TCredential known = find(place);
@@ -60,9 +60,9 @@ TCredential SiteSecrets::credential_for(const QString &address) const
     return others.value(0, find(address));
 }
 
-TCredential SiteSecrets::deciphered_credential_for(const QString &address) const
+TCredential SiteSecrets::deciphered_credential_for(const QString &address, bool is_server) const
 {
-    TCredential credential = credential_for(address);
+    TCredential credential = credential_for(address, is_server);
     for (const auto secret : credential_secrets) {
         QString &text = credential.*secret;
         const std::optional<QString> plain = text.isEmpty() || !decrypt ? std::nullopt : decrypt(text);

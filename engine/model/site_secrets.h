@@ -28,8 +28,9 @@ struct SiteSecrets {
     // Lines for that server alone, beside the harmless ones that everybody gets.
     QStringList headers_for(const QString &address) const;
     // With what to log in to a page there, which may be that of a player which another site embeds.
-    TCredential credential_for(const QString &address) const;
-    TCredential deciphered_credential_for(const QString &address) const;
+    // A server that asks for a login itself gets only its own, whatever site yt-dlp takes its pages for.
+    TCredential credential_for(const QString &address, bool is_server = false) const;
+    TCredential deciphered_credential_for(const QString &address, bool is_server = false) const;
     // What a run gets of a browser's cookies, or of a file that may have those of any site.
     CookieRule cookie_rule() const;
 };

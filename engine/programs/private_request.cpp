@@ -50,7 +50,8 @@ QByteArray answer(const SiteSecrets &secrets, const QByteArray &question)
     QJsonObject headers;
     for (const QString &line : secrets.headers_for(address))
         headers[line.section(u':', 0, 0)] = line.section(u':', 1).trimmed();
-    const QJsonObject login = login_parameters(secrets.deciphered_credential_for(address));
+    const bool is_server = QUrl(address).path().isEmpty(); // as TLS asks, else it is a page
+    const QJsonObject login = login_parameters(secrets.deciphered_credential_for(address, is_server));
     const QJsonObject told{{u"is_guarded"_s, bool(secrets.may_ask)},
                            {u"may_ask"_s, !secrets.may_ask || secrets.may_ask(QUrl(address), servers)},
                            {u"site"_s, secrets.names.real_name(site_of(QUrl(address)))},

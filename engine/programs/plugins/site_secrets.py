@@ -195,21 +195,24 @@ def home_of(module):
 
 
 last_read = None, ''  # the extractors' module, and the page whose login it may use
-asking_site = None  # that the present extractor speaks for
+asking_sites = None  # for which the present extractor speaks
 
 
 def extract_with_login(self, url):
-    global asking_site, is_led, last_read
+    global asking_sites, is_led, last_read
     if page := take_page(url):
         if not page['address']:
             raise ExtractorError('This address could be read in two ways, so nothing was asked for', expected=True)
         last_read = self.__module__, page['address'] if is_site_of(self, url, page) else ''
         is_led = not last_read[1]  # else the site's own extractor may ask others first
-        is_users = asking_site is None  # and no other page has led there
-        asking_site = secrets_for(page['address'])['site'] if last_read[1] or is_users else ''
+        is_users = asking_sites is None  # and no other page has led there
+        pages = [page['address']] if last_read[1] or is_users else []
+        if last_read[1]:  # the site may have its forms under another name
+            pages.append(home_of(self.__module__))
+        asking_sites = {secrets_for(address)['site'] for address in pages}
     elif last_read[0] != self.__module__:  # an id, to which a page of another site has led
         last_read = self.__module__, ''
-        asking_site = secrets_for(home_of(self.__module__))['site']
+        asking_sites = {secrets_for(home_of(self.__module__))['site']}
     login = secrets_for(last_read[1])['login']
     if login != getattr(self, 'site_login', login):
         self._ready = unready  # it has logged in to another site
@@ -234,7 +237,7 @@ def is_strangers_post(request):
     """What a page makes a browser send to another site, beyond a link."""
     method = request.get_method() if hasattr(request, 'get_method') else request._r.method  # of the module "requests"
     asked = server('https', http.cookiejar.request_host(request))
-    return method not in ('GET', 'HEAD') and secrets_for(asked)['site'] != asking_site
+    return method not in ('GET', 'HEAD') and secrets_for(asked)['site'] not in (asking_sites or ())
 
 
 # By itself Python gives a host's own cookies to all hosts below it, too.

@@ -441,6 +441,7 @@ TEST(SiteSecrets, ALoginByHttpReachesTheServerThatItIsFor)
                            .username = name};
     };
     SiteSecrets secrets{.request = {.url = u"https://site.com/"_s, .credential = login(u"site"_s)},
+                        .names = SiteNames({{u"mirror.org"_s, u"player.org"_s}}),
                         .asks_for_basic = true,
                         .find_credential =
                             [&](const QString &address) {
@@ -455,6 +456,8 @@ TEST(SiteSecrets, ALoginByHttpReachesTheServerThatItIsFor)
     EXPECT_EQ(name(u"https://player.org/"_s), "player:");
     EXPECT_EQ(name(u"https://other.org/"_s), "");
     EXPECT_EQ(name(u"http://site.com/a"_s), "");
+    EXPECT_EQ(secrets.credential_for(u"https://mirror.org/7"_s).username, u"player"_s);
+    EXPECT_EQ(name(u"https://mirror.org/7"_s), "") << "that server may be anybody's";
 }
 
 } // namespace
