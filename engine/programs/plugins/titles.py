@@ -12,7 +12,7 @@ takes_list = InfoExtractor._yes_playlist
 
 def films_of_post(entries):
     """Its photos stand among them, and would count as films that can't be read."""
-    films = [entry for entry in entries if entry.get('formats')]
+    films = [entry for entry in entries if entry.get('formats') or entry.get('url')]
     if not films:
         raise ExtractorError('There is no video in this post', expected=True)
     return films

@@ -207,7 +207,7 @@ class SecretsTest(unittest.TestCase):
             cookie.is_for_site_alone = True
             jar.set_cookie(cookie)
             request = urllib.request.Request(asked, method=method)
-            site_secrets.asking_site = None
+            site_secrets.asking_sites = None
             for page in pages:
                 with YoutubeDL({'quiet': True, 'no_warnings': True}) as ydl:
                     next(kind for kind in kinds if kind.suitable(page))(ydl).extract(page)
@@ -215,7 +215,7 @@ class SecretsTest(unittest.TestCase):
             return request.has_header('Cookie')
 
         kinds = []
-        for name, pattern, example in (('bank', r'https://www\.bank\.com/film|bank:7', 'https://www.bank.com/film'),
+        for name, pattern, example in (('bank', r'https://www\.banks?\.com/film|bank:7', 'https://www.bank.com/film'),
                                        ('player', r'player:(?P<id>.+)', 'https://player.com/'),
                                        ('any', r'https://[^/]+/', 'https://site.com/')):
             kinds.append(type(f'{name}IE', (InfoExtractor,), {
@@ -233,6 +233,7 @@ class SecretsTest(unittest.TestCase):
             ([bank, stranger, bank], False),
             ([stranger, bank + 'film'], True),  # which its own extractor reads
             ([stranger, 'bank:7'], True),
+            ([stranger, 'https://www.banks.com/film'], True),  # another name of that site
         ):
             with self.subTest(pages=pages):
                 self.assertEqual(is_sent(pages, 'https://api.bank.com/act'), is_expected)
@@ -329,7 +330,8 @@ class TitlesTest(unittest.TestCase):
             if not self._yes_playlist(*ids, smuggled):
                 return {'id': 'first'}
             photos = [{'id': 'photo', 'formats': []}] * (site == 'Instagram')
-            return self.playlist_result([{'id': number, 'formats': [{}]} for number in range(films)] + photos)
+            kinds = {'formats': [{}]}, {'url': 'https://site/film.mp4'}
+            return self.playlist_result([{'id': number, **kinds[number]} for number in range(films)] + photos)
 
         kind = type(f'{site}IE', (InfoExtractor,), {'_VALID_URL': '.*', '_real_extract': read_page})
         with YoutubeDL({'quiet': True, 'noplaylist': True}) as ydl, \
