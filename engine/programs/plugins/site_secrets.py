@@ -25,6 +25,7 @@ connect_socket = socket.socket.connect
 end_headers = http.client.HTTPConnection.endheaders
 get_response = http.client.HTTPConnection.getresponse
 put_header = http.client.HTTPConnection.putheader
+set_cookie = http.cookiejar.CookieJar.set_cookie
 wrap_socket = ssl.SSLContext.wrap_socket
 extract = InfoExtractor.extract
 get_param = InfoExtractor.get_param
@@ -240,6 +241,15 @@ def is_strangers_post(request):
     return method not in ('GET', 'HEAD') and secrets_for(asked)['site'] not in (asking_sites or ())
 
 
+def set_cookie_like_former(self, cookie):
+    """One that a site renews during the run is no freer than the user's own was."""
+    former = self._cookies.get(cookie.domain, {}).get(cookie.path, {}).get(cookie.name)
+    if getattr(former, 'is_for_site_alone', False):
+        rest = {name.lower(): value for name, value in cookie._rest.items()}
+        cookie.is_for_site_alone = (rest.get('samesite') or '').lower() != 'none'
+    set_cookie(self, cookie)
+
+
 # By itself Python gives a host's own cookies to all hosts below it, too.
 def accepts_domain_as_browsers_do(self, cookie, request):
     if getattr(cookie, 'is_for_site_alone', False) and is_strangers_post(request):
@@ -249,6 +259,7 @@ def accepts_domain_as_browsers_do(self, cookie, request):
     return accepts_domain(self, cookie, request)
 
 
+http.cookiejar.CookieJar.set_cookie = set_cookie_like_former
 http.cookiejar.DefaultCookiePolicy.return_ok_domain = accepts_domain_as_browsers_do
 http.client.HTTPConnection.endheaders = end_headers_with_secrets
 http.client.HTTPConnection.getresponse = get_response_that_tells_who_refuses

@@ -202,10 +202,11 @@ class SecretsTest(unittest.TestCase):
         def is_sent(pages, asked, method='POST'):
             """Whether the last page's extractor sends them there."""
             jar = http.cookiejar.CookieJar()
-            cookie = http.cookiejar.Cookie(0, 'id', '1', None, False, '.bank.com', True, True, '/', True, False, None,
-                                           False, None, None, {})
-            cookie.is_for_site_alone = True
-            jar.set_cookie(cookie)
+            for is_known in True, False:  # the site renews it
+                cookie = http.cookiejar.Cookie(0, 'id', '1', None, False, '.bank.com', True, True, '/', True, False,
+                                               None, False, None, None, {'SameSite': 'Lax'})
+                cookie.is_for_site_alone = is_known
+                jar.set_cookie(cookie)
             request = urllib.request.Request(asked, method=method)
             site_secrets.asking_sites = None
             for page in pages:
