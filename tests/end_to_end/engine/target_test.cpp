@@ -124,6 +124,8 @@ TEST_F(TargetTest, AFileIsKnownWhereverItIsWhenTheProgramEnds)
     item.set_autostart(true);
     ASSERT_TRUE(reaches(item, yst_done));
     item.set_final_name(u"another"_s);
+    const auto is_moving = [&] { return !item.progress().deliveries.moving_to.isEmpty(); };
+    ASSERT_TRUE(eventually([&] { return is_moving() || item.final_path().endsWith("another.mp4"_L1); }));
     EXPECT_TRUE(is_known_at(folder.filePath(u"target/another.mp4"_s)));
 }
 
