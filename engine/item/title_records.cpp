@@ -103,7 +103,7 @@ QList<ItemRecordPtr> make_titles(const ItemRecord &playlist, Tydl_meta_informati
     QHash<QString, int> names;
     QList<ItemRecordPtr> titles;
     for (const Tydl_playlist_entry &entry : std::exchange(page.entries, {})) {
-        if (entry.url.isEmpty()) { // neither a page nor a file
+        if (entry.url.isEmpty() && !entry.document.contains("formats"_L1)) { // neither a page nor a film
             log_event(LK_WARNING, u"Unsupported playlist entry of type \"%s\""_s, entry._type.left(100));
             continue;
         }
