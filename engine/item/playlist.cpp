@@ -186,7 +186,8 @@ void Playlist::add_titles(Tvideo_downloader &list, const QList<ItemRecordPtr> &r
 
 Tvideo_downloader *Playlist::make_title(const ItemRecordPtr &record)
 {
-    opened_lists_ += record->entry->listed_at; // mostly empty: it stands in the playlist itself
+    if (record->entry && !record->entry->listed_at.isEmpty()) // else it stands in the playlist itself
+        opened_lists_ += record->entry->listed_at;
     return watch(new Tvideo_downloader(context_.surroundings, record, &owner_));
 }
 
