@@ -142,22 +142,25 @@ std::optional<TargetProblem> Delivery::problem() const
 void Delivery::look_again(const std::function<void()> &done)
 {
     in_turn([this, done] {
-        const auto look = [files = context_.record.progress.deliveries.delivered]() mutable {
-            for (DeliveredFile &file : files) {
-                const std::optional<FileMarks> marks = file_marks(file.path);
-                file.is_there = marks.has_value();
-                file.marks = marks.value_or(file.marks);
-            }
-            return files;
-        };
-        const auto take = [this, done](const QList<DeliveredFile> &files) {
-            take_look(files, [this, done] {
-                done();
-                end_turn();
-            });
-        };
-        run_on_worker(this, look, take, &context_.surroundings.target_worker);
+        look([this, done] {
+            done();
+            end_turn();
+        });
     });
+}
+
+void Delivery::look(const std::function<void()> &done)
+{
+    const auto look = [files = context_.record.progress.deliveries.delivered]() mutable {
+        for (DeliveredFile &file : files) {
+            const std::optional<FileMarks> marks = file_marks(file.path);
+            file.is_there = marks.has_value();
+            file.marks = marks.value_or(file.marks);
+        }
+        return files;
+    };
+    const auto take = [this, done](const QList<DeliveredFile> &files) { take_look(files, done); };
+    run_on_worker(this, look, take, &context_.surroundings.target_worker);
 }
 
 void Delivery::take_look(const QList<DeliveredFile> &found, const std::function<void()> &done)
@@ -210,7 +213,7 @@ void Delivery::leave(const QStringList &places, const std::function<void()> &don
 
 void Delivery::rename(const QString &name, const std::function<void(int error)> &done)
 {
-    look_again([this, name, done] { in_turn([this, name, done] { move_to_name(name, done); }); });
+    in_turn([this, name, done] { look([this, name, done] { move_to_name(name, done); }); });
 }
 
 void Delivery::move_to_name(const QString &name, const std::function<void(int error)> &done)

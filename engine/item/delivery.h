@@ -45,6 +45,7 @@ private:
     };
     void move(const Placement &placement);
     void take_end(const QString &target, const Result &result);
+    void look(const std::function<void()> &done);
     void take_look(const QList<DeliveredFile> &found, const std::function<void()> &done);
     void leave(const QStringList &places, const std::function<void()> &done);
     void move_to_name(const QString &name, const std::function<void(int error)> &done);
