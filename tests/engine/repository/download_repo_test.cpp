@@ -489,6 +489,19 @@ TEST_F(Repo, WhatWasAddedBeforeTheListComesBackIsLeftAlone)
     EXPECT_TRUE(storage.is_saved(item.download_id()));
 }
 
+TEST_F(Repo, WhatWasStoppedBeforeItsPageWasReadStaysSoAfterARestart)
+{
+    const QString stopped = add(u"http://a/1"_s).item->download_id();
+    const QString unread = add(u"http://a/2"_s).item->download_id();
+    repo.find_id(stopped)->stop_async();
+    TDownloadRepo next(engines, plain, plain);
+    next.surroundings().storage = storage;
+    ASSERT_TRUE(next.load_cache());
+    ASSERT_TRUE(wait_for([&] { return next.getlist().size() == 2; }));
+    EXPECT_EQ(next.find_id(stopped)->download_stop_reason(), ydsr_user_stopped);
+    EXPECT_NE(next.find_id(unread)->download_stop_reason(), ydsr_user_stopped);
+}
+
 TEST_F(Repo, ADownloadThatCanNotBeReadLeavesTheOthersInTheList)
 {
     const QString broken = add(u"rtsp://me:s3cret@a/broken"_s).item->download_id();
