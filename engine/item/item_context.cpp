@@ -79,7 +79,6 @@ SiteSecrets ItemContext::secrets() const
     SiteSecrets secrets{.request = progress.request,
                         .list = list ? list->progress.request : TFullRequest(),
                         .led_to = {record.information.webpage_url, login_page()},
-                        .names = surroundings.engines.site_names(),
                         .asks_for_basic = progress.tried.asks_for_basic,
                         .decrypt = storage.decrypt};
     const TFullRequest &first = list ? secrets.list : secrets.request;

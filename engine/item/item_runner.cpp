@@ -10,6 +10,7 @@
 #include "engine/item/title_records.h"
 #include "engine/model/credential.h"
 #include "engine/model/secret_address.h"
+#include "engine/model/site_names.h"
 
 #include <QFileInfo>
 #include <QJsonDocument>
@@ -357,7 +358,7 @@ void ItemRunner::ask_browser(const Again &again)
     };
     const QString refusing = context_.login_page();
     context_.surroundings.ask_browser(secrets.credential_for(refusing).cookies_browser,
-                                      QUrl(SiteNames().real_addresses(refusing).value(0, refusing)),
+                                      QUrl(real_addresses(refusing).value(0, refusing)),
                                       secrets.cookie_rule(), unless_stopped(take));
 }
 

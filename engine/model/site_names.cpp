@@ -8,17 +8,26 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// That yt-dlp, or an old one, asks like any other.
-constexpr std::pair<QLatin1StringView, QLatin1StringView> short_names[] = {
-    {"b23.tv"_L1, "bilibili.com"_L1}, {"fb.watch"_L1, "facebook.com"_L1}, {"redd.it"_L1, "reddit.com"_L1},
-    {"t.co"_L1, "x.com"_L1},          {"twitter.com"_L1, "x.com"_L1},     {"youtu.be"_L1, "youtube.com"_L1}};
-
-QString site_of_host(const QString &host)
-{
-    QUrl url;
-    url.setHost(host);
-    return site_of(url);
-}
+// Each leads to its site's pages alone, or yt-dlp knows by itself where they are.
+constexpr std::pair<QLatin1StringView, QLatin1StringView> other_names[] = {
+    {"b23.tv"_L1, "bilibili.com"_L1},
+    {"biliintl.com"_L1, "bilibili.tv"_L1},
+    {"dai.ly"_L1, "dailymotion.com"_L1},
+    {"fb.watch"_L1, "facebook.com"_L1},
+    {"instagr.am"_L1, "instagram.com"_L1},
+    {"nico.ms"_L1, "nicovideo.jp"_L1},
+    {"pin.it"_L1, "pinterest.com"_L1},
+    {"redd.it"_L1, "reddit.com"_L1},
+    {"redditmedia.com"_L1, "reddit.com"_L1},
+    {"t.co"_L1, "x.com"_L1},
+    {"tiktokv.com"_L1, "tiktok.com"_L1},
+    {"twitter.com"_L1, "x.com"_L1},
+    {"vimeopro.com"_L1, "vimeo.com"_L1},
+    {"vk.ru"_L1, "vk.com"_L1},
+    {"vkvideo.ru"_L1, "vk.com"_L1},
+    {"youtu.be"_L1, "youtube.com"_L1},
+    {"youtube-nocookie.com"_L1, "youtube.com"_L1},
+    {"youtubekids.com"_L1, "youtube.com"_L1}};
 
 QStringList addresses_of(const QStringList &sites)
 {
@@ -30,33 +39,24 @@ QStringList addresses_of(const QStringList &sites)
 
 } // namespace
 
-SiteNames::SiteNames(const QJsonObject &real_hosts)
+QString real_name(const QString &site)
 {
-    for (auto host = real_hosts.begin(); host != real_hosts.end(); ++host)
-        asked_[site_of_host(host.key())] = site_of_host(host->toString());
-}
-
-QString SiteNames::real_name(const QString &site) const
-{
-    for (const auto &[name, real] : short_names)
+    for (const auto &[name, real] : other_names)
         if (site == name)
             return real;
-    return asked_name(site);
+    return site;
 }
 
-QStringList SiteNames::all_names(const QString &site) const
+QStringList all_names(const QString &site)
 {
-    const QString real = real_name(site);
-    QStringList names{real};
-    for (const auto &[name, of] : short_names)
-        if (of == real)
+    QStringList names{real_name(site)};
+    for (const auto &[name, real] : other_names)
+        if (real == names.first())
             names += name;
-    names += asked_.keys(real);
-    names.removeDuplicates();
     return names;
 }
 
-QStringList SiteNames::other_addresses(const QString &page) const
+QStringList other_addresses(const QString &page)
 {
     const QString site = site_of(QUrl(page));
     QStringList names = all_names(site);
@@ -64,7 +64,7 @@ QStringList SiteNames::other_addresses(const QString &page) const
     return addresses_of(names);
 }
 
-QStringList SiteNames::real_addresses(const QString &page) const
+QStringList real_addresses(const QString &page)
 {
     const QString site = site_of(QUrl(page));
     const QString real = real_name(site);

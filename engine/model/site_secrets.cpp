@@ -4,6 +4,7 @@
 #include "core/net/origin.h"
 #include "core/net/site.h"
 #include "engine/model/credential.h"
+#include "engine/model/site_names.h"
 
 #include <algorithm>
 
@@ -46,9 +47,9 @@ TCredential SiteSecrets::credential_for(const QString &address, bool is_server) 
             others += own->credential;
     }
     for (const QString &page : {address, request.url, list.url}) {
-        const QStringList own = QStringList{page} + (is_server ? QStringList() : names.real_addresses(page));
+        const QStringList own = QStringList{page} + (is_server ? QStringList() : real_addresses(page));
         const bool is_there = is_same_server(origin_of(address), origin_of(page));
-        for (const QString &place : own + names.other_addresses(page)) {
+        for (const QString &place : own + other_addresses(page)) {
             const TCredential known = find(place);
             const bool is_login = is_for_any_host(known);
             if (is_login && is_there && own.contains(place))
@@ -88,8 +89,8 @@ CookieRule SiteSecrets::cookie_rule() const
     for (const QString &page : led_to + QStringList{request.url, list.url})
         if (const TCredential login = credential_for(page);
             uses_cookies(login) && (page == request.url || !same_as(login, for_any, true)))
-            meant += names.all_names(site_at(page));
-    const QStringList named{site_at(typed), names.asked_name(site_at(typed))};
+            meant += all_names(site_at(page));
+    const QStringList named{site_at(typed), real_name(site_at(typed))};
     return [=, are_for_all = uses_cookies(credential_for(any_site))](const QString &domain,
                                                                      std::optional<bool> is_strict) {
         const auto is_one_of = [host = u'.' + domain](const QStringList &sites) {

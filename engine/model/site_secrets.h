@@ -2,7 +2,6 @@
 
 #include "core/net/home_network.h"
 #include "engine/model/progress_bloc.h"
-#include "engine/model/site_names.h"
 
 #include <functional>
 
@@ -17,7 +16,6 @@ struct SiteSecrets {
     TFullRequest list = {};  // that the download is a title of, if any
     QString typed = {};      // the address that the user has typed; empty where a page may have written it
     QStringList led_to = {}; // pages that the download's own has led to, the latest at the end
-    SiteNames names = SiteNames();
     bool asks_for_basic = false; // sites want a login as HTTP itself has it
     std::function<TCredential(const QString &address)> find_credential = {}; // what the settings have
     TextCipher decrypt = {};

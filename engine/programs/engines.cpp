@@ -116,7 +116,6 @@ void Engines::take_answer()
     search_.handshake->tell(search_.abilities);
     search_.abilities.script_runner =
         TPath::TryCombineAll(search_.download->Search_pathes(), u"boxed-qjs"_s).value(0);
-    search_.site_names = SiteNames(search_.handshake->real_hosts());
     found_ = search_;
     if (std::exchange(log_, false)) {
         log_search(download_engine(), u"Download"_s);

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "core/os/machine/binary.h"
-#include "engine/model/site_names.h"
 #include "engine/programs/handshake.h"
 
 #include <QDeadlineTimer>
@@ -32,7 +31,6 @@ public:
     bool engines_available(bool with_conversion) const;
     const EngineAbilities &abilities() const { return found_.abilities; }
     QJsonArray known_sites() const { return found_.handshake->known_sites(); }
-    const SiteNames &site_names() const { return found_.site_names; }
 
 private:
     struct Programs {
@@ -40,7 +38,6 @@ private:
         std::shared_ptr<TBinary> download;
         std::shared_ptr<TBinary> conversion;
         EngineAbilities abilities = {};
-        SiteNames site_names = SiteNames();
     };
     Programs programs() const;
     void ask_for_encoders();

@@ -26,8 +26,6 @@ public:
     bool has_changed() const;
     void tell(EngineAbilities &abilities) const;
     QJsonArray known_sites() const { return answer_[QStringLiteral("sites")].toArray(); } // for KnownSites
-    // For SiteNames.
-    QJsonObject real_hosts() const { return answer_[QStringLiteral("real_hosts")].toObject(); }
 
 private:
     void run(const QString &program, PluginWay way, const Done &done);

@@ -11,6 +11,7 @@
 #include "engine/cookies/netscape_cookies.h"
 #include "engine/cookies/request_cookies.h"
 #include "engine/model/credential.h"
+#include "engine/model/site_names.h"
 
 #include <QDir>
 #include <QFile>
@@ -54,7 +55,7 @@ QByteArray answer(const SiteSecrets &secrets, const QByteArray &question)
     const QJsonObject login = login_parameters(secrets.deciphered_credential_for(address, is_server));
     const QJsonObject told{{u"is_guarded"_s, bool(secrets.may_ask)},
                            {u"may_ask"_s, !secrets.may_ask || secrets.may_ask(QUrl(address), servers)},
-                           {u"site"_s, secrets.names.real_name(site_of(QUrl(address)))},
+                           {u"site"_s, real_name(site_of(QUrl(address)))},
                            {u"headers"_s, headers},
                            {u"login"_s, login}};
     return QJsonDocument(told).toJson(QJsonDocument::Compact);

@@ -1,6 +1,5 @@
 #include "core/files/file_content.h"
 #include "core/log/log.h"
-#include "engine/model/credential.h"
 #include "tests/end_to_end/engine/site_test.h"
 
 #include <QScopeGuard>
@@ -216,37 +215,6 @@ TEST_F(FirefoxLogins, FollowAShortLinkToTheSiteThatTheyAreForAndServeNoOther)
         *repo.create_downloader({.url = address(u"short"_s).replace("127.0.0.1"_L1, "localhost"_L1)}).item;
     item.set_autostart(true);
     EXPECT_TRUE(reaches(item, yst_done)) << story(item);
-}
-
-TEST_F(FirefoxLogins, ServeAShortAddressOfTheirSiteAtOnce)
-{
-    using enum ECredentialType;
-    open_firefox({u"127.0.0.1 id"_s});
-    const QString file = folder.filePath(u"cookies"_s);
-    ASSERT_TRUE(
-        TFile::WriteBytes(file, "# Netscape HTTP Cookie File\n127.0.0.1\tFALSE\t/\tFALSE\t0\tid\t1\n"));
-    serve(u"film"_s, {{u"formats"_s, formats({u"small.mp4"_s})}});
-    const QString short_address = address(u"pages/film"_s).replace("127.0.0.1:"_L1, "short.test/"_L1);
-    const TCredential kinds[] = {
-        {.credential_type = ct_cookies_from_browser, .cookies_browser = u"firefox"_s},
-        {.credential_type = ct_cookies_from_file, .cookies_file = file},
-        {.credential_type = ct_username_password, .username = u"jo"_s, .password = u"right"_s}};
-    for (const QString &site : {u"127.0.0.1"_s, u".*"_s})
-        for (TCredential login : kinds) {
-            SCOPED_TRACE((site + u' ' + credential_type_text(login.credential_type)).toStdString());
-            login.friendly_name = u"members"_s;
-            login.match_string = site;
-            credentials.add_credential(login, true);
-            repo.set_credentials(credentials);
-            server.requests.clear();
-            Tvideo_downloader &item = *repo.create_downloader({.url = short_address}).item;
-            item.start_get_infos();
-            ASSERT_TRUE(reaches(item, yst_info_avail));
-            const auto headers = server.requests.first().headers;
-            EXPECT_EQ(headers.value("cookie") + headers.value("x-login"),
-                      login.username.isEmpty() ? "id=1" : "jo:right");
-            item.delete_item(true, true);
-        }
 }
 
 TEST_F(FirefoxLogins, ForAPlayerThatHasRefusedAlsoServeItsFilm)

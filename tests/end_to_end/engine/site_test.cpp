@@ -4,27 +4,20 @@
 
 namespace {
 
-// A player may be named by its id alone, also on pages that another extractor reads. And the site has a short
-// name, which only its extractor knows.
+// A player may be named by its id alone, also on pages that another extractor reads.
 constexpr auto plugin = R"(from yt_dlp.extractor.common import InfoExtractor
 class TestSiteIE(InfoExtractor):
     _NETRC_MACHINE = 'test_site'
     _VALID_URL = r'(?:test_site:|http://(?:127\.0\.0\.1|localhost):)(?P<port>[^/]+)/pages/(?P<id>\w+)'
-    _TESTS = [{'url': 'http://127.0.0.1:80/pages/film'}]
     def _real_extract(self, url):
         if url.startswith('test_site:'):
             url = url.replace('test_site:', 'http://127.0.0.1:')
         user, password = self._get_login_info()
         headers = {'X-Login': f'{user}:{password}'} if user else {}
         headers['X-Cookies'] = ' '.join(self._get_cookies(url))
-        page = self._download_json(url, url.split('/')[-1], headers=headers)
+        page = self._download_json(url, self._match_id(url), headers=headers)
         is_list = self._yes_playlist(page.get('list_id'), page.get('film_id'))
         return page if is_list else page['entries'][0]
-class TestShortIE(TestSiteIE):
-    _VALID_URL = r'http://short\.test/(?P<port>\d+)/pages/(?P<id>\w+)'
-    _TESTS = [{'url': 'http://short.test/80/pages/film'}]
-    def _real_extract(self, url):
-        return super()._real_extract(url.replace('short.test/', '127.0.0.1:'))
 )";
 constexpr auto other_plugin = R"(from yt_dlp.extractor.common import InfoExtractor
 class TestOtherIE(InfoExtractor):
@@ -48,9 +41,9 @@ void add_media(const QString &folder)
 
 void SiteTest::SetUpTestSuite()
 {
+    EngineTest::SetUpTestSuite();
     if (!QFile::exists(media() + "/small.mp4"_L1))
         add_media(media());
-    EngineTest::SetUpTestSuite(); // by then yt-dlp has all extractors
 }
 
 void SiteTest::serve(const QString &name, QJsonObject page)

@@ -325,11 +325,10 @@ TEST(SiteSecrets, LoginsAreForTheSitesThatTheyAreMeantFor)
 TEST(SiteSecrets, ALinkDoesNoMoreWithTheCookiesOfABrowserThanItDoesThere)
 {
     constexpr auto browser = ECredentialType::ct_cookies_from_browser;
-    const auto members = u"https://www.members.test/films/7"_s;
+    const auto members = u"https://www.x.com/ann/7"_s;
     const auto link = u"https://link.test/7"_s;
     const auto bank = u"https://bank.test/act"_s;
-    const auto short_one = u"https://m.test/7"_s; // which yt-dlp never asks
-    const SiteNames names({{u"m.test"_s, u"www.members.test"_s}});
+    const auto short_one = u"https://twitter.com/ann/7"_s;
     const TFullRequest by_hand{.url = link, .credential = {.credential_type = browser}};
     const struct {
         const char *what;
@@ -337,48 +336,45 @@ TEST(SiteSecrets, ALinkDoesNoMoreWithTheCookiesOfABrowserThanItDoesThere)
         QString known; // to the settings
         QString taken; // of each site; the capital stands for its strict ones, "+" for those of a file
     } cases[] = {
-        {"a page that was typed", {.request = {.url = members}, .typed = members}, members, u"lmM+b"_s},
-        {"that may have been copied by a script", {.request = {.url = members}}, members, u"lm+b"_s},
-        {"a link there", {.request = {.url = link}, .typed = link, .led_to = {members}}, members, u"m+"_s},
+        {"a page that was typed", {.request = {.url = members}, .typed = members}, members, u"lxX+b"_s},
+        {"that may have been copied by a script", {.request = {.url = members}}, members, u"lx+b"_s},
+        {"a link there", {.request = {.url = link}, .typed = link, .led_to = {members}}, members, u"x+"_s},
         {"and elsewhere",
          {.request = {.url = link}, .typed = link, .led_to = {members, bank}},
          members,
-         u"m+"_s},
-        {"any site", {.request = {.url = link}, .typed = link, .led_to = {bank}}, u"https://"_s, u"lL+mb"_s},
+         u"x+"_s},
+        {"any site", {.request = {.url = link}, .typed = link, .led_to = {bank}}, u"https://"_s, u"lL+xb"_s},
         {"given by hand for the page that has refused",
          {.request = by_hand, .typed = link, .led_to = {bank}},
          u"none"_s,
-         u"lL+mb+"_s},
+         u"lL+xb+"_s},
         {"a title of a list that is known",
          {.request = {.url = bank}, .list = {.url = members}, .typed = members},
          members,
-         u"lmM+b+"_s},
+         u"lxX+b+"_s},
         {"or was given them by hand",
          {.request = {.url = bank, .credential = {.credential_type = browser}},
           .list = {.url = link},
           .typed = link},
          u"none"_s,
-         u"lL+mb+"_s},
+         u"lL+xb+"_s},
         {"where any site has some",
          {.request = by_hand, .typed = link, .led_to = {bank}},
          u"https://"_s,
-         u"lL+mb+"_s},
+         u"lL+xb+"_s},
         {"a short address",
-         {.request = {.url = short_one}, .typed = short_one, .names = names},
-         u"https://www.members.test"_s,
-         u"lmM+b"_s},
+         {.request = {.url = short_one}, .typed = short_one},
+         u"https://www.x.com"_s,
+         u"lxX+b"_s},
         {"that is known itself",
-         {.request = {.url = members}, .typed = members, .names = names},
-         u"https://m.test"_s,
-         u"lmM+b"_s},
-        {"or any site",
-         {.request = {.url = short_one}, .typed = short_one, .names = names},
-         u"https://"_s,
-         u"lmM+b"_s},
+         {.request = {.url = members}, .typed = members},
+         u"https://twitter.com"_s,
+         u"lxX+b"_s},
+        {"or any site", {.request = {.url = short_one}, .typed = short_one}, u"https://"_s, u"lxX+b"_s},
         {"to which a link has led",
-         {.request = {.url = link}, .typed = link, .led_to = {short_one}, .names = names},
-         u"https://www.members.test"_s,
-         u"m+"_s},
+         {.request = {.url = link}, .typed = link, .led_to = {short_one}},
+         u"https://www.x.com"_s,
+         u"x+"_s},
         {"nothing known", {.request = {.url = members}, .typed = members}, u"none"_s, {}},
     };
     for (auto [what, secrets, known, taken] : cases) {
@@ -388,45 +384,29 @@ TEST(SiteSecrets, ALinkDoesNoMoreWithTheCookiesOfABrowserThanItDoesThere)
         };
         const CookieRule rule = secrets.cookie_rule();
         QString found;
-        for (const QString &domain : {u"link.test"_s, u".members.test"_s, u"bank.test"_s}) {
+        for (const QString &domain : {u"link.test"_s, u".x.com"_s, u"bank.test"_s}) {
             const QChar site = domain.at(domain.startsWith(u'.') ? 1 : 0);
             found += rule(domain, false) ? QString(site) : QString();
             found += rule(domain, true) ? QString(site.toUpper()) : QString();
             found += rule(domain, {}) ? u"+"_s : QString();
         }
         EXPECT_EQ(found, taken) << what;
-        EXPECT_FALSE(rule(u"notmembers.test"_s, true)) << what;
+        EXPECT_FALSE(rule(u"notx.com"_s, true)) << what;
     }
-}
-
-TEST(SiteNames, AreThoseOfYtDlpAndOfShortAddressesThatLeadThere)
-{
-    const SiteNames names({{u"twitter.com"_s, u"api.x.com"_s}, {u"nico.ms"_s, u"nvapi.nicovideo.jp"_s}});
-    const QStringList of_x{u"x.com"_s, u"t.co"_s, u"twitter.com"_s};
-    for (const QString &name : of_x)
-        EXPECT_EQ(names.all_names(name), of_x);
-    EXPECT_EQ(names.asked_name(u"twitter.com"_s), u"x.com"_s);
-    EXPECT_EQ(names.asked_name(u"t.co"_s), u"t.co"_s) << "which tells where it leads";
-    EXPECT_EQ(names.real_addresses(u"https://nico.ms/sm9"_s),
-              (QStringList{u"https://nicovideo.jp/"_s, u"https://www.nicovideo.jp/"_s}));
-    EXPECT_EQ(names.real_addresses(u"https://www.nicovideo.jp/watch/sm9"_s), QStringList());
-    EXPECT_EQ(names.all_names(u"site.com"_s), QStringList{u"site.com"_s});
 }
 
 TEST(SiteSecrets, ALoginServesUnderAnotherNameOfItsSiteOnlyWhereThatLeadsToIt)
 {
-    const auto short_one = u"https://nico.ms/sm9"_s;
-    const auto real = u"https://www.nicovideo.jp/watch/sm9"_s;
+    const auto short_one = u"https://youtu.be/9"_s;
+    const auto real = u"https://www.youtube.com/watch?v=9"_s;
     for (const auto &[known, page, is_found] :
          {std::tuple(real, short_one, true), {short_one, real, false}}) {
-        const SiteSecrets secrets{.request = {.url = page},
-                                  .names = SiteNames({{u"nico.ms"_s, u"nvapi.nicovideo.jp"_s}}),
-                                  .find_credential = [site = QUrl(known).host()](const QString &address) {
-                                      return QUrl(address).host() == site
-                                                 ? TCredential{.credential_type =
-                                                                   ECredentialType::ct_username_password}
-                                                 : TCredential();
-                                  }};
+        const SiteSecrets secrets{
+            .request = {.url = page}, .find_credential = [site = QUrl(known).host()](const QString &address) {
+                return QUrl(address).host() == site
+                           ? TCredential{.credential_type = ECredentialType::ct_username_password}
+                           : TCredential();
+            }};
         EXPECT_EQ(secrets.credential_for(page).credential_type == ECredentialType::ct_username_password,
                   is_found)
             << page.toStdString();
@@ -441,11 +421,11 @@ TEST(SiteSecrets, ALoginByHttpReachesTheServerThatItIsFor)
                            .username = name};
     };
     SiteSecrets secrets{.request = {.url = u"https://site.com/"_s, .credential = login(u"site"_s)},
-                        .names = SiteNames({{u"mirror.org"_s, u"player.org"_s}}),
                         .asks_for_basic = true,
                         .find_credential =
                             [&](const QString &address) {
-                                return address.contains("player.org"_L1) ? login(u"player"_s) : TCredential();
+                                return address.contains("youtube.com"_L1) ? login(u"player"_s)
+                                                                          : TCredential();
                             },
                         .decrypt = [](const QString &text) { return text; }};
     const auto name = [&](const QString &address) {
@@ -453,11 +433,11 @@ TEST(SiteSecrets, ALoginByHttpReachesTheServerThatItIsFor)
         return QByteArray::fromBase64(line.section(u' ', 1).toLatin1());
     };
     EXPECT_EQ(name(u"https://site.com/a"_s), "site:");
-    EXPECT_EQ(name(u"https://player.org/"_s), "player:");
+    EXPECT_EQ(name(u"https://youtube.com/"_s), "player:");
     EXPECT_EQ(name(u"https://other.org/"_s), "");
     EXPECT_EQ(name(u"http://site.com/a"_s), "");
-    EXPECT_EQ(secrets.credential_for(u"https://mirror.org/7"_s).username, u"player"_s);
-    EXPECT_EQ(name(u"https://mirror.org/7"_s), "") << "that server may be anybody's";
+    EXPECT_EQ(secrets.credential_for(u"https://youtu.be/7"_s).username, u"player"_s);
+    EXPECT_EQ(name(u"https://youtu.be/7"_s), "") << "that server may be anybody's";
 }
 
 } // namespace

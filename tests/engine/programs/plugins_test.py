@@ -26,7 +26,7 @@ yt_dlp_library = pathlib.Path(shutil.which('yt-dlp')).resolve().parent.parent / 
 sys.path[:0] = str(yt_dlp_library), str(plugins.parent)
 sys.dont_write_bytecode = True
 
-from plugins import handshake, manifests, site_secrets, titles  # noqa: E402
+from plugins import manifests, site_secrets, titles  # noqa: E402
 from yt_dlp.extractor.common import InfoExtractor  # noqa: E402
 from yt_dlp.YoutubeDL import YoutubeDL  # noqa: E402
 
@@ -361,13 +361,6 @@ class TitlesTest(unittest.TestCase):
             self.assertEqual(self.read('https://site/post', 'post', None, films=films, site='Instagram'), found)
         with self.assertRaisesRegex(Exception, 'no video'):
             self.read('https://site/post', 'post', None, films=0, site='Instagram')
-
-
-class HandshakeTest(unittest.TestCase):
-    def test_tells_where_the_pages_of_short_addresses_are(self):
-        hosts = handshake.real_hosts()
-        self.assertTrue(hosts['nico.ms'].endswith('.nicovideo.jp'))
-        self.assertFalse({'www.nicovideo.jp', 'www.youtube.com', 'www.facebook.com'} & hosts.keys())
 
 
 class HomeNetworkTest(unittest.TestCase):
