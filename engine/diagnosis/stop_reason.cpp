@@ -90,7 +90,7 @@ constexpr Phrase phrases[] = {
 // What yt-dlp needs for some sites. It only warns of the lack, and tries without.
 bool lacks_disguise(const TrawLogEntry &entry) // by which it would pass for a browser
 {
-    return entry.txt.contains("no impersonate target"_L1);
+    return entry.txt.contains("impersonate target"_L1);
 }
 bool lacks_runtime(const TrawLogEntry &entry)
 {
@@ -193,7 +193,8 @@ QString words_of_refusal(const QString &error)
 {
     static const QRegularExpression around(
         uR"(^Unable to download [^:]+: |^[^:]+ (?:said|says): | \(caused by .*)"_s);
-    for (const QString &line : error.split(u'\n'))
+    const QStringList lines = error.split(u'\n');
+    for (const QString &line : lines | std::views::reverse) // the last has decided
         if (const QRegularExpressionMatch page = page_mark().match(line); page.hasMatch())
             return line.sliced(page.capturedLength()).remove(around);
     return {};

@@ -202,6 +202,9 @@ TEST(DiagnoseError, ARefusalIsToldInTheWordsOfTheSite)
         {"[twitter] 1008: Twitter API says: This Post was deleted", "This Post was deleted"},
         {"Something went wrong\n[TikTok] 1: Your IP address is blocked from accessing this post\nMore",
          "Your IP address is blocked from accessing this post"},
+        {"[TikTok] 1: Unable to download JSON metadata: HTTP Error 500: Internal Server Error\n"
+         "[TikTok] 1: Your IP address is blocked from accessing this post",
+         "Your IP address is blocked from accessing this post"},
         {"[BiliBili] 1: Unable to download JSON metadata: HTTP Error 412: Precondition Failed (caused by "
          "<HTTPError 412: Precondition Failed>)",
          "HTTP Error 412: Precondition Failed"},
