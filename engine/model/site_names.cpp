@@ -8,7 +8,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-// Each leads to its site's pages alone, or yt-dlp knows by itself where they are.
+// Each leads to pages of its site alone, unlike "t.co".
 constexpr std::pair<QLatin1StringView, QLatin1StringView> other_names[] = {
     {"b23.tv"_L1, "bilibili.com"_L1},
     {"biliintl.com"_L1, "bilibili.tv"_L1},
@@ -19,7 +19,7 @@ constexpr std::pair<QLatin1StringView, QLatin1StringView> other_names[] = {
     {"pin.it"_L1, "pinterest.com"_L1},
     {"redd.it"_L1, "reddit.com"_L1},
     {"redditmedia.com"_L1, "reddit.com"_L1},
-    {"t.co"_L1, "x.com"_L1},
+
     {"tiktokv.com"_L1, "tiktok.com"_L1},
     {"twitter.com"_L1, "x.com"_L1},
     {"vimeopro.com"_L1, "vimeo.com"_L1},

@@ -10,6 +10,12 @@
 
 using namespace Qt::StringLiterals;
 
+namespace {
+
+const auto any_site = u"https://site.invalid/"_s; // which gets only what is for all
+
+} // namespace
+
 QStringList SiteSecrets::headers_for(const QString &address) const
 {
     QStringList lines = secret_headers(request.headers_for(address));
@@ -46,13 +52,18 @@ TCredential SiteSecrets::credential_for(const QString &address, bool is_server) 
         if (!is_login)
             others += own->credential;
     }
+    const TCredential for_all = find(any_site);
     for (const QString &page : {address, request.url, list.url}) {
-        const QStringList own = QStringList{page} + (is_server ? QStringList() : real_addresses(page));
         const bool is_there = is_same_server(origin_of(address), origin_of(page));
-        for (const QString &place : own + other_addresses(page)) {
+        const QStringList real = is_server || !may_log_in(address) ? QStringList() : real_addresses(page);
+        QStringList places = QStringList{page} + other_addresses(page);
+        // What is for this site, under whatever name, goes before what is for all.
+        std::ranges::stable_partition(
+            places, [&](const QString &place) { return !same_as(find(place), for_all, true); });
+        for (const QString &place : std::as_const(places)) {
             const TCredential known = find(place);
             const bool is_login = is_for_any_host(known);
-            if (is_login && is_there && own.contains(place))
+            if (is_login && is_there && (place == page || real.contains(place)))
                 return known;
             if (!is_login && !known.friendly_name.isEmpty())
                 others += known;
@@ -83,7 +94,6 @@ CookieRule SiteSecrets::cookie_rule() const
     const auto site_at = [](const QString &page) {
         return QString::fromLatin1(QUrl::toAce(site_of(QUrl(page))));
     };
-    const auto any_site = u"https://site.invalid/"_s;
     const TCredential for_any = find_credential ? find_credential(any_site) : TCredential();
     QStringList meant;
     for (const QString &page : led_to + QStringList{request.url, list.url})
