@@ -83,11 +83,14 @@ void Playlist::part_from_films()
 
 void Playlist::look_for_lists()
 {
+    QSet<const Tvideo_downloader *> waiting;
+    for (const QPointer<Tvideo_downloader> &title : to_look_into_)
+        waiting += title;
     for (Tvideo_downloader *title : titles_) {
         if (!is_unread_list(*title))
             continue;
         const QString kind = kind_of(*title->entry());
-        if (is_known_list(*title) || !seen_kinds_.contains(kind))
+        if (!waiting.contains(title) && (is_known_list(*title) || !seen_kinds_.contains(kind)))
             to_look_into_ += title;
         seen_kinds_ += kind;
     }
