@@ -26,8 +26,9 @@ bool url_has_playlist_and_video(const QString &url)
     const auto has_any = [&](std::initializer_list<QLatin1StringView> parts) {
         return std::ranges::any_of(parts, [&](QLatin1StringView part) { return url.contains(part); });
     };
-    return has_any({"/playlist"_L1, "?list="_L1, "&list="_L1}) &&
-           has_any({"?v="_L1, "&v="_L1, "youtu.be/"_L1});
+    return (has_any({"/playlist"_L1, "?list="_L1, "&list="_L1}) &&
+            has_any({"?v="_L1, "&v="_L1, "youtu.be/"_L1})) ||
+           (url.contains("/video/"_L1) && url.contains("?playlist="_L1));
 }
 
 // What happens to a download is logged in a group of its own.
@@ -246,10 +247,14 @@ void NewDownloads::add_row(Tvideo_downloader &item)
 void NewDownloads::add_stored(Tvideo_downloader &item)
 {
     add_row(item);
-    // What had not been analysed is as good as new, unless the user has stopped that.
-    const bool is_stopped = !repo_.active() || item.download_stop_reason() == ydsr_user_stopped;
-    if (item.state() == yst_ready && !is_stopped && settings_.value(setting::autostart_download))
+    if (item.state() == yst_ready && begins_by_itself(item)) // what had not been analysed is as good as new
         item.set_autostart(true);
+}
+
+bool NewDownloads::begins_by_itself(const Tvideo_downloader &item) const
+{
+    return settings_.value(setting::autostart_download) && repo_.active() &&
+           item.download_stop_reason() != ydsr_user_stopped;
 }
 
 // The row stays long enough to be read, and radar doesn't bring it again.
@@ -335,9 +340,7 @@ void NewDownloads::give_row(Tvideo_downloader &item)
 void NewDownloads::show_found(Tvideo_downloader &item)
 {
     give_row(item);
-    const bool is_stopped = !repo_.active() || item.download_stop_reason() == ydsr_user_stopped;
-    const bool has_failed = is_false_alarm(item) || in_error_state(item.state());
-    if (settings_.value(setting::autostart_download) && !is_stopped && !has_failed)
+    if (begins_by_itself(item) && !is_false_alarm(item) && !in_error_state(item.state()))
         item.set_autostart(true);
 }
 

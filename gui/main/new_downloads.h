@@ -35,6 +35,8 @@ private:
     void for_all(const std::function<void(Tvideo_downloader *item)> &action);
     TDownloadRepo::Added create(const TFullRequest &request);
     void add_row(Tvideo_downloader &item);
+    // Not what the user has stopped, and nothing once the program ends.
+    bool begins_by_itself(const Tvideo_downloader &item) const;
     void doubt_end_of_address(Tvideo_downloader &item);
     void apply_defaults(Tvideo_downloader &item) const;
     void ask_playlist(Tvideo_downloader &item);
