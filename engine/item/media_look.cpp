@@ -42,7 +42,6 @@ void probe(const QString &path, const QString &program, ItemRunner &runner, cons
                                  .environment = {{u"FFREPORT"_s, u"level=24:file="_s + notes->path()}}};
     };
     look.job.source = source_ffmpeg;
-    look.job.prints_document = true;
     look.job.take_line = [output](const QByteArray &line) {
         *output += bounded(line);
         return QStringList();

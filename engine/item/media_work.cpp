@@ -253,7 +253,6 @@ void MediaWork::query_sources()
     const auto query = std::make_shared<SourceQuery>(context_, runner_);
     ItemRunner::Order query_order =
         order({.launch = [query] { return query->launch(); },
-               .prints_document = true,
                .take_line = [query](const QByteArray &line) { return query->take_line(line); }});
     query_order.failed_run = [this] { return FailedRun{.can_go_on = !progress_.live_stream}; };
     query_order.ended = [this, query](EngineRunEnd end) { take_sources(end, *query); };

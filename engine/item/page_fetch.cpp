@@ -138,7 +138,6 @@ void PageFetch::run(eMetainfoType type)
                            .delay = is_first ? ItemRunner::start_delay : 0s,
                            .silence = longest_silence,
                            .memory = context_.surroundings.analysis_memory,
-                           .prints_document = true,
                            .take_line = std::bind_front(&PageFetch::take_line, this)},
                    .failed_run = failed_run,
                    .ended = std::bind_front(&PageFetch::take_end, this)});

@@ -80,12 +80,14 @@ void EngineRun::stop(std::chrono::milliseconds patience, const std::function<voi
 
 void EngineRun::take_lines(const QByteArrayList &lines, bool from_stderr)
 {
-    const bool are_messages = from_stderr || !job_.prints_document; // whose length a site decides
     QStringList others;
-    for (const QByteArray &line : lines)
-        others += job_.take_line(are_messages ? line.left(longest_message) : line);
-    if (job_.without_secrets)
-        std::ranges::transform(others, others.begin(), job_.without_secrets);
+    for (const QByteArray &line : lines) // a site decides how long a message is
+        others += job_.take_line(from_stderr ? line.left(longest_message) : line);
+    for (QString &message : others) {
+        message.truncate(longest_message);
+        if (job_.without_secrets)
+            message = job_.without_secrets(message);
+    }
     raw_log_ +=
         classify_output_lines(others, job_.source, from_stderr, job_.phase, THRTimeStamp::Now().Ticks);
     if (raw_log_.size() > longest_raw_log)

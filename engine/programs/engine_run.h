@@ -36,7 +36,6 @@ public:
         bool keeps_turn = false;                // of the job that has just ended
         std::chrono::milliseconds silence = {}; // after which it counts as dead
         quint64 memory = 0;                     // that it may take, in bytes; 0 is any
-        bool prints_document = false;           // so no line of its output may be cut
         // For a program that has nothing to finish when it is stopped, but may linger.
         std::chrono::milliseconds longest_stop = std::chrono::milliseconds::max();
         // Gives back what belongs into the raw log.
