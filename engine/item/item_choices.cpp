@@ -168,12 +168,6 @@ void name_recording(ItemRecord &record, const QDateTime &now)
         is_next && progress.final_name.startsWith(name) ? name + now.toString(u":ss"_s) : name;
 }
 
-void choose_final_path(TProgressBloc &progress, const QString &path)
-{
-    progress.final_fqpath = path;
-    progress.final_name = TPath::ExtractFileNameNoExtension(path, Dot::Last);
-}
-
 void return_to_made_file(TProgressBloc &progress)
 {
     const QList<DeliveredFile> &files = progress.deliveries.delivered;

@@ -28,7 +28,6 @@ QString fetched_languages(const TProgressBloc &progress);
 
 // A recording has the time of its beginning in its name, unless the user gave the row a name for its first.
 void name_recording(ItemRecord &record, const QDateTime &now);
-void choose_final_path(TProgressBloc &progress, const QString &path); // and the name that it has
 void return_to_made_file(TProgressBloc &progress); // where what is chosen is there under another name
 void choose_last_file(TProgressBloc &progress);    // as it was made, in place of what was chosen since
 // Another page may have the same title, and its file is not ours. False where the name stays.

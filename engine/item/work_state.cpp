@@ -115,12 +115,6 @@ QList<DeliveredFile> films_for(const ItemRecord &record)
     return films;
 }
 
-void take_place(TProgressBloc &progress, const QString &path)
-{
-    if (std::exchange(progress.final_fqpath, path) != path)
-        progress.final_name = TPath::ExtractFileNameNoExtension(path, Dot::Last);
-}
-
 // Gives those that are left.
 QStringList delete_media(QStringList files)
 {
@@ -310,6 +304,12 @@ QString conversion_choices(const TProgressBloc &progress)
     return QString::fromUtf8(QJsonDocument(choices).toJson(QJsonDocument::Compact));
 }
 
+void choose_final_path(TProgressBloc &progress, const QString &path)
+{
+    if (std::exchange(progress.final_fqpath, path) != path)
+        progress.final_name = TPath::ExtractFileNameNoExtension(path, Dot::Last);
+}
+
 void note_final_file(TProgressBloc &progress, const FileMarks &marks)
 {
     progress.deliveries.add({.path = progress.final_fqpath,
@@ -322,7 +322,7 @@ void note_final_file(TProgressBloc &progress, const FileMarks &marks)
 
 void note_delivery(TProgressBloc &progress, const QString &path, const FileMarks &marks)
 {
-    take_place(progress, path);
+    choose_final_path(progress, path);
     note_final_file(progress, marks);
     progress.deliveries.moving_to.clear();
     // Other working files stay for another conversion; this one would pass for the next recording.
@@ -341,7 +341,7 @@ void note_renaming(TProgressBloc &progress, const QString &old_path, const QStri
 {
     progress.deliveries.rename(old_path, path);
     if (progress.final_fqpath == old_path)
-        take_place(progress, path);
+        choose_final_path(progress, path);
 }
 
 void settle_move(TProgressBloc &progress, const QString &item_id)
