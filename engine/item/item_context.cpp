@@ -38,7 +38,6 @@ ItemContext::ItemContext(ItemSurroundings &around, ItemRecord &&stored, QObject 
     : surroundings(around),
       storage(around.storage),
       record(std::move(stored)),
-      refusing_page(record.progress.refusing_page),
       is_from_cache(record.has_information()),
       item_(item)
 {
@@ -61,7 +60,7 @@ QString ItemContext::playlist_title() const
 QString ItemContext::login_page() const
 {
     const TProgressBloc &progress = record.progress;
-    for (const QString &page : {progress.refusing_page, progress.request.login_url})
+    for (const QString &page : {progress.asked_page, progress.refusing_page, progress.request.login_url})
         if (!page.isEmpty())
             return page;
     return progress.request.url;

@@ -55,8 +55,6 @@ public:
     ItemRecord record;
     RunOptions options;
     ReceivedPage received_page;
-    // The last that has refused. It still wants a login once that has served, while a run may ask others.
-    QString refusing_page;
     std::function<const ItemRecord *()> playlist; // that it is a title of; null for any other
     bool is_from_cache = false;                   // nothing was fetched since it was loaded
     bool is_removed = false;

@@ -112,7 +112,7 @@ std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
     const auto take_page = [context = &context_, is_there = QPointer(this)](const QByteArray &question) {
         const QJsonObject page = page_in(QJsonDocument::fromJson(question)[0].toString());
         if (is_there && !page.isEmpty())
-            context->record.progress.refusing_page = strip_url_query(page["address"_L1].toString());
+            context->record.progress.asked_page = strip_url_query(page["address"_L1].toString());
         return QJsonDocument(page).toJson(QJsonDocument::Compact);
     };
     auto request = private_request(plain, cookies, secrets, engines.abilities());
@@ -200,7 +200,8 @@ Retry ItemRunner::take_failure(FailedRun run, const QString &host)
     run.information_is_obsolete =
         (run.had_document && context_.is_from_cache) ||
         (record.has_information() && record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch()));
-    run.is_unseen = run.asks_page && record.progress.request.origin == request_origin_radar;
+    run.is_unseen =
+        run.asks_page && !record.has_information() && record.progress.request.origin == request_origin_radar;
     const Retry retry = ::choose_retry(run, tried);
     note_retry(tried, retry.action);
     const bool still_waits = retry.action == RetryAction::await_limit && awaited_ == Awaited::limit;
@@ -318,7 +319,7 @@ void ItemRunner::ask_list(const std::function<void(const QString &newest)> &go_o
         std::optional<Tydl_playlist_entry> &entry = context_.record.entry;
         const bool has_found = answer.result.event == ItemEvent::run_succeeded;
         if (!has_found) {
-            context_.record.progress.refusing_page = answer.refusing_page;
+            context_.record.progress.asked_page = answer.refusing_page;
             return entry ? emit interrupted(answer.result) : finish(EngineRunEnd::failed);
         }
         if (entry) {
@@ -343,9 +344,11 @@ void ItemRunner::follow_list(const QString &newest, const Again &again)
 
 void ItemRunner::ask_browser(const Again &again)
 {
-    const QString &page = context_.record.progress.request.url;
+    TProgressBloc &progress = context_.record.progress;
+    const QString &page = progress.request.url;
     const SiteSecrets secrets = context_.secrets();
-    context_.refusing_page = context_.record.progress.refusing_page;
+    if (!progress.asked_page.isEmpty())
+        progress.refusing_page = progress.asked_page;
     if (secrets.credential_for(page).credential_type != ECredentialType::ct_cookies_from_browser)
         return again(start_delay); // they are for the site to which it leads, and now go along
     const auto take = [this, again](const QByteArray &cookies) {

@@ -157,7 +157,7 @@ void ListReading::take_list(const QByteArray &document, const QByteArray &cookie
 void ListReading::take_end(const StepResult &failure)
 {
     rest_.result = failure;
-    rest_.refusing_page = context_.record.progress.refusing_page;
+    rest_.refusing_page = context_.record.progress.asked_page;
     end(10s); // the user may try again, but not each title by itself
 }
 

@@ -33,7 +33,7 @@ auto replacing(Value TProgressBloc::*choice, const Value &value)
 
 bool is_refusal(eydl_download_stop_reason reason)
 {
-    return may_want_login(reason) || reason == ydsr_private_content;
+    return may_want_login(reason) || wants_login(reason);
 }
 
 } // namespace
@@ -133,6 +133,11 @@ bool Tvideo_downloader::lacks_login() const
     return in_error_state(state()) && is_refusal(stop_reason_);
 }
 
+bool Tvideo_downloader::wants_login() const
+{
+    return in_error_state(state()) && ::wants_login(stop_reason_);
+}
+
 QList<TrawLogEntry> Tvideo_downloader::raw_log(EnumSet<elog_level> levels, EnumSet<elog_source> sources) const
 {
     return filter_raw_log(raw_log(), levels, sources);
@@ -148,7 +153,7 @@ std::optional<TrawLogEntry> Tvideo_downloader::raw_log_entry(qsizetype index) co
 QString Tvideo_downloader::login_page() const
 {
     const QList<Tvideo_downloader *> titles = list_wanted(true);
-    const auto refused = std::ranges::find_if(titles, &Tvideo_downloader::lacks_login);
+    const auto refused = std::ranges::find_if(titles, &Tvideo_downloader::wants_login);
     return lacks_login() || refused == titles.end() ? StoredItem::login_page() : (*refused)->login_page();
 }
 
@@ -305,10 +310,9 @@ void Tvideo_downloader::carry_out(ItemAction action)
 
 void Tvideo_downloader::take_result(const StepResult &result)
 {
-    if (is_refusal(result.reason))
-        context_.refusing_page = record_.progress.refusing_page;
-    else
-        record_.progress.refusing_page = context_.refusing_page;
+    const QString asked = std::exchange(record_.progress.asked_page, {});
+    if (is_refusal(result.reason) && !asked.isEmpty())
+        record_.progress.refusing_page = asked;
     const bool is_success = result.event == ItemEvent::run_succeeded;
     const bool was_analysis = in_info_queue();
     // New addresses may work no better than the old.

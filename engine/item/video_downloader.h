@@ -38,6 +38,7 @@ public:
     bool keeps_recording() const; // itself or in a title, so that removing it would lose one
     eydl_download_stop_reason download_stop_reason() const { return stop_reason_; }
     bool lacks_login() const;            // the site has refused it, perhaps for want of one
+    bool wants_login() const;            // surely
     QString login_page() const override; // of a playlist, that of the first title that was refused
     QString error() const { return error_.translated(); }
     // What yt-dlp or ffmpeg said in the present run, or in the last one.

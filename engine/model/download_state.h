@@ -137,6 +137,11 @@ constexpr bool may_want_login(eydl_download_stop_reason reason)
     return reason == ydsr_auth_error || reason == ydsr_forbidden || reason == ydsr_browsers_only;
 }
 
+constexpr bool wants_login(eydl_download_stop_reason reason)
+{
+    return reason == ydsr_auth_error || reason == ydsr_private_content;
+}
+
 // What became of the request to stop a download. The graver results are later.
 enum class eydl_stop_result : quint8 {
     ysr_nothing_to_stop,

@@ -35,6 +35,7 @@ struct TProgressBloc {
     // Why the page can't be read without another login; else ydsr_not_started.
     eydl_download_stop_reason refusal = ydsr_not_started;
     QString refusing_page = {}; // that wants it: the download's own may have led there
+    QString asked_page = {};    // by the present run, so it may be the next to refuse
     Tried tried = {};
     bool prefer_playlist = false; // where the address names a playlist and one video of it
     QString user_format = {};     // a format text

@@ -170,11 +170,6 @@ ErrorText conversion_error_text(const RowFacts &facts)
             {retry, {report, choose_conversion}}};
 }
 
-bool wants_login(eydl_download_stop_reason reason)
-{
-    return reason == ydsr_auth_error || reason == ydsr_private_content;
-}
-
 QString refusing_host(const RowFacts &facts)
 {
     const QString &page = facts.progress.refusing_page;
@@ -558,12 +553,12 @@ RowFacts row_facts(const Tvideo_downloader &item)
         facts.has_file = std::ranges::any_of(item.list_children(), has_file);
         facts.failed_count = item.failed_count();
         if (facts.state == yst_downloading)
-            facts.cut_off_count = std::ranges::count_if(
-                item.list_wanted(true), [](const auto *title) { return title->awaited() > Awaited::rival; });
-        if (facts.failed_count > 0)
-            facts.refused_count = std::ranges::count_if(item.list_wanted(true), [](const auto *title) {
-                return title->lacks_login() && wants_login(title->download_stop_reason());
+            facts.cut_off_count = std::ranges::count_if(item.list_wanted(true), [](const auto *title) {
+                return title->awaited() == Awaited::limit || title->awaited() == Awaited::network;
             });
+        if (facts.failed_count > 0)
+            facts.refused_count =
+                std::ranges::count_if(item.list_wanted(true), &Tvideo_downloader::wants_login);
         if (facts.state == yst_done) {
             const QList<Tvideo_downloader *> titles = item.list_wanted(true);
             facts.away_count = std::ranges::count(titles, Left::away, &Tvideo_downloader::left);
