@@ -35,7 +35,7 @@ bool SiteSecrets::may_log_in(const QString &address) const
 
 // First a login for that server: one that was typed, or that the settings have. Else what was typed or is
 // known for the page or its list, and goes wherever they lead, like cookies. The settings may have either
-// under another name of the site, but a login only under the one where its pages really are.
+// under another name of the site.
 TCredential SiteSecrets::credential_for(const QString &address, bool is_server) const
 {
     const auto find = [&](const QString &page) {
@@ -55,15 +55,14 @@ TCredential SiteSecrets::credential_for(const QString &address, bool is_server) 
     const TCredential for_all = find(any_site);
     for (const QString &page : {address, request.url, list.url}) {
         const bool is_there = is_same_server(origin_of(address), origin_of(page));
-        const QStringList real = is_server || !may_log_in(address) ? QStringList() : real_addresses(page);
-        QStringList places = QStringList{page} + other_addresses(page);
+        QStringList places = QStringList{page} + (is_server ? QStringList() : other_addresses(page));
         // What is for this site, under whatever name, goes before what is for all.
         std::ranges::stable_partition(
             places, [&](const QString &place) { return !same_as(find(place), for_all, true); });
         for (const QString &place : std::as_const(places)) {
             const TCredential known = find(place);
             const bool is_login = is_for_any_host(known);
-            if (is_login && is_there && (place == page || real.contains(place)))
+            if (is_login && is_there && (place == page || may_log_in(address)))
                 return known;
             if (!is_login && !known.friendly_name.isEmpty())
                 others += known;

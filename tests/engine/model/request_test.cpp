@@ -395,12 +395,13 @@ TEST(SiteSecrets, ALinkDoesNoMoreWithTheCookiesOfABrowserThanItDoesThere)
     }
 }
 
-TEST(SiteSecrets, ALoginServesUnderAnotherNameOfItsSiteOnlyWhereThatLeadsToIt)
+TEST(SiteSecrets, ALoginServesUnderAnyNameOfItsSite)
 {
     const auto short_one = u"https://youtu.be/9"_s;
     const auto real = u"https://www.youtube.com/watch?v=9"_s;
+    const auto other = u"https://vimeo.com/9"_s;
     for (const auto &[known, page, is_found] :
-         {std::tuple(real, short_one, true), {short_one, real, false}}) {
+         {std::tuple(real, short_one, true), {short_one, real, true}, {other, real, false}}) {
         const SiteSecrets secrets{
             .request = {.url = page}, .find_credential = [site = QUrl(known).host()](const QString &address) {
                 return QUrl(address).host() == site
