@@ -361,8 +361,8 @@ void ItemRunner::ask_browser(const Again &again)
     };
     const QString refusing = context_.login_page();
     context_.surroundings.ask_browser(secrets.credential_for(refusing).cookies_browser,
-                                      QUrl(real_addresses(refusing).value(0, refusing)),
-                                      secrets.cookie_rule(), unless_stopped(take));
+                                      QUrl(page_of_real_site(refusing)), secrets.cookie_rule(),
+                                      unless_stopped(take));
 }
 
 StepResult ItemRunner::judge(EngineRunEnd end)

@@ -29,14 +29,6 @@ constexpr std::pair<QLatin1StringView, QLatin1StringView> other_names[] = {
     {"youtube-nocookie.com"_L1, "youtube.com"_L1},
     {"youtubekids.com"_L1, "youtube.com"_L1}};
 
-QStringList addresses_of(const QStringList &sites)
-{
-    QStringList addresses;
-    for (const QString &site : sites)
-        addresses << "https://"_L1 + site + u'/' << "https://www."_L1 + site + u'/';
-    return addresses;
-}
-
 } // namespace
 
 QString real_name(const QString &site)
@@ -59,14 +51,16 @@ QStringList all_names(const QString &site)
 QStringList other_addresses(const QString &page)
 {
     const QString site = site_of(QUrl(page));
-    QStringList names = all_names(site);
-    names.removeOne(site);
-    return addresses_of(names);
+    QStringList addresses;
+    for (const QString &name : all_names(site))
+        if (name != site)
+            addresses << "https://"_L1 + name + u'/' << "https://www."_L1 + name + u'/';
+    return addresses;
 }
 
-QStringList real_addresses(const QString &page)
+QString page_of_real_site(const QString &page)
 {
     const QString site = site_of(QUrl(page));
     const QString real = real_name(site);
-    return real == site ? QStringList() : addresses_of({real});
+    return real == site ? page : "https://"_L1 + real + u'/';
 }

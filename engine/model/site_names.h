@@ -7,6 +7,7 @@
 QString real_name(const QString &site);
 QStringList all_names(const QString &site);
 
-// For a page that has another name there, the site that it is of. Settings may know that with "www.".
-QStringList real_addresses(const QString &page);
-QStringList other_addresses(const QString &page); // under all other names
+// Of its site under all other names. Settings may know them with "www.".
+QStringList other_addresses(const QString &page);
+// Itself, or where its host only leads to a site, that site's first page.
+QString page_of_real_site(const QString &page);
