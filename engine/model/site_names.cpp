@@ -19,7 +19,6 @@ constexpr std::pair<QLatin1StringView, QLatin1StringView> other_names[] = {
     {"pin.it"_L1, "pinterest.com"_L1},
     {"redd.it"_L1, "reddit.com"_L1},
     {"redditmedia.com"_L1, "reddit.com"_L1},
-
     {"tiktokv.com"_L1, "tiktok.com"_L1},
     {"twitter.com"_L1, "x.com"_L1},
     {"vimeopro.com"_L1, "vimeo.com"_L1},
