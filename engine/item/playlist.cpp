@@ -29,6 +29,11 @@ bool is_unread_list(const Tvideo_downloader &title)
     return title.state() == yst_ready && may_be_list(title.entry());
 }
 
+bool is_stopped(const Tvideo_downloader &title)
+{
+    return title.state() == yst_info_failed && title.download_stop_reason() == ydsr_user_stopped;
+}
+
 bool is_new(const Tvideo_downloader &title)
 {
     return title.entry() && title.entry()->is_new && !title.user_wanted();
@@ -107,6 +112,18 @@ void Playlist::go_on_with_lists()
     look_soon();
 }
 
+bool Playlist::read_on()
+{
+    for (Tvideo_downloader *title : titles_)
+        if (is_stopped(*title))
+            title->reset_error_state(false);
+    to_look_into_.clear();
+    seen_kinds_.clear();
+    look_for_lists();
+    part_from_films();
+    return !to_look_into_.isEmpty();
+}
+
 qsizetype Playlist::unread_lists() const
 {
     return std::ranges::count_if(titles_, [this](const auto *title) { return is_known_list(*title); });
@@ -114,7 +131,8 @@ qsizetype Playlist::unread_lists() const
 
 bool Playlist::is_known_list(const Tvideo_downloader &title) const
 {
-    return title.state() < yst_info_avail && !in_error_state(title.state()) && may_be_list(title.entry()) &&
+    const bool has_failed = in_error_state(title.state()) && !is_stopped(title);
+    return title.state() < yst_info_avail && !has_failed && may_be_list(title.entry()) &&
            (opened_lists_.contains(title.entry()->url) || list_kinds_.contains(kind_of(*title.entry())));
 }
 
@@ -382,7 +400,7 @@ void Playlist::feed_analyses()
                      });
     if (!to_look_into_.isEmpty())
         part_from_films();
-    while (room > 0 && !to_look_into_.isEmpty()) {
+    while (room > 0 && !to_look_into_.isEmpty() && !context_.record.progress.is_stopped) {
         const QPointer<Tvideo_downloader> title = to_look_into_.takeFirst();
         if (title && title->state() == yst_ready && title->start_get_infos(false))
             --room;

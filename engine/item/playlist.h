@@ -22,6 +22,7 @@ public:
     // rest open once they are chosen, as a creator's films in parts do.
     void look_for_lists();
     void go_on_with_lists(); // after a restart
+    bool read_on();          // once the user has stopped that; false where none is left
     // False where there is nothing new in it.
     bool open_list(Tvideo_downloader &list, const Tydl_meta_information &page);
     qsizetype unread_lists() const;

@@ -48,7 +48,7 @@ Tvideo_downloader::Tvideo_downloader(ItemSurroundings &surroundings, const ItemR
     connect_parts();
     playlist_.take(std::exchange(record_.titles, {}));
     stop_reason_ = record_.progress.refusal;
-    if (record_.progress.is_stopped && stop_reason_ == ydsr_not_started)
+    if (record_.progress.is_stopped && !record_.has_information() && stop_reason_ == ydsr_not_started)
         stop_reason_ = ydsr_user_stopped;
 }
 
@@ -272,10 +272,10 @@ void Tvideo_downloader::enter(eydl_state state)
     if (std::exchange(record_.state, state) == state)
         return;
     record_.progress.refusal = in_info(state) && lacks_login() ? stop_reason_ : ydsr_not_started;
-    if (in_temporary_state(state)) {
+    if (in_temporary_state(state))
         error_ = {};
+    if (in_info_queue())
         record_.progress.is_stopped = false;
-    }
     emit OnYdlProgress();
     emit OnYdlOperation(state);
 }
@@ -453,8 +453,8 @@ void Tvideo_downloader::give_up_target()
 
 bool Tvideo_downloader::stop_async(std::chrono::milliseconds kill_timeout, const Stopped &done)
 {
-    const bool is_unread = !record_.has_information();
-    if (std::exchange(record_.progress.is_stopped, is_unread) != is_unread)
+    const bool may_read_on = !owner() && (!record_.has_information() || is_playlist());
+    if (std::exchange(record_.progress.is_stopped, may_read_on) != may_read_on)
         save();
     return cut_off(kill_timeout, done);
 }
@@ -580,10 +580,24 @@ bool Tvideo_downloader::try_again()
 
 bool Tvideo_downloader::go_on_now()
 {
-    bool goes_on = runner_.go_on_now();
+    bool goes_on = runner_.go_on_now() || read_on();
     for (Tvideo_downloader *title : list_children())
         goes_on |= title->go_on_now();
     return goes_on;
+}
+
+// A failure is for try_again().
+bool Tvideo_downloader::read_on()
+{
+    if (!record_.progress.is_stopped)
+        return false;
+    if (state() == yst_ready)
+        return happen(wish() == Wish::held ? ItemEvent::autostart_wanted : ItemEvent::information_wanted);
+    if (!is_playlist() || in_error_state(state()))
+        return false;
+    record_.progress.is_stopped = false;
+    save();
+    return playlist_.read_on();
 }
 
 // The user may have mended the settings.
@@ -601,10 +615,10 @@ void Tvideo_downloader::set_autostart(bool value)
 {
     if (value == autostart())
         return;
-    if (value)
-        happen(ItemEvent::autostart_wanted);
-    else
-        stop_async();
+    if (!value)
+        return void(stop_async());
+    read_on();
+    happen(ItemEvent::autostart_wanted);
 }
 
 void Tvideo_downloader::set_user_wanted(bool value)

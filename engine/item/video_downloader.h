@@ -57,7 +57,8 @@ public:
     // `remove_subs` gives up the subtitles that could not be fetched.
     bool reset_error_state(bool restart, bool remove_subs = false);
     bool try_again(); // at once, and goes on as before; of a playlist the titles that were refused
-    bool go_on_now(); // itself or titles, if that waited for the network
+    // Itself or titles, if that waited for the network, or the user has stopped it before all was read.
+    bool go_on_now();
     // At the end of the program: a recording is ended and delivered, all else is cut off.
     void close();
     // At its start: an analysis that was cut off begins again, and a recording is delivered.
@@ -167,6 +168,7 @@ signals:
 private:
     void connect_parts();
     bool cut_off(std::chrono::milliseconds kill_timeout, const Stopped &done = {});
+    bool read_on(); // what the user has stopped
 
     // Steps.
     ItemFacts facts(bool forced = false) const;

@@ -31,7 +31,9 @@ struct TProgressBloc {
     bool live_stream = false;
     bool user_wanted = false;
     Wish wish = Wish::rest;
-    bool is_stopped = false; // by the user, before its page was read: the next start doesn't read it
+    // By the user, before its page was read, or the lists in it: that waits for the user, also after a
+    // restart.
+    bool is_stopped = false;
     // Why the page can't be read without another login; else ydsr_not_started.
     eydl_download_stop_reason refusal = ydsr_not_started;
     QString refusing_page = {}; // that wants it: the download's own may have led there

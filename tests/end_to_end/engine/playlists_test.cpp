@@ -345,6 +345,37 @@ TEST_F(Playlists, AChannelGivesTheTitlesOfItsLists)
     EXPECT_EQ(stored->state, yst_done);
 }
 
+TEST_F(Playlists, OfAStoppedChannelNoFurtherListIsReadUntilTheUserGoesOn)
+{
+    repo.surroundings().info_queue.set_running_max(1);
+    QStringList lists;
+    for (int number = 0; number < 6; ++number) {
+        lists += u"List%1"_s.arg(number);
+        serve_list(lists.last(), {u"Film%1"_s.arg(number)}, {{u"duration"_s, 3}});
+    }
+    serve_list(u"channel"_s, lists);
+    Tvideo_downloader &channel = analysed(u"channel"_s);
+    ASSERT_TRUE(eventually([&] { return channel.unread_lists() == lists.size() - 1; }));
+    channel.stop_async();
+    const qsizetype left = channel.unread_lists();
+    ItemRecordPtr stored;
+    ASSERT_TRUE(eventually([&] {
+        stored = repo.surroundings().storage.load(channel.download_id());
+        return !repo.busy() && stored->titles.last()->entry->is_list;
+    }));
+    Tvideo_downloader restored(repo.surroundings(), stored, nullptr);
+    restored.resume();
+    server.requests.clear();
+    EXPECT_FALSE(wait_for([this] { return !server.requests.isEmpty(); }, std::chrono::seconds(2)));
+    EXPECT_EQ(restored.unread_lists(), left);
+    for (Tvideo_downloader *item : {&channel, &restored}) {
+        EXPECT_TRUE(item->go_on_now());
+        EXPECT_TRUE(eventually([&] { return item->unread_lists() == 0; }));
+        EXPECT_EQ(item->entry_count(), lists.size());
+    }
+    EXPECT_FALSE(channel.go_on_now()) << "there is nothing more to read";
+}
+
 TEST_F(Playlists, AnAddressMeansAllThatIsThereUnlessItNamesAFilmAndItsList)
 {
     const auto serve_parts = [this](const QString &name, const QString &list_id, const QString &film_id) {
