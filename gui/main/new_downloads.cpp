@@ -186,6 +186,7 @@ void NewDownloads::doubt_end_of_address(Tvideo_downloader &item)
 void NewDownloads::stop_all()
 {
     radar_finds_.show_all(); // else Auto start would begin them when they get their rows
+    are_stored_stopped_ = true;
     for (Address &address : waiting_)
         address.is_stopped = true;
     for_all_.reset();
@@ -204,12 +205,13 @@ void NewDownloads::stop_all()
 
 void NewDownloads::resume_all()
 {
+    are_stored_stopped_ = false;
     for (Address &address : waiting_)
         address.is_stopped = false;
     for_all([](Tvideo_downloader *item) {
+        item->go_on_now();
         if (item->has_arrived() || item->state() == yst_info_none)
             return;
-        item->go_on_now();
         if (item->is_playlist() && has_failed(*item))
             item->try_again();
         item->reset_error_state(true);
@@ -247,7 +249,10 @@ void NewDownloads::add_row(Tvideo_downloader &item)
 void NewDownloads::add_stored(Tvideo_downloader &item)
 {
     add_row(item);
-    if (item.state() == yst_ready && begins_by_itself(item)) // what had not been analysed is as good as new
+    if (are_stored_stopped_)
+        item.stop_async();
+    else if (item.state() == yst_ready &&
+             begins_by_itself(item)) // what had not been analysed is as good as new
         item.set_autostart(true);
 }
 
