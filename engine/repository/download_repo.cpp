@@ -293,6 +293,11 @@ bool TDownloadRepo::load_cache()
     if (!QFileInfo(storage.working_folder).isDir())
         return false;
     surroundings_.is_loading = true;
+    // The server of a target folder may never answer.
+    QTimer::singleShot(30s, this, [this] {
+        if (surroundings_.is_loading)
+            go_on_with_files();
+    });
     const auto load_all = [this, storage](QList<StoredDownload> stored) {
         // Some may have been added already.
         stored.removeIf([this](const StoredDownload &one) { return surroundings_.is_in_use(one.id); });
@@ -325,6 +330,14 @@ void TDownloadRepo::clear_copies()
     run_on_worker(this, clear, end, &surroundings_.target_worker);
 }
 
+// That have arrived. What was wanted of them has waited until all downloads were in the list.
+void TDownloadRepo::go_on_with_files()
+{
+    surroundings_.is_loading = false;
+    if (is_active_)
+        for_each_in_slices(this, getlist(true), [](Tvideo_downloader &item) { item.look_for_file(); });
+}
+
 // In their order, as far as they are ready.
 void TDownloadRepo::take_loaded()
 {
@@ -339,10 +352,7 @@ void TDownloadRepo::take_loaded()
         }
         is_taking_ = false;
         if (loaded_count_ == count && future.isFinished()) {
-            surroundings_.is_loading = false;
-            if (is_active_)
-                for_each_in_slices(this, getlist(true),
-                                   [](Tvideo_downloader &item) { item.look_for_file(); });
+            go_on_with_files();
             emit OnCachedEnd(int(items_.size()));
             emit OnMediaMetaInformation();
             loaded_count_ = -1;

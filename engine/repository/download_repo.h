@@ -83,6 +83,7 @@ private:
     void look_for_files(const QSet<QString> &drives);
     bool hand_to_owner(const QString &download_id, const DeliveredFile &own, const FileMarks &found) const;
     void clear_copies();
+    void go_on_with_files();
     void take_loaded();
     void list_loaded(const ItemRecordPtr &record, int count);
 
