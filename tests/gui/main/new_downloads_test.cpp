@@ -162,6 +162,10 @@ TEST_F(MainWindowTest, TheLastWishForTheWholeListCounts)
     window_.downloads().stop_all();
     EXPECT_TRUE(wait_for([&] { return count(yst_ready) == films; }));
     EXPECT_FALSE(wait_for([&] { return count(yst_ready) < films; }, std::chrono::milliseconds(300)));
+
+    Tvideo_downloader &stored = make_download({.id = u"stored"_s, .state = yst_ready});
+    window_.downloads().add_stored(stored);
+    EXPECT_EQ(stored.state(), yst_ready) << "though it comes back only now";
 }
 
 TEST_F(MainWindowTest, ResumeAllStartsWhatIsNotDone)
