@@ -330,7 +330,7 @@ void TDownloadRepo::clear_copies()
     run_on_worker(this, clear, end, &surroundings_.target_worker);
 }
 
-// That have arrived. What was wanted of them has waited until all downloads were in the list.
+// What was wanted of delivered files has waited until all downloads were in the list.
 void TDownloadRepo::go_on_with_files()
 {
     surroundings_.is_loading = false;
