@@ -199,6 +199,8 @@ void Playlist::add_titles(Tvideo_downloader &list, const QList<ItemRecordPtr> &r
         record->entry->is_new = is_new(list);
         Tvideo_downloader *title = make_title(record);
         titles_.insert(titles_.indexOf(&list), title);
+        if (title->user_wanted())
+            title->save(); // or it would be forgotten with the list
         if (title->user_wanted() && !title->has_arrived() && owner_.state() == yst_downloading)
             start_title(*title);
         return true;

@@ -434,6 +434,12 @@ TEST_F(Playlists, AFilmInPartsAmongOthersOpensOnceItIsChosen)
     Tvideo_downloader &creator = analysed(u"creator"_s);
     ASSERT_TRUE(eventually([&] { return creator.list_children(true).size() == 1; }));
     creator.list_children()[1]->set_user_wanted(true);
+    EXPECT_TRUE(eventually([&] {
+        const ItemRecordPtr stored = repo.surroundings().storage.load(creator.download_id());
+        return stored && std::ranges::count_if(stored->titles, [](const ItemRecordPtr &title) {
+                             return title->progress.user_wanted;
+                         }) == 2;
+    })) << "the next start has to know";
     creator.set_autostart(true);
     EXPECT_TRUE(reaches(creator, yst_done));
     EXPECT_EQ(all_in(target(u"creator"_s)), (QStringList{u"Parts - Begin.mp4"_s, u"Parts - End.mp4"_s}));
