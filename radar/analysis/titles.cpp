@@ -5,6 +5,7 @@
 #include "core/text/html.h"
 #include "engine/sameness/medium.h"
 #include "radar/analysis/exchange.h"
+#include "radar/analysis/page_content.h"
 
 #include <QJsonDocument>
 #include <QRegularExpression>
@@ -384,11 +385,10 @@ Titles Titles::of_fetched_page(const QUrl &address, const QString &html, const Q
     QList<quint64> media;
     QString film;
     for (const QRegularExpressionMatch &match : quoted.globalMatch(html)) {
-        const QString text = match.captured(2).replace("\\/"_L1, "/"_L1); // as scripts write it
+        const QString text = unescaped_address(match.captured(2));
         if (!is_medium_address(text))
             continue;
-        const QUrl medium =
-            address.resolved(QUrl(html_decode(text, EHTmlEntityErrorHandling::ENTERROR_ignore)));
+        const QUrl medium = address.resolved(QUrl(text));
         const QString earlier = std::exchange(film, telling_part(medium));
         if (!media.isEmpty() && film != earlier) {
             media.clear();

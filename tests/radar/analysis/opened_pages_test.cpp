@@ -35,6 +35,7 @@ TEST(OpenedPages, APageNamesAddressesInManyWays)
              uR"(<video data-hls=//cdn.org/1/master.m3u8?a=1&b=2>)"_s,
              uR"({"hls": "https:\/\/cdn.org\/1\/master.m3u8?a=1&b=2"})"_s,
              uR"({"hls":"https:\u002F\u002Fcdn.org\u002F1\u002Fmaster.m3u8?a\u003d1\u0026b=2"})"_s,
+             uR"({"hls":"https:\\u002f\\/cdn.org\/\u0031\/master.m3u8?a=1&b=2"})"_s,
              uR"(push([1,"{\"hls\":\"https://cdn.org/1/master.m3u8?a=1\\u0026b=2\"}"]))"_s,
          }) {
         const PageContent page = read_addresses(QUrl(u"https://a.org/1"_s), text);
@@ -164,6 +165,36 @@ TEST_F(Browsing, WhoNamesAFilmIsItsPageWhateverWasOpenedSince)
     EXPECT_EQ(title_of(4).title, u"/3"_s) << "whose page nobody has opened yet";
     EXPECT_EQ(title_of(4).title_source, TitleSource::any_page);
     EXPECT_EQ(title_of(5).title, u"a.org"_s) << "nobody names it";
+}
+
+TEST_F(Browsing, AnAdvertisementIsNotTheFilmOfItsPage)
+{
+    const QSet<quint64> film{address_mark(u"https://cdn.org/get"_s)};
+    open("https://a.org/1", "", OpenedPage::by_user, film); // as its next one
+    open("https://a.org/2", "https://a.org/1", OpenedPage::by_user, film);
+    meet("https://a.org/", "https://ads.net/spot", {99});
+    EXPECT_EQ(meet("https://a.org/", "https://cdn.org/get", {2}).title, u"/2"_s);
+}
+
+// A course has all its films in each page.
+TEST_F(Browsing, OfPagesThatNameAllFilmsEachKeepsItsOwn)
+{
+    const auto film = [](const char *name) { return "https://cdn.org/" + QByteArray(name) + "/master.m3u8"; };
+    QSet<quint64> films;
+    for (const char *name : {"wind", "rain", "snow"})
+        films += address_mark(QString::fromUtf8(film(name)));
+    const auto page_of = [&](const char *name) {
+        return meet("https://a.org/", film(name), {qHash(QByteArray(name))}).title;
+    };
+    open("https://a.org/1", "", OpenedPage::by_user, films);
+    EXPECT_EQ(page_of("wind"), u"/1"_s);
+    open("https://a.org/rain", "", OpenedPage::by_user, films);
+    open("https://a.org/3", "", OpenedPage::by_user, films);
+    EXPECT_EQ(page_of("wind"), u"/1"_s) << "which has played it";
+    EXPECT_EQ(page_of("rain"), u"/rain"_s) << "which is called like it";
+    EXPECT_EQ(page_of("snow"), u"/3"_s);
+    open("https://a.org/1", "", OpenedPage::by_user, films);
+    EXPECT_EQ(meet("https://a.org/", film("wind"), {qHash(QByteArray("wind"))}).visit.opened, now_);
 }
 
 TEST_F(Browsing, WhatWasFetchedAheadIsOpenOnceItAsksForSomethingOrItsFilmPlays)
