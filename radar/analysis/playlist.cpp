@@ -9,6 +9,8 @@
 #include <QStringTokenizer>
 #include <QUrl>
 
+#include <limits>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -35,10 +37,11 @@ MediaList read_hls(const QString &url, const QByteArray &body)
     const QUrl base(url);
     const QString own = address_key(url);
     const QString text = QString::fromUtf8(body).replace(u'\r', u'\n');
-    MediaList list{.is_live = is_live_manifest(body)};
+    const bool is_live = is_live_manifest(body);
+    MediaList list{.is_live = is_live, .length = is_live ? std::numeric_limits<double>::infinity() : 0};
     qsizetype characters = 0;
     for (const QStringView line : QStringTokenizer(text, u'\n', Qt::SkipEmptyParts)) {
-        if (constexpr QStringView piece = u"#EXTINF:"; line.startsWith(piece) && !list.is_live)
+        if (constexpr QStringView piece = u"#EXTINF:"; line.startsWith(piece))
             list.length += line.sliced(piece.size()).split(u',').first().toDouble();
         const bool is_entry = !line.trimmed().startsWith(u'#');
         const QStringView named = is_entry ? line.trimmed() : attribute_of(line);
@@ -78,12 +81,11 @@ QStringList playlists_within(const QByteArray &json)
 // What tells a film is in the addresses of its pieces, too, or these lie below its playlist.
 QString playlist_of_piece(const QString &piece, const QStringList &playlists)
 {
-    const QString path = QUrl(piece).path() + u'/';
+    static const QRegularExpression own_number(uR"(/\d+\.\w+$)"_s); // which may be another film's
+    const QString path = QUrl(piece).path().remove(own_number) + u'/';
     QString best;
     qsizetype longest = -1;
     for (const QString &playlist : playlists) {
-        if (playlist.isEmpty())
-            continue;
         const QUrl address(playlist);
         const QString part = telling_part(address);
         const qsizetype place = path.indexOf(u'/' + part);

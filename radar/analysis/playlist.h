@@ -7,7 +7,7 @@ struct MediaList {
     QStringList media = {}; // its pieces, or its variants
     QStringList parts = {}; // these, keys and all else that is no medium of its own
     bool is_live = false;   // what it names moves on
-    double length = 0;      // in seconds, where its own pieces tell
+    double length = 0;      // in seconds; endless where it is live, 0 where it names no pieces itself
 };
 
 MediaList read_hls(const QString &url, const QByteArray &body);

@@ -391,6 +391,7 @@ TEST(TrafficAnalysis, APieceTellsByItsAddressWhichPlaylistIsKept)
         {"https://cdn.org/waves-2/720p/3.ts", playlists[2]},
         {"https://cdn.org/v/7-720p.m3u8", playlists[3]},
         {"https://cdn.org/v/77/7.ts", {}},
+        {"https://cdn.org/v/5/7.ts", {}},
         {"https://cdn.org/roads/720p/3.ts", {}},
     };
     for (const auto &[piece, playlist] : cases)
