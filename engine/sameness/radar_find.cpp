@@ -103,12 +103,7 @@ bool is_same(const RadarFind &one, const RadarFind &other)
 
 bool was_removed_there(const RadarFind &find, const RadarFind &other)
 {
-    const auto is_same_visit = [&](const RadarVisit &visit) {
-        return std::ranges::any_of(other.visits, [&](const RadarVisit &earlier) {
-            return !visit.page.isEmpty() && visit.page == earlier.page && visit.opened == earlier.opened;
-        });
-    };
-    return other.stage == gone && other.has_row && std::ranges::any_of(find.visits, is_same_visit);
+    return other.stage == gone && other.has_row && share_a_visit(find, other);
 }
 
 // The user doesn't want what the page may offer a second time.
@@ -177,6 +172,15 @@ bool is_again(const RadarFind &find, const RadarFind &known)
     return !share_only_an_address(find, known) &&
            (find.address == known.address || share_a_mark(find.marks, known.marks) ||
             find.marks.contains(known.address) || known.marks.contains(find.address));
+}
+
+bool share_a_visit(const RadarFind &one, const RadarFind &other)
+{
+    return std::ranges::any_of(one.visits, [&](const RadarVisit &visit) {
+        return !visit.page.isEmpty() && std::ranges::any_of(other.visits, [&](const RadarVisit &earlier) {
+            return visit.page == earlier.page && visit.opened == earlier.opened;
+        });
+    });
 }
 
 std::vector<Judgement> judge(const Finds &all)

@@ -59,6 +59,8 @@ struct RadarFind {
 // Whether the browser has only asked once more.
 bool is_again(const RadarFind &find, const RadarFind &known);
 
+bool share_a_visit(const RadarFind &one, const RadarFind &other); // to a page that is known
+
 struct Judgement {
     enum Verdict : quint8 { wait, show, drop };
     Verdict verdict = show;

@@ -302,7 +302,7 @@ TEST_F(Finds, AQualityAloneGivesWayToTheWholeFilm)
 TEST_F(Finds, OfAnAdvertisementAndTheFilmTheLongerHasTheTitle)
 {
     const auto play = [this](const QString &name, double length, const QString &title = u"Waves"_s,
-                             const QUrl &page = {}) {
+                             const QUrl &page = QUrl(u"https://x.org/film"_s)) {
         finds_.take(
             {.url = u"https://cdn.org/%1/master.m3u8"_s.arg(name),
              .length = length,
@@ -312,8 +312,8 @@ TEST_F(Finds, OfAnAdvertisementAndTheFilmTheLongerHasTheTitle)
     play(u"film"_s, 5400);
     play(u"spot2"_s, 20);
     play(u"part-2"_s, 5500);
-    play(u"morning"_s, 60, u"News"_s);
-    play(u"evening"_s, 1200, u"News"_s, page_);
+    play(u"morning"_s, 60, u"News"_s, {}); // its page was open before radar
+    play(u"evening"_s, 1200, u"News"_s, {});
     QStringList titles;
     for (const Tvideo_downloader *item : repo_.getlist())
         titles += item->request().title;
