@@ -192,9 +192,15 @@ TEST_F(Browsing, OfPagesThatNameAllFilmsEachKeepsItsOwn)
     open("https://a.org/3", "", OpenedPage::by_user, films);
     EXPECT_EQ(page_of("wind"), u"/1"_s) << "which has played it";
     EXPECT_EQ(page_of("rain"), u"/rain"_s) << "which is called like it";
-    EXPECT_EQ(page_of("snow"), u"/3"_s);
+    EXPECT_EQ(page_of("snow"), u"/3"_s) << "which has played no other";
     open("https://a.org/1", "", OpenedPage::by_user, films);
     EXPECT_EQ(meet("https://a.org/", film("wind"), {qHash(QByteArray("wind"))}).visit.opened, now_);
+
+    open("https://b.org/1", "", OpenedPage::by_user, films);
+    open("https://b.org/2", "https://b.org/1", OpenedPage::by_user, films);
+    EXPECT_EQ(play("https://b.org/", film("wind")), u"/2"_s) << "the tab has gone on";
+    open("https://b.org/3", "", OpenedPage::by_user, films);
+    EXPECT_EQ(play("https://b.org/", film("rain")), u"b.org - rain"_s) << "either tab may play it";
 }
 
 TEST_F(Browsing, WhatWasFetchedAheadIsOpenOnceItAsksForSomethingOrItsFilmPlays)
