@@ -1,5 +1,6 @@
 #include "core/text/addresses.h"
 #include "radar/analysis/opened_pages.h"
+#include "radar/analysis/traffic_analysis.h"
 #include "tests/print.h"
 
 #include <gtest/gtest.h>
@@ -24,7 +25,7 @@ TEST(OpenedPages, APageTellsItsTitle)
         {"<p>Nothing", u""_s},
     };
     for (const auto &[html, title] : cases)
-        EXPECT_EQ(read_page({}, html).title, title);
+        EXPECT_EQ(analyse_peeked_data({.digtype = DigType::page}, html).page.title, title);
 }
 
 TEST(OpenedPages, APageNamesAddressesInManyWays)
@@ -114,7 +115,7 @@ TEST_F(Browsing, InDoubtItIsCalledAsItsSite)
     EXPECT_EQ(play("https://a.org/", "https://cdn.org/2/master.m3u8"), u"/2"_s)
         << "it is called like the page";
     const QSet<quint64> names =
-        read_page({}, R"(<a data='{"file":"https:\/\/cdn.org\/get?a&amp;b"}'>)").addresses;
+        read_page({}, uR"(<a data='{"file":"https:\/\/cdn.org\/get?a&amp;b"}'>)"_s).addresses;
     open("https://a.org/2b", "", OpenedPage::by_user, names);
     EXPECT_EQ(play("https://a.org/"), u"a.org"_s);
     EXPECT_EQ(play("https://a.org/", "https://cdn.org/get?a&b"), u"/2b"_s);
