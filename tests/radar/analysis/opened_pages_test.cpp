@@ -230,6 +230,28 @@ TEST_F(Browsing, WhatWasFetchedAheadIsOpenOnceItAsksForSomethingOrItsFilmPlays)
     EXPECT_FALSE(pages_.is_open(QUrl(u"https://a.org/3"_s))) << "also once it is forgotten";
 }
 
+TEST_F(Browsing, APageThatTheBrowserHasKeptIsAskedForItsTextOnceSomethingPlaysThere)
+{
+    const QUrl page(u"https://a.org/1"_s);
+    const QUrl frame(u"https://embed.org/e/7"_s);
+    const QUrl site(u"https://embed.org/"_s);
+    open("https://a.org/other");
+    pages_.take({.id = ++id_, .address = page, .time = now_, .is_kept = true});
+    pages_.take({.id = ++id_,
+                 .address = frame,
+                 .opened_from = page,
+                 .how = OpenedPage::in_frame,
+                 .time = now_,
+                 .is_kept = true});
+    EXPECT_EQ(pages_.unread_pages(id_ + 1, site).size(), 2) << "the frame, and the page around it";
+    const ReceivedTexts text{{page.toString(), {}, "text"}};
+    pages_.take_text(++id_, {u"Home"_s}, text, true);
+    EXPECT_EQ(pages_.unread_pages(id_ + 1, site).size(), 2) << "another server has that name by now";
+    pages_.take_text(++id_, {u"Waves"_s}, text);
+    EXPECT_EQ(pages_.unread_pages(id_ + 1, site).size(), 1);
+    EXPECT_EQ(play("https://embed.org/"), u"Waves"_s);
+}
+
 TEST_F(Browsing, APlayerThatAsksAgainStaysOnItsPage)
 {
     open("https://a.org/1");
