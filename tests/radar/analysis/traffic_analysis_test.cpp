@@ -432,6 +432,20 @@ TEST(TrafficAnalysis, WhatTheBrowserHasKeptIsAskedForAgain)
     EXPECT_TRUE(to_fetch("GET https://a.org/act/x.m3u8", "Upgrade-Insecure-Requests: 1").isEmpty());
 }
 
+// Else the frame's title would be that of the film within it.
+TEST(TrafficAnalysis, AFilmIsCalledAfterAFetchedPageOnlyWhereAScriptHasFetchedIt)
+{
+    const auto title = [](const HeaderList &headers) {
+        const TDigURLData frame{.url = u"https://a.org/e/1"_s, .digtype = DigType::page, .headers = headers};
+        return analyse_peeked_data(frame, "<title>Player</title><video src='/waves.mp4'>")
+            .titles.title_of(QUrl(u"https://a.org/waves.mp4"_s), u"a.org"_s);
+    };
+    EXPECT_EQ(title({{u"Sec-Fetch-Mode"_s, u"cors"_s}}), u"Player"_s);
+    EXPECT_EQ(title({{u"Sec-Fetch-Mode"_s, u"navigate"_s}}), QString())
+        << "it was kept, and is asked for again";
+    EXPECT_EQ(title({{u"Sec-Fetch-Dest"_s, u"iframe"_s}}), QString());
+}
+
 TEST(TrafficAnalysis, AMediumHasTheSameMarksHoweverItIsAskedFor)
 {
     const auto file = [](const QByteArray &query, const QByteArray &response) {
