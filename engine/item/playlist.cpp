@@ -117,6 +117,9 @@ bool Playlist::read_on()
     for (Tvideo_downloader *title : titles_)
         if (is_stopped(*title))
             title->reset_error_state(false);
+        else if (title->is_stopping()) // it ends only now
+            connect(title, &Tvideo_downloader::OnYdlOperation, this, &Playlist::read_on,
+                    Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
     to_look_into_.clear();
     seen_kinds_.clear();
     look_for_lists();
@@ -373,9 +376,18 @@ void Playlist::hand_on_choices(const TProgressBloc &before)
     Titles takers = titles_;
     if (is_to_come())
         takers.removeIf(std::not_fn(&Tvideo_downloader::is_to_come));
-    for_each_in_slices(this, takers, [this, before](Tvideo_downloader &title) {
-        title.take_choices(context_.record.progress, before);
-    });
+    ++handing_on_;
+    run_in_slices(
+        this, [=, this, left = QList<QPointer<Tvideo_downloader>>(takers.begin(), takers.end())]() mutable {
+            if (left.isEmpty()) {
+                if (--handing_on_ == 0 && !to_start_.isEmpty())
+                    start_titles();
+                return false;
+            }
+            if (const QPointer<Tvideo_downloader> title = left.takeFirst())
+                title->take_choices(context_.record.progress, before);
+            return true;
+        });
 }
 
 void Playlist::hand_on_working_folder()
@@ -419,6 +431,12 @@ void Playlist::start()
     const Titles chosen = wanted();
     to_start_ = {chosen.begin(), chosen.end()};
     to_analyse_.clear();
+    if (handing_on_ == 0) // else some don't know yet what is wanted of them
+        start_titles();
+}
+
+void Playlist::start_titles()
+{
     run_in_slices(this, [this, are_some_to_come = is_to_come(), are_missed = left() == Left::away] {
         if (to_start_.isEmpty()) {
             look_soon();

@@ -67,6 +67,7 @@ private:
     bool is_known_list(const Tvideo_downloader &title) const; // whose titles are still to come
     void part_from_films(); // those that are no lists, for all that their extractor tells
     void forget(Tvideo_downloader *title);
+    void start_titles();
     void start_title(Tvideo_downloader &title);
     void look_soon();
     void feed_analyses();
@@ -83,6 +84,7 @@ private:
     QSet<QString> seen_kinds_;   // of entries
     QSet<QString> list_kinds_;   // those that are lists
     std::map<QString, std::unique_ptr<ListReading>> readings_; // by the addresses of the lists
+    int handing_on_ = 0; // choices that are on their way to the titles
     bool is_look_due_ = false;
     bool are_entries_due_ = false;
 };
