@@ -15,7 +15,9 @@ constexpr std::pair<QLatin1StringView, QLatin1StringView> other_names[] = {
     {"dai.ly"_L1, "dailymotion.com"_L1},
     {"fb.watch"_L1, "facebook.com"_L1},
     {"instagr.am"_L1, "instagram.com"_L1},
+    {"nebula.app"_L1, "nebula.tv"_L1},
     {"nico.ms"_L1, "nicovideo.jp"_L1},
+    {"odnoklassniki.ru"_L1, "ok.ru"_L1},
     {"pin.it"_L1, "pinterest.com"_L1},
     {"redd.it"_L1, "reddit.com"_L1},
     {"redditmedia.com"_L1, "reddit.com"_L1},
@@ -24,6 +26,8 @@ constexpr std::pair<QLatin1StringView, QLatin1StringView> other_names[] = {
     {"vimeopro.com"_L1, "vimeo.com"_L1},
     {"vk.ru"_L1, "vk.com"_L1},
     {"vkvideo.ru"_L1, "vk.com"_L1},
+    {"watchnebula.com"_L1, "nebula.tv"_L1},
+    {"weibo.cn"_L1, "weibo.com"_L1},
     {"youtu.be"_L1, "youtube.com"_L1},
     {"youtube-nocookie.com"_L1, "youtube.com"_L1},
     {"youtubekids.com"_L1, "youtube.com"_L1}};

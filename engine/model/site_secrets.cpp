@@ -64,8 +64,10 @@ TCredential SiteSecrets::credential_for(const QString &address, bool is_server) 
             const bool is_login = is_for_any_host(known);
             if (is_login && is_there && (place == page || may_log_in(address)))
                 return known;
-            if (!is_login && !known.friendly_name.isEmpty())
+            if (!is_login && !known.friendly_name.isEmpty()) {
                 others += known;
+                break; // what follows is for another name, or for all
+            }
         }
     }
     return others.value(0, find(address));

@@ -414,6 +414,21 @@ TEST(SiteSecrets, ALoginServesUnderAnyNameOfItsSite)
     }
 }
 
+TEST(SiteSecrets, TheCookiesOfASiteGoBeforeAPasswordForAll)
+{
+    using enum ECredentialType;
+    for (const auto &page : {u"https://www.youtube.com/watch?v=9"_s, u"https://youtu.be/9"_s}) {
+        const SiteSecrets secrets{.request = {.url = page}, .find_credential = [](const QString &address) {
+                                      return address.contains("youtube.com"_L1)
+                                                 ? TCredential{.friendly_name = u"site"_s,
+                                                               .credential_type = ct_cookies_from_browser}
+                                                 : TCredential{.friendly_name = u"all"_s,
+                                                               .credential_type = ct_username_password};
+                                  }};
+        EXPECT_EQ(secrets.credential_for(page).friendly_name, u"site"_s) << page.toStdString();
+    }
+}
+
 TEST(SiteSecrets, ALoginByHttpReachesTheServerThatItIsFor)
 {
     const auto login = [](const QString &name) {
