@@ -46,6 +46,7 @@ constexpr Phrase phrases[] = {
     {"--cookies"_L1, ydsr_auth_error},
     {"members"_L1, ydsr_auth_error},
     {"not have access"_L1, ydsr_auth_error},
+    {"limits who can"_L1, ydsr_auth_error},
 
     {"again later"_L1, ydsr_too_busy},
     {"try later"_L1, ydsr_too_busy},
@@ -110,7 +111,10 @@ eydl_download_stop_reason reason_of(const TrawLogEntry &entry, eydl_download_sto
     static const QRegularExpression name(uR"(\bhttps?://\S+|^(ERROR: )?\[[^\]]*\] .*?: )"_s);
     const QString text = QString(entry.txt).remove(name);
     const bool is_of_page = entry.source == source_ydl && entry.txt.contains(page_mark());
-    const bool is_refusal = is_of_page && is_error(entry) && !entry.is_bug;
+    // What yt-dlp didn't expect may still be the site's own answer.
+    static const QRegularExpression answer(
+        uR"(\bsaid: |\bquerying API: |^Request failed \(|^Video not available)"_s);
+    const bool is_refusal = is_of_page && is_error(entry) && (!entry.is_bug || text.contains(answer));
     for (const auto &[phrase, reason] : phrases)
         if (text.contains(phrase, Qt::CaseInsensitive))
             return reason == ydsr_extractor_error && is_refusal ? ydsr_refused : reason;

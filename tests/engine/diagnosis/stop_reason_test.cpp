@@ -148,7 +148,12 @@ constexpr Failure refusals[] = {
      "Forbidden>)",
      ydsr_browsers_only},
     {"WARNING: [TikTok] The extractor is attempting impersonation, but no impersonate target is available.\n"
-     "ERROR: [TikTok] 1: Video not available, status code 10216",
+     "ERROR: [TikTok] 1: Video not available, status code 10216; please report this issue on  "
+     "https://github.com",
+     ydsr_refused},
+    {"ERROR: [twitter] 1: Error(s) while querying API: No status found with that ID.; please report this "
+     "issue on "
+     " https://github.com",
      ydsr_refused},
     {"ERROR: [site] 1: Unable to download webpage: HTTP Error 403: Only browsers are let in",
      ydsr_browsers_only},
