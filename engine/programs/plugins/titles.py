@@ -23,7 +23,7 @@ def extract_titles(self, url):
     page = extract(self, url)
     if not page or page.get('_type') != 'playlist':
         return page
-    if self.ie_key() == 'Instagram':
+    if self.ie_key() in ('Instagram', 'PinterestCollection'):
         page['entries'] = films_of_post(page['entries'])
     elif self.has_films:
         page['entries'] = list(page['entries'])
@@ -36,7 +36,9 @@ def extract_titles(self, url):
 
 
 def takes_all_films(self, list_id, film_id, smuggled_data=None, **labels):
-    has_choice = list_id != film_id and all(str(name) in self.asked_address for name in (list_id, film_id))
+    names_photo = '/photo/' in self.asked_address  # of a post, whose film is another
+    has_choice = list_id != film_id and not names_photo and all(
+        str(name) in self.asked_address for name in (list_id, film_id))
     if not has_choice:
         self.has_films = bool(list_id and film_id)
         smuggled_data = {'force_noplaylist': False, **(smuggled_data or {})}

@@ -345,6 +345,7 @@ class TitlesTest(unittest.TestCase):
         for address, ids, found in (
             ('https://site/watch?v=ann&list=all', ('all', 'ann'), ['first']),
             ('https://site/post/1/video/2', ('1', '2'), ['first']),
+            ('https://site/post/1/photo/2', ('1', '2'), [0, 1]),
             ('https://site/film-in-parts', ('film-in-parts', 'film-in-parts'), [0, 1]),
             ('https://site/series', ('series', 'episode'), [0, 1]),
             ('https://site/post/1', ('channel-1', '1'), [0, 1]),
