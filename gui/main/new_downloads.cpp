@@ -28,7 +28,8 @@ bool url_has_playlist_and_video(const QString &url)
     };
     return (has_any({"/playlist"_L1, "?list="_L1, "&list="_L1}) &&
             has_any({"?v="_L1, "&v="_L1, "youtu.be/"_L1})) ||
-           (url.contains("/video/"_L1) && url.contains("?playlist="_L1));
+           (url.contains("/video/"_L1) && url.contains("?playlist="_L1)) ||
+           (url.contains("/list/"_L1) && url.contains("bvid="_L1));
 }
 
 // What happens to a download is logged in a group of its own.
@@ -72,6 +73,17 @@ bool may_have_news(const Tvideo_downloader &item)
 bool has_failed(const Tvideo_downloader &item)
 {
     return in_error_state(item.state()) || (item.autostart() && item.failed_count() > 0);
+}
+
+void resume(Tvideo_downloader &item)
+{
+    item.go_on_now();
+    if (item.has_arrived() || item.state() == yst_info_none)
+        return;
+    if (item.is_playlist() && has_failed(item))
+        item.try_again();
+    item.reset_error_state(true);
+    item.set_autostart(true);
 }
 
 // Neither now nor earlier: a film whose page has gone may be there by half.
@@ -186,7 +198,7 @@ void NewDownloads::doubt_end_of_address(Tvideo_downloader &item)
 void NewDownloads::stop_all()
 {
     radar_finds_.show_all(); // else Auto start would begin them when they get their rows
-    are_stored_stopped_ = true;
+    wish_for_stored_ = [](Tvideo_downloader &item) { item.stop_async(); };
     for (Address &address : waiting_)
         address.is_stopped = true;
     for_all_.reset();
@@ -205,18 +217,10 @@ void NewDownloads::stop_all()
 
 void NewDownloads::resume_all()
 {
-    are_stored_stopped_ = false;
+    wish_for_stored_ = resume;
     for (Address &address : waiting_)
         address.is_stopped = false;
-    for_all([](Tvideo_downloader *item) {
-        item->go_on_now();
-        if (item->has_arrived() || item->state() == yst_info_none)
-            return;
-        if (item->is_playlist() && has_failed(*item))
-            item->try_again();
-        item->reset_error_state(true);
-        item->set_autostart(true);
-    });
+    for_all([](Tvideo_downloader *item) { resume(*item); });
 }
 
 // Ends what was wanted of the whole list before.
@@ -249,10 +253,9 @@ void NewDownloads::add_row(Tvideo_downloader &item)
 void NewDownloads::add_stored(Tvideo_downloader &item)
 {
     add_row(item);
-    if (are_stored_stopped_)
-        item.stop_async();
-    else if (item.state() == yst_ready &&
-             begins_by_itself(item)) // what had not been analysed is as good as new
+    if (wish_for_stored_)
+        wish_for_stored_(item);
+    else if (item.state() == yst_ready && begins_by_itself(item)) // as good as new
         item.set_autostart(true);
 }
 

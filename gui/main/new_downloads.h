@@ -57,6 +57,6 @@ private:
     RadarFinds radar_finds_;
     int added_count_ = 0;
     QList<Address> waiting_;
-    bool are_stored_stopped_ = false;  // those that are still to come back
+    std::function<void(Tvideo_downloader &item)> wish_for_stored_; // that are still to come back
     std::unique_ptr<QObject> for_all_; // the last wish that concerns the whole list, while it goes on
 };

@@ -166,6 +166,10 @@ TEST_F(MainWindowTest, TheLastWishForTheWholeListCounts)
     Tvideo_downloader &stored = make_download({.id = u"stored"_s, .state = yst_ready});
     window_.downloads().add_stored(stored);
     EXPECT_EQ(stored.state(), yst_ready) << "though it comes back only now";
+    window_.downloads().resume_all();
+    Tvideo_downloader &next = make_download({.id = u"next"_s, .state = yst_ready});
+    window_.downloads().add_stored(next);
+    EXPECT_EQ(next.state(), yst_info_queue) << "as the others";
 }
 
 TEST_F(MainWindowTest, ResumeAllStartsWhatIsNotDone)
