@@ -98,6 +98,9 @@ TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const 
     copy_watch_.callOnTimeout(this, &TDownloadRepo::clear_copies);
     copy_watch_.setSingleShot(true);
     copy_watch_.setInterval(1min);
+    loading_watch_.callOnTimeout(this, &TDownloadRepo::go_on_with_files); // a target folder may never answer
+    loading_watch_.setSingleShot(true);
+    loading_watch_.setInterval(30s);
     surroundings_.delivery_failed = [this] { copy_watch_.start(); };
     connect(&drives_, &Drives::changed, this, &TDownloadRepo::look_for_files);
     connect(&loader_, &QFutureWatcherBase::resultReadyAt, this, &TDownloadRepo::take_loaded);
@@ -293,11 +296,7 @@ bool TDownloadRepo::load_cache()
     if (!QFileInfo(storage.working_folder).isDir())
         return false;
     surroundings_.is_loading = true;
-    // The server of a target folder may never answer.
-    QTimer::singleShot(30s, this, [this] {
-        if (surroundings_.is_loading)
-            go_on_with_files();
-    });
+    loading_watch_.start();
     const auto load_all = [this, storage](QList<StoredDownload> stored) {
         // Some may have been added already.
         stored.removeIf([this](const StoredDownload &one) { return surroundings_.is_in_use(one.id); });
@@ -333,6 +332,7 @@ void TDownloadRepo::clear_copies()
 // What was wanted of delivered files has waited until all downloads were in the list.
 void TDownloadRepo::go_on_with_files()
 {
+    loading_watch_.stop();
     surroundings_.is_loading = false;
     if (is_active_)
         for_each_in_slices(this, getlist(true), [](Tvideo_downloader &item) { item.look_for_file(); });
@@ -347,6 +347,7 @@ void TDownloadRepo::take_loaded()
         const auto future = loader_.future();
         const int count = int(future.progressMaximum());
         if (loaded_count_ < count && future.isResultReadyAt(loaded_count_)) {
+            loading_watch_.start();
             list_loaded(future.resultAt(loaded_count_++), count);
             return true;
         }

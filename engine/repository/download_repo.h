@@ -103,5 +103,6 @@ private:
 
     Drives drives_;
     QTimer copy_watch_;
+    QTimer loading_watch_;
     bool is_clearing_copies_ = false;
 };
