@@ -85,7 +85,7 @@ bool share_a_site(const RadarFind &one, const RadarFind &other)
 bool names_as_file(const RadarFind &page, const RadarFind &stream)
 {
     const bool is_alike = page.length > 0 && stream.length > 0
-                              ? std::abs(page.length - stream.length) <= 1
+                              ? std::abs(page.length - stream.length) <= 3 // seconds, as both may be rounded
                               : stream.is_told && is_web_address(page.medium);
     return page.stage == ready && is_alike && page.titles.isEmpty() && plays(page, stream);
 }

@@ -37,6 +37,7 @@ TEST(OpenedPages, APageNamesAddressesInManyWays)
              uR"({"hls": "https:\/\/cdn.org\/1\/master.m3u8?a=1&b=2"})"_s,
              uR"({"hls":"https:\u002F\u002Fcdn.org\u002F1\u002Fmaster.m3u8?a\u003d1\u0026b=2"})"_s,
              uR"({"hls":"https:\\u002f\\/cdn.org\/\u0031\/master.m3u8?a=1&b=2"})"_s,
+             uR"({"hls":"https:\/\/cdn.org\/1\/master.m3u8?a=1\u0026amp;b=2"})"_s,
              uR"(push([1,"{\"hls\":\"https://cdn.org/1/master.m3u8?a=1\\u0026b=2\"}"]))"_s,
          }) {
         const PageContent page = read_addresses(QUrl(u"https://a.org/1"_s), text);
@@ -172,8 +173,12 @@ TEST_F(Browsing, AnAdvertisementIsNotTheFilmOfItsPage)
 {
     const QSet<quint64> film{address_mark(u"https://cdn.org/get"_s)};
     open("https://a.org/1", "", OpenedPage::by_user, film); // as its next one
-    open("https://a.org/2", "https://a.org/1", OpenedPage::by_user, film);
+    open("https://a.org/2", "https://a.org/1", OpenedPage::by_user,
+         film + QSet{address_mark(u"https://ads.net/named"_s)});
     meet("https://a.org/", "https://ads.net/spot", {99});
+    const FindContext named =
+        pages_.context_of(++id_, u"https://ads.net/named"_s, QUrl(u"https://a.org/"_s), {98}, {}, 20);
+    EXPECT_FALSE(named.is_own);
     EXPECT_EQ(meet("https://a.org/", "https://cdn.org/get", {2}).title, u"/2"_s);
 }
 
@@ -202,6 +207,10 @@ TEST_F(Browsing, OfPagesThatNameAllFilmsEachKeepsItsOwn)
     EXPECT_EQ(play("https://b.org/", film("wind")), u"/2"_s) << "the tab has gone on";
     open("https://b.org/3", "", OpenedPage::by_user, films);
     EXPECT_EQ(play("https://b.org/", film("rain")), u"b.org - rain"_s) << "either tab may play it";
+    open("https://b.org/comments", "https://b.org/3", OpenedPage::in_frame);
+    EXPECT_EQ(play("https://b.org/", film("rain")), u"b.org - rain"_s) << "a frame tells nothing";
+    open("https://b.org/3", "", OpenedPage::by_user, films);
+    EXPECT_EQ(play("https://b.org/", film("rain")), u"b.org - rain"_s) << "nor does a reload";
 }
 
 TEST_F(Browsing, WhatWasFetchedAheadIsOpenOnceItAsksForSomethingOrItsFilmPlays)

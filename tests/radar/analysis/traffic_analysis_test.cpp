@@ -98,6 +98,7 @@ TEST(TrafficAnalysis, ARequestTellsWhoHasAskedAndForWhomTheAnswerSpeaks)
         {"Referer: https://a.org/|Sec-Fetch-Dest: image", "a.org", "cdn.org"},
         {"Referer: https://a.org/|Sec-Fetch-Dest: document", "cdn.org", "cdn.org"},
         {"Referer: http://a.org/|Upgrade-Insecure-Requests: 1", "cdn.org", "cdn.org"},
+        {"Referer: https://a.org/|Sec-Fetch-Mode: navigate", "a.org", "cdn.org"},
     };
     for (const auto &[headers, asking, speaking] : cases) {
         const Exchange exchange = rebuild_exchange(recorded("GET https://www.cdn.org/get", {}, headers));
