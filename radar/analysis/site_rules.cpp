@@ -28,9 +28,10 @@ QStringList find_all(const QRegularExpression &pattern, const QString &text, con
 
 bool is_youtube_watch_page(const Exchange &exchange)
 {
+    static const QRegularExpression film(uR"(watch|^/(shorts|live)/)"_s);
     const QUrl address(exchange.url);
     const QUrlQuery query(address);
-    return address.path().contains("watch"_L1) && !query.hasQueryItem(u"ab_channel"_s) &&
+    return address.path().contains(film) && !query.hasQueryItem(u"ab_channel"_s) &&
            !query.allQueryItemValues(u"pbj"_s).contains("1"_L1);
 }
 

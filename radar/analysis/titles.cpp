@@ -343,6 +343,9 @@ void ObjectReader::close()
 // the only comment on a film.
 void ObjectReader::end_answer()
 {
+    if (outermost_.isEmpty() && asked_for_.size() == 1) // for the address of what has a title in a list
+        for (const quint64 mark : std::as_const(open_.first().media))
+            titles_.ids_.insert(mark, id_mark(site_, asked_for_.first()));
     if (outermost_.size() != 1)
         return;
     for (const quint64 mark : std::as_const(open_.first().media))
@@ -420,6 +423,7 @@ void Titles::take(const Titles &news)
     if (size() > most)
         *this = {};
     certain_.insert(news.certain_);
+    ids_.insert(news.ids_);
     for (const auto &[mark, title] : news.by_id_.asKeyValueRange())
         insert_id(by_id_, mark, title);
     for (const auto &[mark, title] : news.guessed_.asKeyValueRange())
@@ -429,6 +433,9 @@ void Titles::take(const Titles &news)
 QString Titles::title_of(const QUrl &address, const QString &site) const
 {
     QList<quint64> marks = marks_of_named(address);
+    for (const quint64 mark : QList(marks))
+        if (const auto id = ids_.constFind(mark); id != ids_.cend())
+            marks += *id;
     for (const QString &id : ids_in(address))
         marks += id_mark(site, id);
     for (const auto &titles : {certain_, by_id_, guessed_})

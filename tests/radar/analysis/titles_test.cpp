@@ -58,6 +58,17 @@ TEST(Titles, AreThoseOfTheObjectsThatNameAMediumOrHaveItsId)
     }
 }
 
+TEST(Titles, AreFoundWhereTheAddressCameByAnotherAnswer)
+{
+    Titles titles = Titles::in_answer(QUrl(u"https://api.kino.org/album/9"_s),
+                                      uR"({"title": "Coast", "songs": [{"id": 502, "title": "Waves"},
+                                                                       {"id": 503, "title": "Roads"}]})"_s);
+    titles.take(Titles::in_answer(QUrl(u"https://api.kino.org/stream/502"_s),
+                                  uR"({"id": 502, "url": "https://cdn.net/a.mp3?k=1"})"_s));
+    EXPECT_EQ(titles.title_of(QUrl(u"https://cdn.net/a.mp3?k=1"_s), site), u"Waves"_s);
+    EXPECT_EQ(titles.title_of(QUrl(u"https://cdn.net/a.mp3?k=2"_s), site), QString());
+}
+
 TEST(Titles, OfAFilmAreNotThoseOfWhatPlaysItOrWhoSeesIt)
 {
     const struct {
