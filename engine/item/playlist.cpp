@@ -333,7 +333,9 @@ Playlist::Titles Playlist::wanted(bool is_wanted) const
 bool Playlist::is_to_come() const
 {
     const Titles chosen = wanted();
-    return chosen.isEmpty() || std::ranges::any_of(chosen, &Tvideo_downloader::is_to_come);
+    return chosen.isEmpty() || std::ranges::any_of(chosen, [](const Tvideo_downloader *title) {
+               return title->is_to_come() && !in_error_state(title->state()); // which may never come
+           });
 }
 
 Left Playlist::left() const
@@ -437,7 +439,7 @@ void Playlist::start()
 
 void Playlist::start_titles()
 {
-    run_in_slices(this, [this, are_some_to_come = is_to_come(), are_missed = left() == Left::away] {
+    run_in_slices(this, [this, are_some_to_come = is_to_come(), is_all_done = left() <= Left::away] {
         if (to_start_.isEmpty()) {
             look_soon();
             return false;
@@ -445,8 +447,13 @@ void Playlist::start_titles()
         const QPointer<Tvideo_downloader> title = to_start_.takeFirst();
         if (title && are_some_to_come && !title->is_to_come())
             title->stay_as_it_is();
-        else if (title && (!title->has_arrived() || (are_missed && title->left() == Left::away)))
+        else if (title && !title->has_arrived())
             start_title(*title);
+        else if (title && is_all_done) // so the user misses one, and may have deleted it just now
+            title->look_for_file([this, title] {
+                if (title && title->left() == Left::away)
+                    start_title(*title);
+            });
         return true;
     });
 }

@@ -155,6 +155,23 @@ TEST_F(Playlists, ATitleWhoseFileWasDeletedComesAgainOnceItIsChosenAgain)
     ASSERT_TRUE(eventually([&] { return playlist.left() == Left::nothing; }));
     EXPECT_TRUE(is_same(target(u"Course/Waves.mp4"_s), u"small.mp4"_s));
     EXPECT_EQ(std::ranges::count(server.requests, "/small.mp4", &HttpRequest::path), 2);
+
+    ASSERT_TRUE(eventually([&] { return playlist.state() == yst_done && !playlist.autostart(); }));
+    ASSERT_TRUE(QFile::remove(target(u"Course/Waves.mp4"_s))); // and nobody has looked since
+    playlist.set_autostart(true);
+    EXPECT_TRUE(eventually([this] { return QFile::exists(target(u"Course/Waves.mp4"_s)); }));
+}
+
+TEST_F(Playlists, ATitleThatCannotBeHadKeepsNoOtherFromAnotherFormat)
+{
+    serve(u"Waves"_s, {{u"formats"_s, formats({u"clip.mp4"_s})}});
+    Tvideo_downloader &playlist = playlist_of(u"list"_s, {u"Waves"_s, u"Private"_s});
+    playlist.set_autostart(true);
+    ASSERT_TRUE(eventually([&] { return playlist.failed_count() == 1 && playlist.finished_count() == 1; }));
+    ASSERT_TRUE(eventually([&] { return in_stable_state(playlist.state()); }));
+    playlist.set_target_container(tgc_mp3);
+    playlist.set_autostart(true);
+    EXPECT_TRUE(eventually([this] { return QFile::exists(target(u"Course/Waves.mp3"_s)); }));
 }
 
 TEST_F(Playlists, TwoListsOfOneNameGetTwoFolders)
