@@ -153,12 +153,18 @@ QString fetched_languages(const TProgressBloc &progress)
     return languages.join(u' ');
 }
 
-void name_recording(ItemRecord &record, const QDateTime &now)
+QString time_of_recording(const QString &name)
 {
     static const QRegularExpression time(uR"( \d{4}-\d\d-\d\d \d\d[:：]\d\d([:：]\d\d)?(?=(\(\d+\))?$))"_s);
+    return time.match(name).captured();
+}
+
+void name_recording(ItemRecord &record, const QDateTime &now)
+{
+    const auto without_time = [](QString name) { return name.remove(time_of_recording(name)); };
     TProgressBloc &progress = record.progress;
-    const QString channel = title_name(record).remove(time);
-    const QString row = QString(progress.final_name).remove(time);
+    const QString channel = without_time(title_name(record));
+    const QString row = without_time(progress.final_name);
     const bool is_next = !progress.deliveries.delivered.isEmpty();
     const bool is_typed = !is_named_after(row, channel);
     if (!progress.live_stream || (is_typed && !is_next)) // the name is for one recording
@@ -186,12 +192,4 @@ void choose_last_file(TProgressBloc &progress)
     progress.user_format = file.streams;
     progress.subtitles_wanted = file.subtitles;
     progress.conversion = file.conversion;
-}
-
-bool avoid_taken_path(TProgressBloc &progress, const std::function<bool(const QString &path)> &is_taken)
-{
-    if (progress.delivered_file() || !is_taken(progress.final_fqpath))
-        return false;
-    choose_final_path(progress, TPath::next_free_name(progress.final_fqpath, is_taken));
-    return true;
 }

@@ -26,9 +26,8 @@ void choose_subtitles(ItemContext &context);           // those of the wanted la
 void include_automatic_captions(ItemContext &context); // where the settings want them
 QString fetched_languages(const TProgressBloc &progress);
 
+QString time_of_recording(const QString &name); // " 2026-05-01 20:15" of "News 2026-05-01 20:15(1)"
 // A recording has the time of its beginning in its name, unless the user gave the row a name for its first.
 void name_recording(ItemRecord &record, const QDateTime &now);
 void return_to_made_file(TProgressBloc &progress); // where what is chosen is there under another name
 void choose_last_file(TProgressBloc &progress);    // as it was made, in place of what was chosen since
-// Another page may have the same title, and its file is not ours. False where the name stays.
-bool avoid_taken_path(TProgressBloc &progress, const std::function<bool(const QString &path)> &is_taken);

@@ -133,19 +133,6 @@ void StoredItem::follow_target_folder()
         save();
 }
 
-void StoredItem::suggest_new_name(const std::function<void()> &done)
-{
-    const auto take = [this, path = final_path(), done](const QString &free) {
-        if (final_path() == path) { // else the user has given it another name meanwhile
-            choose_final_path(record_.progress, free);
-            save();
-        }
-        done();
-    };
-    run_on_worker(
-        this, [path = final_path()] { return free_path(path); }, take, &context_.surroundings.target_worker);
-}
-
 bool StoredItem::guard_parameter(const QString &name) const
 {
     const bool is_running = in_temporary_state(state()) && !queued();

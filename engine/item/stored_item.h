@@ -91,8 +91,6 @@ public:
     void take_sent_headers(const QHash<QString, QStringList> &servers_by_line);
     // The settings have another folder for what has none of its own. What has arrived stays.
     void follow_target_folder();
-    // Takes a name that no file in the target folder has.
-    void suggest_new_name(const std::function<void()> &done);
 
     // Choices do it by themselves. An item without a parent is in no list yet, and has no files.
     void save() { context_.save(); }

@@ -3,11 +3,14 @@
 #include "core/files/file_operations.h"
 #include "core/locale/translation.h"
 #include "core/paths/environment.h"
+#include "core/paths/new_names.h"
 #include "core/paths/path_join.h"
 #include "core/paths/path_parts.h"
+#include "core/tasks/worker.h"
 #include "engine/item/item_choices.h"
 #include "engine/item/item_moves.h"
 #include "engine/item/item_names.h"
+#include "engine/item/placement.h"
 #include "engine/item/title_records.h"
 #include "engine/item/work_state.h"
 #include "engine/model/format_selection.h"
@@ -351,12 +354,40 @@ void Tvideo_downloader::take_page(const PageDocument &page)
         playlist_.hand_on_choices();
 }
 
-// The new number may be that of a file which is in no list any more. Only the disk knows.
+QString Tvideo_downloader::untaken(const QString &path) const
+{
+    const auto is_others = [this](const QString &place) {
+        return context_.surroundings.is_taken(place, *this);
+    };
+    const auto is_known = [&](const QString &place) { return place == final_path() || is_others(place); };
+    return is_others(path) ? TPath::next_free_name(path, is_known) : path;
+}
+
 void Tvideo_downloader::avoid_taken_path()
 {
-    const auto is_taken = [this](const QString &path) { return context_.surroundings.is_taken(path, *this); };
-    if (::avoid_taken_path(record_.progress, is_taken))
-        suggest_new_name([this] { avoid_taken_path(); });
+    const QString free = untaken(final_path());
+    if (free == final_path() || record_.progress.delivered_file())
+        return;
+    choose_final_path(record_.progress, free);
+    suggest_new_name();
+}
+
+// Another download may have the name that is free on the disk, and the next number may be that of a file
+// which is in no list any more.
+void Tvideo_downloader::suggest_new_name(const std::function<void()> &done)
+{
+    const auto take = [this, path = final_path(), done](const QString &free) {
+        if (final_path() != path) // the user has given it another name meanwhile
+            return done();
+        choose_final_path(record_.progress, untaken(free));
+        save();
+        if (final_path() == free)
+            done();
+        else
+            suggest_new_name(done);
+    };
+    run_on_worker(
+        this, [path = final_path()] { return free_path(path); }, take, &context_.surroundings.target_worker);
 }
 
 // What belongs into the file is waited for.
@@ -408,9 +439,11 @@ void Tvideo_downloader::ask_redownload()
 
 void Tvideo_downloader::ask_target()
 {
-    const std::optional<TargetProblem> problem = delivery_.problem();
-    if (problem && context_.surroundings.ask_target)
-        context_.surroundings.ask_target(*this, *problem);
+    std::optional<TargetProblem> problem = delivery_.problem();
+    if (!problem || !context_.surroundings.ask_target)
+        return;
+    problem->free_path = untaken(problem->free_path);
+    context_.surroundings.ask_target(*this, *problem);
 }
 
 bool Tvideo_downloader::start_get_infos(bool forced)
@@ -798,16 +831,17 @@ void Tvideo_downloader::take_name(const QString &value)
 void Tvideo_downloader::take_title(const QString &title, const QString &former, bool renames_file)
 {
     TProgressBloc &progress = record_.progress;
-    const QString &name = progress.final_name;
+    const QString name = progress.final_name;
+    const QString time = progress.live_stream ? time_of_recording(name) : QString();
     if (!record_.has_information())
         progress.request.title = title;
-    else if (is_known_site(metainfo().extractor_key) || is_named_after(name, title) ||
-             !(is_named_after(name, name_from_page(metainfo())) || is_named_after(name, former)))
+    else if (is_known_site(metainfo().extractor_key) || is_named_after(name, title + time) ||
+             !(is_named_after(name, name_from_page(metainfo())) || is_named_after(name, former + time)))
         return;
     else if (!progress.delivered_file())
-        take_name(title);
+        take_name(title + time);
     else if (renames_file)
-        set_final_name(title);
+        set_final_name(title + time);
 }
 
 void Tvideo_downloader::set_target_folder(const QString &value)

@@ -91,6 +91,8 @@ public:
         convert_with(&TConvertBloc::subtitle_lang_preset, value);
     }
     void set_subtitle_languages(const QString &value);
+    // Takes a name that no file in the target folder has, nor another download.
+    void suggest_new_name(const std::function<void()> &done = [] {});
     // A file that has arrived is renamed first, for which its disk may take a while. `done` gets 0, or the
     // system's error: then both keep their name.
     void set_final_name(const QString &typed, const std::function<void(int error)> &done = {});
@@ -180,7 +182,8 @@ private:
     void take_result(const StepResult &result);
     void take_page(const PageDocument &page);
     void convert();
-    void avoid_taken_path();
+    QString untaken(const QString &path) const; // that, or with a number, so that no other download has it
+    void avoid_taken_path(); // another page may have the same title, and its file is not ours
     void download_again();
     void want_again();
     void ask_redownload();

@@ -2,6 +2,7 @@
 
 #include "core/locale/translation.h"
 #include "core/paths/path_parts.h"
+#include "core/tasks/while_alive.h"
 #include "core/tasks/worker.h"
 #include "engine/item/placement.h"
 #include "gui/controls/choice_list.h"
@@ -158,9 +159,7 @@ void TFrmTargetFileChoice::take_way(TargetWay way)
     if (way == TargetWay::overwrite)
         return move_to(problem_.target, problem_.standing);
     choices_->setEnabled(false);
-    run_on_worker(
-        this, [path = item_.final_path()] { return free_path(path); }, // it may have another name by now
-        [this](const QString &path) { move_to(path); });
+    item_.suggest_new_name(while_alive(this, [this] { move_to(item_.final_path()); }));
 }
 
 void TFrmTargetFileChoice::choose_file()

@@ -38,6 +38,19 @@ protected:
     const QString second_name = target(u"News(1).mp4"_s);
 };
 
+TEST_F(OwnFiles, ANewNameIsNotThatOfAnotherRowWhoseFileIsStillToCome)
+{
+    for (const QString &page : {u"Monday"_s, u"Tuesday"_s})
+        serve(page, {{u"title"_s, u"News"_s}, {u"formats"_s, formats({u"clip.mp4"_s})}});
+    Tvideo_downloader &first = analysed(u"Monday"_s);
+    ASSERT_EQ(analysed(u"Tuesday"_s).final_path(), second_name);
+    ASSERT_TRUE(TFile::WriteBytes(first_name, "the user's own"));
+    bool has_name = false;
+    first.suggest_new_name([&] { has_name = true; });
+    ASSERT_TRUE(eventually([&] { return has_name; }));
+    EXPECT_EQ(first.final_path(), target(u"News(2).mp4"_s));
+}
+
 TEST_F(OwnFiles, AreThoseOfTheirRowsWhateverTheirNames)
 {
     enum class Way { row, file_manager, closed_program };
