@@ -2,6 +2,7 @@
 # itself yt-dlp would take "--no-playlist" as well for the first film alone of a page that has several.
 
 import os
+import re
 
 from yt_dlp.extractor.common import InfoExtractor
 from yt_dlp.utils import ExtractorError
@@ -19,6 +20,7 @@ def films_of_post(entries):
 
 
 def extract_titles(self, url):
+    url = re.sub(r'(/status/\d+)/photo/\d+', r'\1', url)  # X shows that of a post, which has its films, too
     self.asked_address, self.has_films = url, False
     page = extract(self, url)
     if not page or page.get('_type') != 'playlist':
@@ -36,9 +38,7 @@ def extract_titles(self, url):
 
 
 def takes_all_films(self, list_id, film_id, smuggled_data=None, **labels):
-    names_photo = '/photo/' in self.asked_address  # of a post, whose film is another
-    has_choice = list_id != film_id and not names_photo and all(
-        str(name) in self.asked_address for name in (list_id, film_id))
+    has_choice = list_id != film_id and all(str(name) in self.asked_address for name in (list_id, film_id))
     if not has_choice:
         self.has_films = bool(list_id and film_id)
         smuggled_data = {'force_noplaylist': False, **(smuggled_data or {})}

@@ -345,7 +345,6 @@ class TitlesTest(unittest.TestCase):
         for address, ids, found in (
             ('https://site/watch?v=ann&list=all', ('all', 'ann'), ['first']),
             ('https://site/post/1/video/2', ('1', '2'), ['first']),
-            ('https://site/post/1/photo/2', ('1', '2'), [0, 1]),
             ('https://site/film-in-parts', ('film-in-parts', 'film-in-parts'), [0, 1]),
             ('https://site/series', ('series', 'episode'), [0, 1]),
             ('https://site/post/1', ('channel-1', '1'), [0, 1]),
@@ -355,6 +354,11 @@ class TitlesTest(unittest.TestCase):
             with self.subTest(address=address):
                 self.assertEqual(self.read(address, *ids), found)
         self.assertEqual(self.read('https://site/film', 'series', 'film', force_noplaylist=True), ['first'])
+
+    def test_a_photo_of_a_post_stands_for_the_post(self):
+        with mock.patch.object(titles, 'extract', lambda _, url: {'id': url}):
+            page = titles.extract_titles(mock.Mock(), 'https://x.com/ann/status/1/photo/2')
+        self.assertEqual(page['id'], 'https://x.com/ann/status/1')
 
     def test_a_page_with_one_film_is_that_film(self):
         self.assertEqual(self.read('https://site/series', 'series', 'episode', films=1), [0])
