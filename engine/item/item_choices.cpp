@@ -1,6 +1,5 @@
 #include "engine/item/item_choices.h"
 
-#include "core/paths/new_names.h"
 #include "core/paths/path_parts.h"
 #include "core/paths/valid_names.h"
 #include "engine/item/title_records.h"

@@ -1,11 +1,9 @@
 #include "engine/item/stored_item.h"
 
 #include "core/net/site.h"
-#include "core/tasks/worker.h"
 #include "engine/cookies/request_cookies.h"
 #include "engine/item/download_plan.h"
 #include "engine/item/item_choices.h"
-#include "engine/item/placement.h"
 #include "engine/item/work_state.h"
 #include "engine/model/credential.h"
 #include "engine/model/format_selection.h"

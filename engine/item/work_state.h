@@ -58,8 +58,8 @@ bool note_cut_recording(TProgressBloc &progress);
 // All that decides what a conversion makes, for WorkFiles::conversion.
 QString conversion_choices(const TProgressBloc &progress);
 
-void choose_final_path(TProgressBloc &progress,
-                       const QString &path); // and the name that it has, if it is another
+// The name follows the path, unless that stays as it was.
+void choose_final_path(TProgressBloc &progress, const QString &path);
 // final_fqpath is the download's own.
 void note_final_file(TProgressBloc &progress, const FileMarks &marks = {});
 // The finished file has arrived at this path.
