@@ -261,6 +261,45 @@ TEST_F(Browsing, APageThatTheBrowserHasKeptIsAskedForItsTextOnceSomethingPlaysTh
     EXPECT_EQ(play("https://embed.org/"), u"Waves"_s);
 }
 
+TEST(OpenedPages, AFilmThatTheBrowserHasKeptIsTheOneThatItsPageShows)
+{
+    const struct {
+        QStringList named;
+        QString film;
+    } cases[] = {
+        {{u"https://cdn.org/7/a.m3u8?s=1"_s, u"https://cdn.org/7/a.m3u8"_s},
+         u"https://cdn.org/7/a.m3u8?s=1"_s},
+        {{u"https://cdn.org/7/a.mpd"_s, u"https://cdn.org/7/a.m3u8"_s}, u"https://cdn.org/7/a.mpd"_s},
+        {{u"https://cdn.org/8/master.m3u8"_s, u"https://cdn.org/waves/master.m3u8"_s},
+         u"https://cdn.org/waves/master.m3u8"_s},
+        {{u"https://cdn.org/8/master.m3u8"_s, u"https://cdn.org/9/master.m3u8"_s}, {}},
+        {{}, {}},
+    };
+    for (const auto &[named, film] : cases) {
+        OpenedPages pages;
+        pages.take({.id = 1, .address = QUrl(u"https://a.org/waves"_s)});
+        pages.take_text(1, {.playlists = named}, {});
+        EXPECT_EQ(pages.silent_player(1).second, film);
+    }
+}
+
+TEST_F(Browsing, APlayerIsSilentUntilTheBrowserReceivesWhatItPlays)
+{
+    const auto silent = [&](qint64 id) {
+        const OpenedPage *const page = pages_.silent_player(id).first;
+        return page ? page->address.toString() : QString();
+    };
+    open("https://a.org/1");
+    const quint32 first = id_;
+    open("https://b.org/1");
+    EXPECT_EQ(silent(first), u"https://a.org/1"_s);
+    play("https://a.org/1");
+    EXPECT_EQ(silent(first), QString());
+    open("https://a.org/2", "", OpenedPage::by_script);
+    EXPECT_EQ(silent(first), u"https://a.org/2"_s) << "its application has gone on";
+    EXPECT_EQ(silent(id_ + 1), QString());
+}
+
 TEST_F(Browsing, APlayerThatAsksAgainStaysOnItsPage)
 {
     open("https://a.org/1");

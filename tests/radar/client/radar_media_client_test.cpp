@@ -59,8 +59,8 @@ protected:
     }
 
     // As a browser does.
-    void ask(const QUrl &url, const QByteArray &method = "GET",
-             const QMap<QByteArray, QByteArray> &headers = {})
+    const QNetworkReply *ask(const QUrl &url, const QByteArray &method = "GET",
+                             const QMap<QByteArray, QByteArray> &headers = {})
     {
         network_.setProxy(
             {QNetworkProxy::HttpProxy, radar_->proxy_address().addr, quint16(radar_->proxy_address().port)});
@@ -68,7 +68,8 @@ protected:
         for (const auto &[name, value] : headers.asKeyValueRange())
             request.setRawHeader(name, value);
         const QNetworkReply *reply = network_.sendCustomRequest(request, method);
-        ASSERT_TRUE(wait_for([&] { return reply->isFinished(); }));
+        EXPECT_TRUE(wait_for([&] { return reply->isFinished(); }));
+        return reply;
     }
 
     Engines engines_;
@@ -301,6 +302,24 @@ TEST_F(RadarClient, AFilmWhosePlaylistTheBrowserHasKeptIsFoundByItsPieces)
     ask_on(u"/ahead"_s, u"/roads/720p/1.ts"_s);
     ASSERT_TRUE(wait_for([&] { return found_.contains(u"/roads/master.m3u8"_s); }));
     EXPECT_EQ(site.requests.size(), 6) << "only what was kept is asked for once more";
+}
+
+TEST_F(RadarClient, AFilmThatTheBrowserHasKeptWholeIsFoundByItsPlayer)
+{
+    const HttpServer site([](const HttpRequest &request) {
+        return request.path == "/kept"
+                   ? answer_with({"text/html", "<title>Waves</title><a data-hls='/waves/master.m3u8'>"})
+                   : answer_with({"application/x-mpegurl", "#EXTM3U\n#EXT-X-STREAM-INF:A=1\n720.m3u8\n"});
+    });
+    launch();
+    ASSERT_TRUE(reaches(radar_active));
+    const QByteArray policy = ask(site.url(u"/kept"_s), "GET", {{"Upgrade-Insecure-Requests", "1"}})
+                                  ->rawHeader("Content-Security-Policy-Report-Only");
+    EXPECT_FALSE(wait_for([&] { return !found_.isEmpty(); }, 7s)) << "nobody plays anything";
+    ask(QUrl::fromEncoded(policy.split(' ').last()));
+    ASSERT_TRUE(wait_for([&] { return !found_.isEmpty(); }, 15s));
+    EXPECT_EQ(last_.url, site.url(u"/waves/master.m3u8"_s).toString());
+    EXPECT_EQ(last_.context.title, u"Waves"_s);
 }
 
 TEST(KnownSites, AreThoseOfTheInstalledYtDlp)
