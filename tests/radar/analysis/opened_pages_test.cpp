@@ -263,41 +263,47 @@ TEST_F(Browsing, APageThatTheBrowserHasKeptIsAskedForItsTextOnceSomethingPlaysTh
 
 TEST(OpenedPages, AFilmThatTheBrowserHasKeptIsTheOneThatItsPageShows)
 {
+    const QString film = u"https://cdn.org/7/a.m3u8"_s;
+    const QString waves = u"https://cdn.org/waves/master.m3u8"_s;
     const struct {
         QStringList named;
         QString film;
     } cases[] = {
-        {{u"https://cdn.org/7/a.m3u8?s=1"_s, u"https://cdn.org/7/a.m3u8"_s},
-         u"https://cdn.org/7/a.m3u8?s=1"_s},
-        {{u"https://cdn.org/7/a.mpd"_s, u"https://cdn.org/7/a.m3u8"_s}, u"https://cdn.org/7/a.mpd"_s},
-        {{u"https://cdn.org/8/master.m3u8"_s, u"https://cdn.org/waves/master.m3u8"_s},
-         u"https://cdn.org/waves/master.m3u8"_s},
-        {{u"https://cdn.org/8/master.m3u8"_s, u"https://cdn.org/9/master.m3u8"_s}, {}},
+        {{film + "?s=1"_L1, film}, film + "?s=1"_L1},
+        {{film, u"https://cdn.org/7/a.mpd"_s}, film},
+        {{u"https://cdn.org/spot.mpd"_s, film, waves}, waves},
+        {{film, u"https://cdn.org/8/a.m3u8"_s}, {}},
         {{}, {}},
     };
-    for (const auto &[named, film] : cases) {
+    for (const auto &[named, expected] : cases) {
         OpenedPages pages;
-        pages.take({.id = 1, .address = QUrl(u"https://a.org/waves"_s)});
+        pages.take({.id = 1, .address = QUrl(u"https://a.org/waves"_s), .notice_host = u"1"_s});
         pages.take_text(1, {.playlists = named}, {});
-        EXPECT_EQ(pages.silent_player(1).second, film);
+        EXPECT_EQ(pages.silent_player(u"1"_s, 2).second, expected);
     }
 }
 
-TEST_F(Browsing, APlayerIsSilentUntilTheBrowserReceivesWhatItPlays)
+TEST_F(Browsing, APlayerIsSilentUntilItsPageIsKnownToPlaySomething)
 {
-    const auto silent = [&](qint64 id) {
-        const OpenedPage *const page = pages_.silent_player(id).first;
+    const auto open_page = [&](const QString &address) {
+        pages_.take({.id = ++id_, .address = QUrl(address), .time = now_, .notice_host = address});
+    };
+    const auto silent = [&](const QString &opened) {
+        const OpenedPage *const page = pages_.silent_player(opened, id_ + 1).first;
         return page ? page->address.toString() : QString();
     };
-    open("https://a.org/1");
-    const quint32 first = id_;
-    open("https://b.org/1");
-    EXPECT_EQ(silent(first), u"https://a.org/1"_s);
+    const QString first = u"https://a.org/1"_s;
+    open_page(first);
+    EXPECT_EQ(silent(first), first);
+    EXPECT_EQ(silent(u"https://b.org/1"_s), QString());
     play("https://a.org/1");
     EXPECT_EQ(silent(first), QString());
     open("https://a.org/2", "", OpenedPage::by_script);
     EXPECT_EQ(silent(first), u"https://a.org/2"_s) << "its application has gone on";
-    EXPECT_EQ(silent(id_ + 1), QString());
+    const QString other = u"https://a.org/3"_s;
+    open_page(other);
+    EXPECT_EQ(silent(first), QString()) << "or that of the other tab";
+    EXPECT_EQ(silent(other), other);
 }
 
 TEST_F(Browsing, APlayerThatAsksAgainStaysOnItsPage)

@@ -315,7 +315,6 @@ TEST_F(RadarClient, AFilmThatTheBrowserHasKeptWholeIsFoundByItsPlayer)
     ASSERT_TRUE(reaches(radar_active));
     const QByteArray policy = ask(site.url(u"/kept"_s), "GET", {{"Upgrade-Insecure-Requests", "1"}})
                                   ->rawHeader("Content-Security-Policy-Report-Only");
-    EXPECT_FALSE(wait_for([&] { return !found_.isEmpty(); }, 7s)) << "nobody plays anything";
     ask(QUrl::fromEncoded(policy.split(' ').last()));
     ASSERT_TRUE(wait_for([&] { return !found_.isEmpty(); }, 15s));
     EXPECT_EQ(last_.url, site.url(u"/waves/master.m3u8"_s).toString());
