@@ -3,7 +3,6 @@
 #include "core/locale/translation.h"
 #include "core/tasks/worker.h"
 #include "engine/commands/convert_command.h"
-#include "engine/item/item_choices.h"
 #include "engine/item/work_state.h"
 #include "engine/model/item_files.h"
 

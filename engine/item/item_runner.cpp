@@ -6,7 +6,6 @@
 #include "core/paths/path_join.h"
 #include "core/text/addresses.h"
 #include "engine/diagnosis/stop_reason.h"
-#include "engine/item/item_names.h"
 #include "engine/item/title_records.h"
 #include "engine/model/credential.h"
 #include "engine/model/secret_address.h"
@@ -202,7 +201,7 @@ Retry ItemRunner::take_failure(FailedRun run, const QString &host)
         (record.has_information() && record.information.maybe_obsolete(QDateTime::currentSecsSinceEpoch()));
     run.is_unseen =
         run.asks_page && !record.has_information() && record.progress.request.origin == request_origin_radar;
-    const Retry retry = ::choose_retry(run, tried);
+    const Retry retry = choose_retry(run, tried);
     note_retry(tried, retry.action);
     const bool still_waits = retry.action == RetryAction::await_limit && awaited_ == Awaited::limit;
     if (retry.action != RetryAction::await_network && !still_waits)

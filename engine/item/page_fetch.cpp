@@ -5,7 +5,6 @@
 #include "core/log/secrets.h"
 #include "core/net/file_downloader.h"
 #include "core/tasks/worker.h"
-#include "engine/item/item_choices.h"
 #include "engine/item/side_files.h"
 #include "engine/item/work_state.h"
 #include "engine/model/first_bytes.h"

@@ -3,7 +3,6 @@
 #include "core/net/site.h"
 #include "engine/cookies/request_cookies.h"
 #include "engine/item/download_plan.h"
-#include "engine/item/item_choices.h"
 #include "engine/item/work_state.h"
 #include "engine/model/credential.h"
 #include "engine/model/format_selection.h"

@@ -13,7 +13,6 @@
 #include "gui/controls/window_parts.h"
 #include "gui/credentials/credential_editor.h"
 #include "gui/downloads/header_edit.h"
-#include "gui/theme/theme.h"
 
 #include <QComboBox>
 #include <QDragEnterEvent>

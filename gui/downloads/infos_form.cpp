@@ -27,7 +27,6 @@
 #include "gui/downloads/header_edit.h"
 #include "gui/downloads/raw_log_view.h"
 #include "gui/theme/screen_room.h"
-#include "gui/theme/theme.h"
 
 #include <QFileDialog>
 #include <QPainter>

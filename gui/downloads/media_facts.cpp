@@ -5,7 +5,6 @@
 #include "core/paths/path_parts.h"
 #include "core/text/addresses.h"
 #include "engine/item/item_names.h"
-#include "engine/model/item_files.h"
 
 #include <QFileInfo>
 

@@ -4,7 +4,6 @@
 #include "core/text/addresses.h"
 #include "core/text/html.h"
 #include "engine/sameness/medium.h"
-#include "radar/analysis/exchange.h"
 #include "radar/analysis/page_content.h"
 
 #include <QJsonDocument>
