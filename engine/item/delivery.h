@@ -26,7 +26,7 @@ public:
     std::optional<int> copied_percent() const { return copied_percent_; }
 
     // For a file that has arrived, one after the other.
-    void look_again(const std::function<void()> &done = [] {}); // the record then tells whether it is there
+    void look_again(const std::function<void()> &done); // the record then tells whether it is there
     // `error` is one of the system, or 0: then the record has the new name, too.
     void rename(const QString &name, const std::function<void(int error)> &done);
 

@@ -134,8 +134,8 @@ bool load_metainfos(const ItemStorage &storage, ItemRecord &record)
     const QString file = path(storage, record.id, info_file);
     const QString &languages = record.progress.subtitles_wanted;
     // Only the request tells whether the summary has to be enciphered.
-    const bool is_ours = !record.progress.request.url.isEmpty();
-    const bool takes_summary = is_ours && QFileInfo(file).size() >= smallest_summarised;
+    const bool has_request = !record.progress.request.url.isEmpty();
+    const bool takes_summary = has_request && QFileInfo(file).size() >= smallest_summarised;
     const auto source = [&] {
         const QFileInfo now(file);
         constexpr int clean_version = 2; // of older ones the document may still hold secrets
@@ -152,7 +152,7 @@ bool load_metainfos(const ItemStorage &storage, ItemRecord &record)
     QJsonObject document = read_json(storage, record.id, info_file);
     if (document.isEmpty())
         return false;
-    if (is_ours)
+    if (has_request)
         clean_document(storage, record, document);
     Tydl_meta_information &page = record.information;
     page = {};

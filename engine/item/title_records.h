@@ -6,7 +6,7 @@
 
 // Takes the entries out of the page, and leaves out those that can't be downloaded.
 QList<ItemRecordPtr> make_titles(const ItemRecord &playlist, Tydl_meta_information &page,
-                                 const QList<Tydl_playlist_entry> &titles_in_use = {});
+                                 const QList<Tydl_playlist_entry> &titles_in_use);
 // With the names of the nested playlists around it.
 QString title_name(const ItemRecord &title);
 
