@@ -293,8 +293,7 @@ QStringList source_arguments(const YdlRequest &ydl, const QString &info_json,
                              const Tydl_meta_information &information, const TProgressBloc &progress)
 {
     return common_arguments(ydl) + QStringList{u"--no-playlist"_s} +
-           format_arguments(wanted_streams(information, progress)) +
-           QStringList{u"--dump-json"_s} +
+           format_arguments(wanted_streams(information, progress)) + QStringList{u"--dump-json"_s} +
            (info_json.isEmpty() ? address(ydl.request) : QStringList{u"--load-info-json"_s, info_json});
 }
 

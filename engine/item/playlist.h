@@ -84,7 +84,7 @@ private:
     QSet<QString> seen_kinds_;   // of entries
     QSet<QString> list_kinds_;   // those that are lists
     std::map<QString, std::unique_ptr<ListReading>> readings_; // by the addresses of the lists
-    int handing_on_ = 0; // choices that are on their way to the titles
     bool is_look_due_ = false;
     bool are_entries_due_ = false;
+    int handing_on_ = 0; // choices that are on their way to the titles
 };
