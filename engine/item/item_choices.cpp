@@ -1,6 +1,5 @@
 #include "engine/item/item_choices.h"
 
-#include "core/paths/path_parts.h"
 #include "core/paths/valid_names.h"
 #include "engine/item/title_records.h"
 #include "engine/item/work_state.h"
@@ -14,7 +13,6 @@
 #include <utility>
 
 using namespace Qt::StringLiterals;
-using TPath::Dot;
 
 namespace {
 

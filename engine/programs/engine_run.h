@@ -49,7 +49,6 @@ public:
     // Asks the program to end, and kills it if it doesn't. `done` may be called at once.
     void stop(std::chrono::milliseconds patience, const std::function<void(eydl_stop_result)> &done);
 
-    const Job &job() const { return job_; }
     const QStringList &command() const { return queued_->runapp()->args(); }
     const QList<TrawLogEntry> &raw_log() const { return raw_log_; }
 
