@@ -46,8 +46,11 @@ bool ClickGuard::eventFilter(QObject *watched, QEvent *event)
         return false;
     auto *widget = static_cast<QWidget *>(watched);
     switch (event->type()) {
-    case QEvent::Show:
     case QEvent::Hide:
+        if (widget->windowOpacity() == 0) // nobody sees it go, as the splash window that has faded
+            return false;
+        [[fallthrough]];
+    case QEvent::Show:
         if (is_surprising(*widget))
             other_window_ = now_();
         return false;

@@ -115,6 +115,13 @@ TEST_F(MainWindowTest, AClickIsNotForWhatHasJustComeUnderThePointer)
     };
     EXPECT_TRUE(click());
 
+    QDialog splash;
+    splash.show();
+    now += 1s;
+    splash.setWindowOpacity(0);
+    splash.hide();
+    EXPECT_TRUE(click()) << "nobody has seen it go";
+
     const auto replace = [](QWidget &old_one, QWidget &new_one) {
         old_one.hide();
         new_one.show();
