@@ -196,7 +196,7 @@ bool tells_of_missing_media(QStringView message)
 QString words_of_refusal(const QString &error)
 {
     static const QRegularExpression around(
-        uR"(^Unable to download [^:]+: |^[^:]+ (?:said|says): | \(caused by .*)"_s);
+        uR"(^Unable to download [^:]+: |^[^:]+ (?:said|says|querying API): | \(caused by .*)"_s);
     const QStringList lines = error.split(u'\n');
     for (const QString &line : lines | std::views::reverse) // the last has decided
         if (const QRegularExpressionMatch page = page_mark().match(line); page.hasMatch())

@@ -205,6 +205,8 @@ TEST(DiagnoseError, ARefusalIsToldInTheWordsOfTheSite)
     const std::pair<const char *, const char *> cases[] = {
         {"[twitter] 1008: Suspended", "Suspended"},
         {"[twitter] 1008: Twitter API says: This Post was deleted", "This Post was deleted"},
+        {"[twitter] 1008: Error(s) while querying API: No status found with that ID.",
+         "No status found with that ID."},
         {"Something went wrong\n[TikTok] 1: Your IP address is blocked from accessing this post\nMore",
          "Your IP address is blocked from accessing this post"},
         {"[TikTok] 1: Unable to download JSON metadata: HTTP Error 500: Internal Server Error\n"
