@@ -120,11 +120,11 @@ int DownloadRow::line_height()
 QBoxLayout *DownloadRow::make_texts()
 {
     error_->setProperty("state", u"error"_s);
-    address_->setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Fixed);
+    address_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed); // it gives way to the facts
     expand_->setCheckable(true);
     connect(expand_, &QPushButton::toggled, this, &DownloadRow::open_titles);
 
-    QBoxLayout *second_line = in_row({address_, facts_, free_room()}, 0);
+    QBoxLayout *second_line = in_row({{address_, 1}, facts_, free_room()}, 0);
     second_line->setContentsMargins(TitleEdit::indent, 0, 0, 0);
 
     auto *texts = new QGridLayout;
@@ -196,6 +196,7 @@ void DownloadRow::show_texts(RowView view)
     address_->setVisible(!view.is_pending && !view.title.isEmpty() && !has_facts_alone);
     const QString address = short_address(view.address);
     address_->setText(view.facts.isEmpty() ? address : address + u" · "_s);
+    address_->setMaximumWidth(address_->sizeHint().width());
     facts_->setText(view.facts);
     facts_->setVisible(!view.facts.isEmpty());
 

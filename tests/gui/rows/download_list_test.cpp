@@ -12,6 +12,7 @@
 
 #include <QApplication>
 #include <QComboBox>
+#include <QLabel>
 #include <QMouseEvent>
 #include <QProgressBar>
 #include <QPushButton>
@@ -307,6 +308,18 @@ TEST_F(DownloadListTest, TheBarsOfAllRowsEndAtOnePlace)
         return places.size();
     };
     EXPECT_TRUE(wait_for([&] { return shown_titles().size() == 4 && ends() == 1; }));
+}
+
+TEST_F(DownloadListTest, ALongAddressGivesWayToTheFacts)
+{
+    ItemRecord item = record(QString(200, u'a'));
+    item.information.duration = 100;
+    add(item);
+    const auto is_facts = [](const QLabel &label) { return label.text().startsWith("00:01:40"_L1); };
+    EXPECT_TRUE(wait_for([&] {
+        const auto *facts = child<QLabel>(list_, is_facts);
+        return facts && facts->width() >= facts->sizeHint().width();
+    }));
 }
 
 TEST_F(DownloadListTest, InANarrowListTheChoicesGoBelowAndStayWhole)
