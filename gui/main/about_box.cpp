@@ -33,6 +33,7 @@ constexpr Component components[] = {
     {"Zstandard", "https://facebook.github.io/zstd", "BSD 3-Clause"},
     {"yt-dlp", "https://github.com/yt-dlp/yt-dlp", "Unlicense"},
     {"FFmpeg", "https://ffmpeg.org", "GPL 2"},
+    {"QuickJS", "https://bellard.org/quickjs", "MIT"},
 };
 
 QString credits()
