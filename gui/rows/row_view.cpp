@@ -464,7 +464,7 @@ QString facts_text(const RowFacts &facts)
     QStringList texts;
     if (const QString duration = clock_time(facts.duration); !duration.isEmpty())
         texts += duration;
-    if (!facts.resolution.isEmpty())
+    if (!facts.resolution.isEmpty() && !facts.progress.conversion.drops_picture())
         texts += facts.resolution;
     if (facts.size > 0)
         texts += facts.size < 100'000 ? translate_fmt(u"%.0f kB"_s, {double(facts.size) / 1024})
@@ -484,7 +484,7 @@ QLatin1StringView kind_icon(const RowFacts &facts)
          {"mp4"_L1, "mov"_L1, "webm"_L1, "wmv"_L1, "mkv"_L1, "flv"_L1, "ogv"_L1, "avi"_L1, "mpg"_L1,
           "mpeg"_L1, "f4v"_L1}},
         {"archive"_L1, {"zip"_L1, "7z"_L1, "rar"_L1, "tar"_L1, "gz"_L1}},
-        {"music"_L1, {"mp3"_L1, "ogg"_L1, "aac"_L1, "wma"_L1, "wav"_L1}},
+        {"music"_L1, {"mp3"_L1, "ogg"_L1, "aac"_L1, "wma"_L1, "wav"_L1, "m4a"_L1, "opus"_L1, "flac"_L1}},
     };
     if (facts.is_playlist)
         return "playlist"_L1;

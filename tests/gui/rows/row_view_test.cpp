@@ -389,10 +389,12 @@ TEST(RowView, SmallDifferencesCount)
     item.extension = u"gif"_s;
     EXPECT_EQ(row_view(item).facts, "25:01:01"_L1); // more than a day
     item.size = 49 << 10;
-    EXPECT_TRUE(row_view(item).facts.endsWith("49 kB"_L1));
+    item.resolution = u"1920x1080"_s;
+    EXPECT_EQ(row_view(item).facts, u"25:01:01 · 1920x1080 · 49 kB"_s);
     EXPECT_EQ(row_view(item).icon, "image"_L1);
     item.progress.conversion.target_container = tgc_mp3;
     EXPECT_EQ(row_view(item).icon, "music"_L1);
+    EXPECT_EQ(row_view(item).facts, u"25:01:01 · 49 kB"_s);
 
     EXPECT_TRUE(row_view(facts(yst_info_fetching)).is_at_work);
     EXPECT_FALSE(row_view(facts(yst_info_queue)).is_at_work);
