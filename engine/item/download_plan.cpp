@@ -36,12 +36,12 @@ void plan_streams(TProgressBloc &progress, const Tydl_meta_information &page, co
     const QList<Tydl_stream_spec> streams = wanted_streams(page, progress);
     for (const Tydl_stream_spec &stream : streams) {
         progress.streams += TStreamState(base_path, stream);
-        // Where the page names no size, the last run may have learned it.
+        // Where the page names no size, or guesses it, the last run may have learned it.
         const auto known = std::ranges::find(before, stream.format_id, &TStreamState::stream_id);
         TStreamState &planned = progress.streams.last();
         if (known != before.end()) {
             planned.served_size = known->served_size;
-            if (planned.expected_size <= 0)
+            if (stream.filesize <= 0 && known->expected_size > 0)
                 planned.expected_size = known->expected_size;
         }
         if (stream_has_video(stream))

@@ -55,7 +55,9 @@ TEST_F(Storage, AnItemComesBackWithItsChoices)
     const TFullRequest request{.url = u"http://a/clip"_s};
     ItemRecord record = *storage.open(request);
     EXPECT_EQ(record.state, yst_ready);
-    record.information = take(record, one_format).information;
+    record.information = take(record, R"("formats": [
+        {"format_id": "1", "ext": "mp4", "url": "http://a/1", "filesize_approx": 600}])")
+                             .information;
     record.progress.final_name = u"My name"_s;
     storage.prepare(record, {});
     note_download_begun(record.progress);
