@@ -27,7 +27,7 @@ struct FailedRun {
 
     bool asks_page = false;     // what the page offers; the rest is for such runs
     bool asks_for_file = false; // its address is that of a film, and no page
-    bool has_browser = false;   // that may know better cookies
+    bool has_browser = false;   // that may know better cookies, or any login that is new
     bool is_unseen = false;     // radar has found the page, which may have no row yet
 
     bool fetches_media = false; // the rest is for such runs

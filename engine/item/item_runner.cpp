@@ -88,7 +88,7 @@ void ItemRunner::refuse(ItemEvent event, const ItemError &error)
     emit interrupted(context_.logged({event, ydsr_generic_error, error}));
 }
 
-std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
+std::optional<PrivateRequest> ItemRunner::make_request(Handover handover)
 {
     const RunOptions &options = context_.options;
     const SiteSecrets secrets = context_.secrets();
@@ -101,6 +101,7 @@ std::optional<PrivateRequest> ItemRunner::make_request(Handover handover) const
     for (const QString &page : secrets.led_to + QStringList{plain.request.url})
         if (const TCredential known = secrets.credential_for(page); have_auth(known))
             plain.request.credential = known;
+    had_login_ = have_auth(plain.request.credential);
     const bool takes_those_of_list =
         !options.list_cookies.isEmpty() && !context_.record.progress.request.has_own_credential();
     const QByteArray cookies = takes_those_of_list ? options.list_cookies : options.browser_cookies;
@@ -189,8 +190,9 @@ Retry ItemRunner::take_failure(FailedRun run, const QString &host)
     run.asks_for_file = is_media_extension(ending);
     const bool are_new = // as they are for the site to which the page has led
         uses_cookies(login) && !uses_cookies(context_.secrets().credential_for(record.progress.request.url));
-    run.has_browser =
-        run.asks_page && (are_new || login.credential_type == ECredentialType::ct_cookies_from_browser);
+    const bool has_come = have_auth(login) && !had_login_; // into the settings, while the page was read
+    run.has_browser = run.asks_page && (are_new || has_come ||
+                                        login.credential_type == ECredentialType::ct_cookies_from_browser);
     run.is_on_page_of_list = record.is_on_page_of_list();
     run.is_listed =
         run.is_on_page_of_list || has_address_of_list(record) || !record.progress.request.page.isEmpty();
@@ -348,8 +350,9 @@ void ItemRunner::ask_browser(const Again &again)
     const SiteSecrets secrets = context_.secrets();
     if (!progress.asked_page.isEmpty())
         progress.refusing_page = progress.asked_page;
-    if (secrets.credential_for(page).credential_type != ECredentialType::ct_cookies_from_browser)
-        return again(start_delay); // they are for the site to which it leads, and now go along
+    if (!had_login_ ||
+        secrets.credential_for(page).credential_type != ECredentialType::ct_cookies_from_browser)
+        return again(start_delay); // they are new, or for the site to which it leads, and now go along
     const auto take = [this, again](const QByteArray &cookies) {
         context_.options.browser_cookies = cookies;
         context_.options.list_cookies.clear(); // they were refused

@@ -25,7 +25,7 @@ public:
     // At once, or for whoever is quicker than the start of the program when the engines are found.
     void with_engines(const std::function<void()> &go_on);
     // For Job::launch.
-    std::optional<PrivateRequest> make_request(Handover handover = Handover::allowed) const;
+    std::optional<PrivateRequest> make_request(Handover handover = Handover::allowed);
     // What the end of the last run means; a failure is logged.
     StepResult judge(EngineRunEnd end);
 
@@ -95,4 +95,5 @@ private:
     QStringList command_;
     float told_percent_ = 0;
     bool is_stopping_ = false;
+    bool had_login_ = false; // the last run
 };

@@ -6,7 +6,7 @@
 // Asks yt-dlp where the chosen formats are now, and for the cookies that go with them.
 class SourceQuery {
 public:
-    SourceQuery(ItemContext &context, const ItemRunner &runner) : context_(context), runner_(runner) {}
+    SourceQuery(ItemContext &context, ItemRunner &runner) : context_(context), runner_(runner) {}
 
     EngineRun::Launch launch();
     QStringList take_line(const QByteArray &line); // gives back what belongs into the raw log
@@ -16,7 +16,7 @@ public:
 
 private:
     ItemContext &context_;
-    const ItemRunner &runner_;
+    ItemRunner &runner_;
     QByteArray document_; // as yt-dlp prints it
     std::shared_ptr<PrivateFile> cookies_;
 };

@@ -62,6 +62,20 @@ TEST_F(Logins, OfTheSettingsAreTakenAsTheyAreWhenTheyAreNeeded)
     EXPECT_TRUE(reaches(item, yst_info_avail)) << "by itself";
 }
 
+TEST_F(Logins, ThatComeWhileAPageIsReadServeItToo)
+{
+    server.special["/pages/members"] = [this,
+                                        page = server.special["/pages/members"]](const HttpRequest &request) {
+        if (logins.isEmpty())
+            set_password(u"right"_s);
+        return page(request);
+    };
+    Tvideo_downloader &item = open(u"members"_s);
+    item.start_get_infos();
+    EXPECT_TRUE(reaches(item, yst_info_avail));
+    EXPECT_EQ(logins, (QByteArrayList{"", "jo:right"}));
+}
+
 TEST_F(Logins, ThatAreTypedAfterARestartStartWhatWasWanted)
 {
     Tvideo_downloader &item = open(u"members"_s);
