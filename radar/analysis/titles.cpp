@@ -76,14 +76,19 @@ QString without_ending(const QString &file)
     return QString(file).remove(ending);
 }
 
+QStringList ids_in_query(const QUrl &address)
+{
+    QStringList ids;
+    for (const auto &[name, value] : QUrlQuery(address).queryItems(QUrl::FullyDecoded))
+        if (is_id_name(name) && !value.isEmpty())
+            ids += value;
+    return ids;
+}
+
 QStringList ids_in(const QUrl &address)
 {
-    QStringList ids{telling_part(address)};
-    for (const auto &[name, value] : QUrlQuery(address).queryItems(QUrl::FullyDecoded))
-        if (is_id_name(name))
-            ids += value;
-    ids.removeAll(QString());
-    return ids;
+    const QString part = telling_part(address);
+    return (part.isEmpty() ? QStringList() : QStringList{part}) + ids_in_query(address);
 }
 
 quint64 id_mark(const QString &site, const QString &id)
@@ -342,9 +347,11 @@ void ObjectReader::close()
 // the only comment on a film.
 void ObjectReader::end_answer()
 {
-    if (outermost_.isEmpty() && asked_for_.size() == 1) // for the address of what has a title in a list
+    const QStringList in_query = ids_in_query(address_); // behind the name of a script
+    const QStringList &asked_for = in_query.isEmpty() ? asked_for_ : in_query;
+    if (outermost_.isEmpty() && asked_for.size() == 1) // for the address of what has a title in a list
         for (const quint64 mark : std::as_const(open_.first().media))
-            titles_.ids_.insert(mark, id_mark(site_, asked_for_.first()));
+            titles_.ids_.insert(mark, id_mark(site_, asked_for.first()));
     if (outermost_.size() != 1)
         return;
     for (const quint64 mark : std::as_const(open_.first().media))

@@ -67,6 +67,9 @@ TEST(Titles, AreFoundWhereTheAddressCameByAnotherAnswer)
                                   uR"({"id": 502, "url": "https://cdn.net/a.mp3?k=1"})"_s));
     EXPECT_EQ(titles.title_of(QUrl(u"https://cdn.net/a.mp3?k=1"_s), site), u"Waves"_s);
     EXPECT_EQ(titles.title_of(QUrl(u"https://cdn.net/a.mp3?k=2"_s), site), QString());
+    titles.take(Titles::in_answer(QUrl(u"https://api.kino.org/api.php?track_id=503"_s),
+                                  uR"({"url": "https://cdn.net/b.mp3"})"_s));
+    EXPECT_EQ(titles.title_of(QUrl(u"https://cdn.net/b.mp3"_s), site), u"Roads"_s);
 }
 
 TEST(Titles, OfAFilmAreNotThoseOfWhatPlaysItOrWhoSeesIt)
