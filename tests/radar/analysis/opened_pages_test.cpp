@@ -223,8 +223,11 @@ TEST_F(Browsing, WhatWasFetchedAheadIsOpenOnceItAsksForSomethingOrItsFilmPlays)
     fetch_ahead(u"https://a.org/1"_s, "https://cdn.org/1");
     fetch_ahead(u"https://a.org/2"_s, "https://cdn.org/2");
     fetch_ahead(u"https://a.org/3"_s, "https://cdn.org/3");
+    fetch_ahead(u"https://a.org/4"_s, "https://cdn.org/4");
+    fetch_ahead(u"https://a.org/4"_s, "https://cdn.org/4"); // for another list
     EXPECT_EQ(play("https://a.org/", "https://cdn.org/get"), u"/list"_s);
     EXPECT_EQ(play("https://a.org/", "https://cdn.org/1"), u"https://a.org/1"_s);
+    EXPECT_EQ(play("https://a.org/", "https://cdn.org/4"), u"https://a.org/4"_s);
     EXPECT_TRUE(pages_.is_open(QUrl(u"https://a.org/1"_s)));
     EXPECT_FALSE(pages_.is_open(QUrl(u"https://a.org/2"_s)));
     open("https://a.org/2", "", OpenedPage::by_part); // its icon
