@@ -422,7 +422,16 @@ TEST_F(Browsing, AScriptMayOpenAPageAnew)
     EXPECT_EQ(opened("https://app.org/1"), first) << "another tab";
     now_ += 1min;
     open("https://app.org/1", "", OpenedPage::by_script);
-    EXPECT_GT(opened("https://app.org/1"), first);
+    const auto second = opened("https://app.org/1");
+    EXPECT_GT(second, first);
+
+    now_ += 1min;
+    id_ += 1;
+    open("https://app.org/3", "", OpenedPage::by_script);
+    id_ -= 2;
+    open("https://app.org/1", "", OpenedPage::by_script);
+    id_ += 1;
+    EXPECT_EQ(opened("https://app.org/1"), second) << "which has led on, and was answered later";
 }
 
 TEST_F(Browsing, APageStaysOpenWhileRadarIsOff)
