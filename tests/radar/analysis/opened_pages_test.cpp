@@ -432,6 +432,14 @@ TEST_F(Browsing, AScriptMayOpenAPageAnew)
     open("https://app.org/1", "", OpenedPage::by_script);
     id_ += 1;
     EXPECT_EQ(opened("https://app.org/1"), second) << "which has led on, and was answered later";
+
+    open("https://app.org/4");
+    EXPECT_TRUE(pages_.has_received(u"https://app.org/4"_s));
+    open("https://app.org/5", "", OpenedPage::by_script);
+    now_ += 1min;
+    open("https://app.org/4", "", OpenedPage::by_script);
+    EXPECT_FALSE(pages_.has_received(u"https://app.org/4"_s)) << "no other text comes";
+    EXPECT_EQ(meet("", "https://app.org/4").texts.size(), 1);
 }
 
 TEST_F(Browsing, APageStaysOpenWhileRadarIsOff)
