@@ -307,6 +307,11 @@ TEST_F(Browsing, APlayerIsSilentUntilItsPageIsKnownToPlaySomething)
     open_page(other);
     EXPECT_EQ(silent(first), QString()) << "or that of the other tab";
     EXPECT_EQ(silent(other), other);
+    const QString next = u"https://b.org/1"_s;
+    pages_.take({.id = ++id_, .address = QUrl(next), .time = now_, .is_ahead = true, .notice_host = next});
+    EXPECT_EQ(silent(next), QString()) << "the browser has only drawn it ahead";
+    open("https://b.org/1", "", OpenedPage::by_part);
+    EXPECT_EQ(silent(next), next);
 }
 
 TEST_F(Browsing, APlayerThatAsksAgainStaysOnItsPage)
