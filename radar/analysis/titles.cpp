@@ -91,6 +91,14 @@ QStringList ids_in(const QUrl &address)
     return (part.isEmpty() ? QStringList() : QStringList{part}) + ids_in_query(address);
 }
 
+// Of the one thing that a request was for. An id in the query stands behind the name of a script.
+QString only_id_in(const QUrl &address)
+{
+    const QStringList in_query = ids_in_query(address);
+    const QStringList ids = in_query.isEmpty() ? ids_in(address) : in_query;
+    return ids.size() == 1 ? ids.first() : QString();
+}
+
 quint64 id_mark(const QString &site, const QString &id)
 {
     return qHash(QString(site + u'\n' + id));
@@ -347,11 +355,9 @@ void ObjectReader::close()
 // the only comment on a film.
 void ObjectReader::end_answer()
 {
-    const QStringList in_query = ids_in_query(address_); // behind the name of a script
-    const QStringList &asked_for = in_query.isEmpty() ? asked_for_ : in_query;
-    if (outermost_.isEmpty() && asked_for.size() == 1) // for the address of what has a title in a list
-        for (const quint64 mark : std::as_const(open_.first().media))
-            titles_.ids_.insert(mark, id_mark(site_, asked_for.first()));
+    if (const QString id = only_id_in(address_); outermost_.isEmpty() && !id.isEmpty())
+        for (const quint64 mark : std::as_const(open_.first().media)) // of what has a title in a list
+            titles_.ids_.insert(mark, id_mark(site_, id));
     if (outermost_.size() != 1)
         return;
     for (const quint64 mark : std::as_const(open_.first().media))
@@ -407,6 +413,14 @@ Titles Titles::of_fetched_page(const QUrl &address, const QString &html, const Q
     }
     for (const quint64 mark : marks + media)
         titles.guessed_.insert(mark, title);
+    return titles;
+}
+
+Titles Titles::in_redirection(const QUrl &from, const QUrl &to)
+{
+    Titles titles;
+    if (const QString id = only_id_in(from); !id.isEmpty())
+        titles.ids_.insert(address_mark(to.toString(QUrl::FullyEncoded)), id_mark(site_of(from), id));
     return titles;
 }
 

@@ -70,6 +70,9 @@ TEST(Titles, AreFoundWhereTheAddressCameByAnotherAnswer)
     titles.take(Titles::in_answer(QUrl(u"https://api.kino.org/api.php?track_id=503"_s),
                                   uR"({"url": "https://cdn.net/b.mp3"})"_s));
     EXPECT_EQ(titles.title_of(QUrl(u"https://cdn.net/b.mp3"_s), site), u"Roads"_s);
+    titles.take(Titles::in_redirection(QUrl(u"https://kino.org/tracks/503/stream"_s),
+                                       QUrl(u"https://cdn.net/c.mp3?k=1"_s)));
+    EXPECT_EQ(titles.title_of(QUrl(u"https://cdn.net/c.mp3?k=1"_s), site), u"Roads"_s);
 }
 
 TEST(Titles, OfAFilmAreNotThoseOfWhatPlaysItOrWhoSeesIt)
