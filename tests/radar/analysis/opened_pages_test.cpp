@@ -413,6 +413,21 @@ TEST_F(Browsing, WhatAPageHasSentIsNoTextOfTheNextServerWithItsName)
     EXPECT_EQ(meet("", "https://evil.org/film").texts.size(), 0);
 }
 
+TEST_F(Browsing, WhatAPageThatAScriptHasOpenedAsksForFirstIsItsOwn)
+{
+    pages_.take({.id = ++id_, .address = QUrl(u"https://app.org/"_s), .notice_host = u"app"_s});
+    for (const auto &[page, film] : {std::pair("https://app.org/1", "https://cdn.org/waves.m3u8"),
+                                     std::pair("https://app.org/2", "https://cdn.org/roads.m3u8")}) {
+        const QString address = QString::fromUtf8(film);
+        open(page, "", OpenedPage::by_script);
+        pages_.take_addresses(id_, QUrl(u"https://app.org/api"_s), QUrl(QString::fromUtf8(page)),
+                              {.addresses = {address_mark(address)}, .playlists = {address}}, false);
+        EXPECT_TRUE(pages_.is_named(address));
+        EXPECT_EQ(pages_.silent_player(u"app"_s, id_ + 1).second, address);
+        meet(page, film);
+    }
+}
+
 TEST_F(Browsing, AScriptMayOpenAPageAnew)
 {
     const auto opened = [this](const char *page) { return meet(page, "https://cdn.org/get").visit.opened; };
