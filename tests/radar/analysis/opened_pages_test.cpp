@@ -182,6 +182,24 @@ TEST_F(Browsing, AnAdvertisementIsNotTheFilmOfItsPage)
     EXPECT_EQ(meet("https://a.org/", "https://cdn.org/get", {2}).title, u"/2"_s);
 }
 
+TEST_F(Browsing, AShortFilmIsThatOfItsPageUnlessAMuchLongerOneFollows)
+{
+    const auto play_for = [&](const char *film, double length) {
+        return pages_
+            .context_of(++id_, QString::fromUtf8(film), QUrl(u"https://a.org/"_s), {qHash(QByteArray(film))},
+                        {}, length)
+            .title;
+    };
+    const auto named = [](const char *film, const char *next) {
+        return QSet{address_mark(QString::fromUtf8(film)), address_mark(QString::fromUtf8(next))};
+    };
+    open("https://a.org/1", "", OpenedPage::by_user, named("https://cdn.org/a", "https://cdn.org/b"));
+    open("https://a.org/2", "", OpenedPage::by_user, named("https://cdn.org/b", "https://cdn.org/c"));
+    EXPECT_EQ(play_for("https://cdn.org/a", 40), u"/1"_s);
+    EXPECT_EQ(play_for("https://cdn.org/b", 500), QString()) << "of either, after an advertisement";
+    EXPECT_EQ(play_for("https://cdn.org/b", 50), u"/2"_s);
+}
+
 // A course has all its films in each page.
 TEST_F(Browsing, OfPagesThatNameAllFilmsEachKeepsItsOwn)
 {
