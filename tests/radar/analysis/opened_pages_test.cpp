@@ -332,6 +332,22 @@ TEST_F(Browsing, APlayerIsSilentUntilItsPageIsKnownToPlaySomething)
     EXPECT_EQ(silent(next), next);
 }
 
+TEST_F(Browsing, APlayerInAFrameHasNoKeptFilmWhereThePageAroundIsNew)
+{
+    const auto may_have_film = [&](const QString &notice_host_around) {
+        const QUrl page(u"https://a.org/"_s);
+        pages_.take({.id = ++id_, .address = page, .notice_host = notice_host_around});
+        pages_.take({.id = ++id_,
+                     .address = QUrl(u"https://b.org/"_s),
+                     .opened_from = page,
+                     .how = OpenedPage::in_frame,
+                     .notice_host = QString::number(id_)});
+        return pages_.silent_player(QString::number(id_), id_ + 1).first != nullptr;
+    };
+    EXPECT_FALSE(may_have_film({}));
+    EXPECT_TRUE(may_have_film(u"1"_s));
+}
+
 TEST_F(Browsing, APlayerThatAsksAgainStaysOnItsPage)
 {
     open("https://a.org/1");

@@ -313,8 +313,9 @@ TEST_F(RadarClient, AFilmThatTheBrowserHasKeptWholeIsFoundByItsPlayer)
     });
     launch();
     ASSERT_TRUE(reaches(radar_active));
-    const QByteArray policy = ask(site.url(u"/kept"_s), "GET", {{"Upgrade-Insecure-Requests", "1"}})
-                                  ->rawHeader("Content-Security-Policy-Report-Only");
+    const QByteArray policy =
+        ask(site.url(u"/kept"_s), "GET", {{"Upgrade-Insecure-Requests", "1"}, {"Cache-Control", "max-age=0"}})
+            ->rawHeader("Content-Security-Policy-Report-Only");
     ask(QUrl::fromEncoded(policy.split(' ').last()));
     ASSERT_TRUE(wait_for([&] { return !found_.isEmpty(); }, 15s));
     EXPECT_EQ(last_.url, site.url(u"/waves/master.m3u8"_s).toString());
