@@ -314,6 +314,7 @@ TEST_F(Browsing, APlayerIsSilentUntilItsPageIsKnownToPlaySomething)
         return page ? page->address.toString() : QString();
     };
     const QString first = u"https://a.org/1"_s;
+    open("https://a.org/1"); // in the same tab, before it was loaded anew
     open_page(first);
     EXPECT_EQ(silent(first), first);
     EXPECT_EQ(silent(u"https://b.org/1"_s), QString());
