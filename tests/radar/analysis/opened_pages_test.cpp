@@ -331,6 +331,14 @@ TEST_F(Browsing, APlayerIsSilentUntilItsPageIsKnownToPlaySomething)
     EXPECT_EQ(silent(next), QString()) << "the browser has only drawn it ahead";
     open("https://b.org/1", "", OpenedPage::by_part);
     EXPECT_EQ(silent(next), next);
+    const QString application = u"https://c.org/"_s;
+    pages_.take({.id = ++id_,
+                 .address = QUrl(application),
+                 .time = now_,
+                 .is_ahead = true,
+                 .notice_host = application});
+    open("https://c.org/1", "", OpenedPage::by_script);
+    EXPECT_EQ(silent(application), u"https://c.org/1"_s) << "so that is open, too";
 }
 
 TEST_F(Browsing, APlayerInAFrameHasNoKeptFilmWhereThePageAroundIsNew)
