@@ -459,6 +459,7 @@ TEST_F(Browsing, WhatAPageHasSentIsNoTextOfTheNextServerWithItsName)
 TEST_F(Browsing, WhatAPageThatAScriptHasOpenedAsksForFirstIsItsOwn)
 {
     pages_.take({.id = ++id_, .address = QUrl(u"https://app.org/"_s), .notice_host = u"app"_s});
+    pages_.take({.id = ++id_, .address = QUrl(u"https://app.org/about"_s), .is_ahead = true});
     for (const auto &[page, film] : {std::pair("https://app.org/1", "https://cdn.org/waves.m3u8"),
                                      std::pair("https://app.org/2", "https://cdn.org/roads.m3u8")}) {
         const QString address = QString::fromUtf8(film);
