@@ -282,81 +282,6 @@ TEST_F(Browsing, APageThatTheBrowserHasKeptIsAskedForItsTextOnceSomethingPlaysTh
     EXPECT_EQ(play("https://embed.org/"), u"Waves"_s);
 }
 
-TEST(OpenedPages, AFilmThatTheBrowserHasKeptIsTheOneThatItsPageShows)
-{
-    const QString film = u"https://cdn.org/7/a.m3u8"_s;
-    const QString waves = u"https://cdn.org/waves/master.m3u8"_s;
-    const struct {
-        QStringList named;
-        QString film;
-    } cases[] = {
-        {{film + "?s=1"_L1, film}, film + "?s=1"_L1},
-        {{film, u"https://cdn.org/7/a.mpd"_s}, film},
-        {{u"https://cdn.org/spot.mpd"_s, film, waves}, waves},
-        {{film, u"https://cdn.org/8/a.m3u8"_s}, {}},
-        {{}, {}},
-    };
-    for (const auto &[named, expected] : cases) {
-        OpenedPages pages;
-        pages.take({.id = 1, .address = QUrl(u"https://a.org/waves"_s), .notice_host = u"1"_s});
-        pages.take_text(1, {.playlists = named}, {});
-        EXPECT_EQ(pages.silent_player(u"1"_s, 2).second, expected);
-    }
-}
-
-TEST_F(Browsing, APlayerIsSilentUntilItsPageIsKnownToPlaySomething)
-{
-    const auto open_page = [&](const QString &address) {
-        pages_.take({.id = ++id_, .address = QUrl(address), .time = now_, .notice_host = address});
-    };
-    const auto silent = [&](const QString &opened) {
-        const OpenedPage *const page = pages_.silent_player(opened, id_ + 1).first;
-        return page ? page->address.toString() : QString();
-    };
-    const QString first = u"https://a.org/1"_s;
-    open("https://a.org/1"); // in the same tab, before it was loaded anew
-    open_page(first);
-    EXPECT_EQ(silent(first), first);
-    EXPECT_EQ(silent(u"https://b.org/1"_s), QString());
-    play("https://a.org/1");
-    EXPECT_EQ(silent(first), QString());
-    open("https://a.org/2", "", OpenedPage::by_script);
-    EXPECT_EQ(silent(first), u"https://a.org/2"_s) << "its application has gone on";
-    const QString other = u"https://a.org/3"_s;
-    open_page(other);
-    EXPECT_EQ(silent(first), QString()) << "or that of the other tab";
-    EXPECT_EQ(silent(other), other);
-    const QString next = u"https://b.org/1"_s;
-    pages_.take({.id = ++id_, .address = QUrl(next), .time = now_, .is_ahead = true, .notice_host = next});
-    EXPECT_EQ(silent(next), QString()) << "the browser has only drawn it ahead";
-    open("https://b.org/1", "", OpenedPage::by_part);
-    EXPECT_EQ(silent(next), next);
-    const QString application = u"https://c.org/"_s;
-    pages_.take({.id = ++id_,
-                 .address = QUrl(application),
-                 .time = now_,
-                 .is_ahead = true,
-                 .notice_host = application});
-    open("https://c.org/1", "", OpenedPage::by_script);
-    EXPECT_EQ(silent(application), u"https://c.org/1"_s) << "so that is open, too";
-}
-
-TEST_F(Browsing, APlayerInAFrameHasNoKeptFilmWhereThePageAroundIsNew)
-{
-    const auto may_have_film = [&](const QString &notice_host_around) {
-        const QUrl page(u"https://a.org/"_s);
-        pages_.take({.id = ++id_, .address = page, .notice_host = notice_host_around});
-        pages_.take({.id = ++id_,
-                     .address = QUrl(u"https://b.org/"_s),
-                     .opened_from = page,
-                     .how = OpenedPage::in_frame,
-                     .notice_host = QString::number(id_)});
-        return pages_.silent_player(QString::number(id_), id_ + 1).first != nullptr;
-    };
-    EXPECT_FALSE(may_have_film({}));
-    EXPECT_TRUE(may_have_film(u"1"_s));
-}
-
 TEST_F(Browsing, APlayerThatAsksAgainStaysOnItsPage)
 {
     open("https://a.org/1");
@@ -458,18 +383,12 @@ TEST_F(Browsing, WhatAPageHasSentIsNoTextOfTheNextServerWithItsName)
 
 TEST_F(Browsing, WhatAPageThatAScriptHasOpenedAsksForFirstIsItsOwn)
 {
-    pages_.take({.id = ++id_, .address = QUrl(u"https://app.org/"_s), .notice_host = u"app"_s});
-    pages_.take({.id = ++id_, .address = QUrl(u"https://app.org/about"_s), .is_ahead = true});
-    for (const auto &[page, film] : {std::pair("https://app.org/1", "https://cdn.org/waves.m3u8"),
-                                     std::pair("https://app.org/2", "https://cdn.org/roads.m3u8")}) {
-        const QString address = QString::fromUtf8(film);
-        open(page, "", OpenedPage::by_script);
-        pages_.take_addresses(id_, QUrl(u"https://app.org/api"_s), QUrl(QString::fromUtf8(page)),
-                              {.addresses = {address_mark(address)}, .playlists = {address}}, false);
-        EXPECT_TRUE(pages_.is_named(address));
-        EXPECT_EQ(pages_.silent_player(u"app"_s, id_ + 1).second, address);
-        meet(page, film);
-    }
+    const QString film = u"https://cdn.org/waves.m3u8"_s;
+    open("https://app.org/");
+    open("https://app.org/1", "", OpenedPage::by_script);
+    pages_.take_addresses(id_, QUrl(u"https://app.org/api"_s), QUrl(u"https://app.org/1"_s),
+                          {.addresses = {address_mark(film)}}, false);
+    EXPECT_TRUE(pages_.is_named(film));
 }
 
 TEST_F(Browsing, AScriptMayOpenAPageAnew)

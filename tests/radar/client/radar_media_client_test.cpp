@@ -304,29 +304,6 @@ TEST_F(RadarClient, AFilmWhosePlaylistTheBrowserHasKeptIsFoundByItsPieces)
     EXPECT_EQ(site.requests.size(), 6) << "only what was kept is asked for once more";
 }
 
-TEST_F(RadarClient, FilmsThatTheBrowserHasKeptWholeAreFoundByTheirPlayers)
-{
-    const HttpServer site([](const HttpRequest &request) {
-        const QByteArray name = request.path.mid(1);
-        return name.contains('/')
-                   ? answer_with({"application/x-mpegurl", "#EXTM3U\n#EXT-X-STREAM-INF:A=1\n720.m3u8\n"})
-                   : answer_with({"text/html",
-                                  "<title>" + name + "</title><a data-hls='/" + name + "/master.m3u8'>"});
-    });
-    launch();
-    ASSERT_TRUE(reaches(radar_active));
-    for (const QString &page : {u"/waves"_s, u"/roads"_s}) {
-        const QByteArray policy =
-            ask(site.url(page), "GET", {{"Upgrade-Insecure-Requests", "1"}, {"Cache-Control", "max-age=0"}})
-                ->rawHeader("Content-Security-Policy-Report-Only");
-        ask(QUrl::fromEncoded(policy.split(' ').last()));
-        wait_for([] { return false; }, 2s); // so that one is asked for while the other player is silent
-    }
-    ASSERT_TRUE(wait_for([&] { return found_.size() == 2; }, 15s));
-    EXPECT_EQ(found_, (QStringList{u"/waves/master.m3u8"_s, u"/roads/master.m3u8"_s}));
-    EXPECT_EQ(last_.context.title, u"roads"_s);
-}
-
 TEST(KnownSites, AreThoseOfTheInstalledYtDlp)
 {
     Engines engines;
