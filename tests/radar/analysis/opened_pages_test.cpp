@@ -97,6 +97,11 @@ TEST_F(Browsing, AStreamIsCalledAsThePageThatPlaysIt)
     open("https://news.org/clip", "", OpenedPage::by_script);
     EXPECT_EQ(play("https://news.org/clip"), u"/clip"_s);
 
+    const QSet<quint64> film{address_mark(u"https://cdn.org/get"_s)};
+    open("https://press.org/film?utm_source=mail", "", OpenedPage::by_user, film);
+    open("https://press.org/film", "", OpenedPage::by_user, film);
+    EXPECT_EQ(play("https://press.org/"), u"/film"_s);
+
     open("https://blog.org/trip");
     open("https://embed.org/e/7", "https://blog.org/", OpenedPage::in_frame);
     EXPECT_EQ(play("https://embed.org/"), u"/trip"_s);
