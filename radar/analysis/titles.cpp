@@ -428,10 +428,10 @@ Titles Titles::in_advertisement(const QString &xml)
 {
     static const QRegularExpression title(uR"(<AdTitle>\s*(?:<!\[CDATA\[)?([^<\]]+))"_s);
     static const QRegularExpression file(uR"(<MediaFile\b[^>]*+>\s*(?:<!\[CDATA\[)?\s*([^<\]\s]+))"_s);
+    const QString told = title.match(xml).captured(1).simplified();
     Titles titles;
     for (const QRegularExpressionMatch &match : file.globalMatch(xml)) {
         const QString address = html_decode(match.captured(1), EHTmlEntityErrorHandling::ENTERROR_ignore);
-        const QString told = title.match(xml).captured(1).simplified();
         titles.certain_.insert(address_mark(address), told.isEmpty() ? QUrl(address).host() : told);
     }
     return titles;

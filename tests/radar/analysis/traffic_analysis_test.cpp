@@ -2,6 +2,8 @@
 #include "radar/analysis/playlist.h"
 #include "tests/radar/analysis/traffic.h"
 
+#include <ctime>
+
 namespace {
 
 const QByteArray big_video = "Content-Type: video/mp4|Content-Length: 5000";
@@ -401,6 +403,21 @@ TEST(TrafficAnalysis, APieceTellsByItsAddressWhichPlaylistIsKept)
                               u"https://cdn.org/hls/master.m3u8?film=2"_s};
     EXPECT_EQ(playlist_of_piece(u"https://cdn.org/hls/3.ts"_s, scripts.first(1)), scripts[0]);
     EXPECT_EQ(playlist_of_piece(u"https://cdn.org/hls/3.ts"_s, scripts), QString()) << "it may be of either";
+}
+
+// Nothing else is found while it is read.
+TEST(TrafficAnalysis, AHostileTextCostsAboutAsMuchAsAnother)
+{
+    const auto cost = [](DigType type, const QByteArray &piece) {
+        const QByteArray text = piece.repeated((1 << 20) / piece.size());
+        const std::clock_t before = std::clock();
+        analyse_peeked_data({.url = u"https://a.org/film"_s, .digtype = type}, text);
+        return std::clock() - before;
+    };
+    const auto usual =
+        cost(DigType::page, "<div class='line'>Some <a href='https://a.org/page'>text</a></div>\n");
+    for (const auto &[type, piece] : {std::pair(DigType::XML, "<MediaFile>a"), {DigType::page, "<video "}})
+        EXPECT_LT(cost(type, piece), 20 * usual) << piece;
 }
 
 // Whoever comments on a film may name any address, and have it called like the film.
