@@ -86,6 +86,26 @@ TEST_F(EngineTest, WhatABrowserHasJustReceivedIsAskedForOnlyByWhoeverWantsNews)
     EXPECT_TRUE(eventually(has_asked));
 }
 
+// Whoever comments on a page may name any address there.
+TEST_F(EngineTest, WhatOnlyATextNamesOnAReceivedPageIsNoFilmAndIsNotAskedFor)
+{
+    const QByteArray film = "file=" + address(u"clip.mp4"_s).toUtf8();
+    const QByteArray playlist = "file: '" + address(u"clip.m3u8"_s).toUtf8() + "'";
+    for (const auto &[text, state] : {std::pair("<p>" + film, yst_info_failed),
+                                      {"<p>jwplayer('a').setup({" + playlist + "})", yst_info_failed},
+                                      {"<script>play({" + playlist + "})</script>", yst_info_failed},
+                                      {"<script>play('" + film + "')</script>", yst_info_avail}}) {
+        Tvideo_downloader &item =
+            *repo.create_downloader({.url = address(u"film?"_s) + QString::fromUtf8(text.toHex()),
+                                     .origin = request_origin_radar})
+                 .item;
+        item.set_received({{item.url(), u"text/html"_s, "<title>Tide</title><div></div>" + text}});
+        item.start_get_infos();
+        EXPECT_TRUE(reaches(item, state)) << text.data();
+    }
+    EXPECT_EQ(server.requests.size(), 0);
+}
+
 TEST_F(EngineTest, AFileThatRadarHasFoundNeedsItsPageNoMore)
 {
     Tvideo_downloader &item =
