@@ -185,9 +185,18 @@ QByteArray TAppSettings::file_text(bool with_defaults) const
 
 bool TAppSettings::commit_value(QLatin1StringView key, const TValue &value)
 {
-    Setting &setting = settings_.at(key);
+    Setting &setting = row_of(key);
     const auto own_value = converted(value, *setting.current.type());
     return own_value && setting.edited.is_empty() && change(setting, *own_value);
+}
+
+const TAppSettings::Setting &TAppSettings::row_of(QLatin1StringView key) const
+{
+    const auto found = settings_.find(key);
+    if (found == settings_.end())
+        throw std::out_of_range("No row of the settings has the key \"" +
+                                std::string(key.data(), key.size()) + '"');
+    return found->second;
 }
 
 bool TAppSettings::change(Setting &setting, const TValue &value)
@@ -213,7 +222,7 @@ bool TAppSettings::change(Setting &setting, const TValue &value)
 
 int TAppSettings::unlock_changes(QLatin1StringView key)
 {
-    int &count = settings_.at(key).lock_count;
+    int &count = row_of(key).lock_count;
     return count = std::max(0, count - 1);
 }
 
@@ -236,13 +245,13 @@ void TAppSettings::mark_changed()
 
 const TValue &TAppSettings::edit_value(QLatin1StringView key) const
 {
-    const Setting &setting = settings_.at(key);
+    const Setting &setting = row_of(key);
     return setting.edited.is_empty() ? setting.current : setting.edited;
 }
 
 bool TAppSettings::set_edit_value(QLatin1StringView key, const TValue &value)
 {
-    Setting &setting = settings_.at(key);
+    Setting &setting = row_of(key);
     std::optional<TValue> own_value = converted(value, *setting.current.type());
     if (own_value && setting.tracker && !tvalue_equals(edit_value(key), *own_value, false)) {
         if (!setting.tracker(setting.current, *own_value))

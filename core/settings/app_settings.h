@@ -42,7 +42,7 @@ public:
     template <class T>
     T value(SettingKey<T> key) const
     {
-        const Setting &setting = settings_.at(key.name);
+        const Setting &setting = row_of(key.name);
         const T &current = *setting.current.template get<T>();
         if constexpr (std::is_arithmetic_v<T>)
             if (const auto &limits = setting.description->limits)
@@ -61,7 +61,7 @@ public:
     template <class T>
     void set_on_change(SettingKey<T> key, std::type_identity_t<std::function<void(const T &)>> handler)
     {
-        settings_.at(key.name).on_change = [this, key, handler] { handler(value(key)); };
+        row_of(key.name).on_change = [this, key, handler] { handler(value(key)); };
     }
 
     // A handler's word that its change counts only from the next start on.
@@ -70,16 +70,13 @@ public:
 
     // The settings window and the pop-ups know a setting by its description. Numbers of any type will do.
     const std::vector<TAppSettingGroup> &groups() const { return groups_; }
-    const SettingDescription &description(QLatin1StringView key) const
-    {
-        return *settings_.at(key).description;
-    }
+    const SettingDescription &description(QLatin1StringView key) const { return *row_of(key).description; }
     bool has_setting(QLatin1StringView key) const { return settings_.contains(key); }
-    const TValue &current_value(QLatin1StringView key) const { return settings_.at(key).current; }
+    const TValue &current_value(QLatin1StringView key) const { return row_of(key).current; }
     bool commit_value(QLatin1StringView key, const TValue &value);
 
     // Nothing is committed to a setting until each lock is undone. Both say how many there are.
-    int lock_changes(QLatin1StringView key) { return ++settings_.at(key).lock_count; }
+    int lock_changes(QLatin1StringView key) { return ++row_of(key).lock_count; }
     int unlock_changes(QLatin1StringView key);
     // Hands out its value, which stays so during the call. False where there is no such setting.
     bool pull_value(QLatin1StringView key, const std::function<void(const TValue &)> &take);
@@ -91,7 +88,7 @@ public:
     using Tracker = std::function<bool(const TValue &current, TValue &edited)>;
     void set_on_value_tracking(QLatin1StringView key, const Tracker &tracker)
     {
-        settings_.at(key).tracker = tracker;
+        row_of(key).tracker = tracker;
     }
     void editing_set_defaults(); // of all that the window shows
     void editing_apply();
@@ -111,6 +108,8 @@ private:
         bool operator()(QLatin1StringView a, QLatin1StringView b) const { return a.compare(b) < 0; }
     };
 
+    const Setting &row_of(QLatin1StringView key) const; // throws std::out_of_range with the key that has none
+    Setting &row_of(QLatin1StringView key) { return const_cast<Setting &>(std::as_const(*this).row_of(key)); }
     bool change(Setting &setting, const TValue &value);
     void mark_changed();
     QByteArray file_text(bool with_defaults) const;

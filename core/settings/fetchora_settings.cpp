@@ -37,7 +37,7 @@ QString user_folder(QStandardPaths::StandardLocation location, const QString &na
     return folder.startsWith(home + u'/') ? folder.replace(0, home.size(), u"~"_s) : folder;
 }
 
-QList<TOptionChoice> subtitle_languages()
+QList<TOptionChoice> subtitle_choices()
 {
     const QList<TOptionChoice> choices = {
         {u"all"_s, translatable(u"All available"_s),
@@ -137,42 +137,41 @@ TAppSettingGroup not_shown()
 TAppSettingGroup general()
 {
     return {
-        .icon = u"IconGroupAppearance"_s,
+        .icon = u"settings"_s,
         .title = translatable(u"General"_s),
         .hint = translatable(u"General settings"_s),
         .settings = {
-            row(setting::lang_langid, u"user"_s, settingexpertise_intermediate, ProgramLanguage,
-                u"IconLang"_s, translatable(u"Language"_s),
-                translatable(u"Set the language of the software"_s),
+            row(setting::lang_langid, u"user"_s, settingexpertise_intermediate, ProgramLanguage, u"globe"_s,
+                translatable(u"Language"_s), translatable(u"Set the language of the software"_s),
                 {.search_tags = translatable(u"translation english"_s)}),
-            row(setting::lang_translator_id, {}, settingexpertise_expert, TranslatorId,
-                u"IconCustomTranslation"_s, translatable(u"Custom translation"_s),
+            row(setting::lang_translator_id, {}, settingexpertise_expert, TranslatorId, u"language"_s,
+                translatable(u"Custom translation"_s),
                 translatable(u"Set a translator ID to obtain non-public translations"_s),
                 {.search_tags = translatable(u"translator language"_s),
                  .editor_text = translatable(u"Enter your Translator ID"_s)}),
             row(setting::download_mode, EDownloadMode::Manual, settingexpertise_intermediate, Choice,
-                u"IconDownload"_s, translatable(u"Download mode at startup"_s),
+                u"download"_s, translatable(u"Download mode at startup"_s),
                 translatable(u"Define what mode for adding downloads is used when starting the software"_s),
                 {.search_tags = translatable(u"clipboard radar manual browser"_s),
                  .choices = download_modes()}),
             row(setting::update_rule, TAutoUpdateRules::UpdateRule_Daily, settingexpertise_intermediate,
-                Choice, u"IconUpdateRule"_s, translatable(u"Update rules"_s),
+                Choice, u"update"_s, translatable(u"Update rules"_s),
                 translatable(u"Set how and when the software updates are searched from Internet"_s),
                 {.search_tags = translatable(u"upgrade new version"_s), .choices = update_rules()}),
-            row(setting::search_beta, false, settingexpertise_advanced, CheckBox, u"IconAllowBeta"_s,
+            row(setting::search_beta, false, settingexpertise_advanced, CheckBox, u"warning"_s,
                 translatable(u"Allow Beta version"_s),
                 translatable(
                     u"Allow the update engine to search for Beta (unstable) version. Use it at your own risk !"_s),
                 {.search_tags = translatable(u"update test unstable new version"_s),
                  .editor_text = translatable(u"Enable search of Beta build"_s)}),
-            row(setting::probe_max, 4, settingexpertise_advanced, Number, u"IconMaxAnalysis"_s,
+            row(setting::probe_max, 4, settingexpertise_advanced, Number, u"search"_s,
                 translatable(u"Maximum info fetch"_s),
                 translatable(
                     u"Set the maximum number of simultaneous analysis of sources that can run at the same time. Reasonable setting [2..4]"_s),
                 {.search_tags = translatable(u"parallel simultaneous at the same time at once number"_s),
                  .limits = {{{1, translatable(u"One analysis can run at any time"_s)},
                              {32, translatable(u"Maximum of 32 analysis running simultaneously"_s)}}}}),
-            row(setting::download_max, 4, settingexpertise_advanced, Number, u"IconDownloadMax"_s,
+            row(setting::download_max, 4, settingexpertise_advanced, Number, u"download"_s,
                 translatable(u"Maximum download"_s),
                 translatable(
                     u"Set the maximum number of simultaneous download that can run at the same time. Reasonable setting [2..4]"_s),
@@ -180,7 +179,7 @@ TAppSettingGroup general()
                      translatable(u"parallel simultaneous at the same time at once number downloads"_s),
                  .limits = {{{1, translatable(u"One download can run at any time"_s)},
                              {32, translatable(u"Maximum of 32 download running simultaneously"_s)}}}}),
-            row(setting::postprocess_max, 4, settingexpertise_advanced, Number, u"IconMaxConversion"_s,
+            row(setting::postprocess_max, 4, settingexpertise_advanced, Number, u"convert"_s,
                 translatable(u"Maximum conversion"_s),
                 translatable(
                     u"Set the maximum number of simultaneous conversion / post processing that can run at the same time. Reasonable setting [2..4]"_s),
@@ -188,18 +187,18 @@ TAppSettingGroup general()
                      translatable(u"parallel simultaneous at the same time at once number convert"_s),
                  .limits = {{{1, translatable(u"One conversion can run at any time"_s)},
                              {32, translatable(u"Maximum of 32 conversion running simultaneously"_s)}}}}),
-            row(setting::purge_finished, true, settingexpertise_intermediate, CheckBox,
-                u"IconPurgeFinished"_s, translatable(u"Purge finished items"_s),
+            row(setting::purge_finished, true, settingexpertise_intermediate, CheckBox, u"broom"_s,
+                translatable(u"Purge finished items"_s),
                 translatable(
                     u"When software is shutdown, automatically remove finished tasks so they will not appear on the next startup"_s),
                 {.search_tags = translatable(u"clear clean delete remove done history list"_s),
                  .editor_text = translatable(u"Remove finished download on shutdown"_s)}),
-            row(setting::gui_use_skia, false, settingexpertise_expert, CheckBox, u"IconSkia"_s,
+            row(setting::gui_use_skia, false, settingexpertise_expert, CheckBox, u"monitor"_s,
                 translatable(u"Use SKIA renderer"_s),
                 translatable(u"Globally use Google's SKIA library for the graphic user interface."_s),
                 {.search_tags = translatable(u"graphics"_s),
                  .editor_text = translatable(u"Use Google's SKIA rendered"_s)}),
-            row(setting::gui_enable_anim, true, settingexpertise_expert, CheckBox, u"IconAnim"_s,
+            row(setting::gui_enable_anim, true, settingexpertise_expert, CheckBox, u"play"_s,
                 translatable(u"Enable animations"_s),
                 translatable(
                     u"Enable/disable animations, to use if GUI is irresponsive or doesn't refresh."_s),
@@ -211,12 +210,12 @@ TAppSettingGroup general()
 TAppSettingGroup download()
 {
     return {
-        .icon = u"IconDownload"_s,
+        .icon = u"download"_s,
         .title = translatable(u"Download"_s),
         .hint = translatable(u"All settings about download"_s),
         .settings = {
             row(setting::target_folder, user_folder(QStandardPaths::DocumentsLocation, u"/Fetchora"_s),
-                settingexpertise_basic, Folder, u"IconOutputFolder"_s, translatable(u"Download folder"_s),
+                settingexpertise_basic, Folder, u"folder"_s, translatable(u"Download folder"_s),
                 translatable(
                     u"Set the target directory for the final files after download and conversion."_s),
                 {.search_tags = translatable(
@@ -224,19 +223,19 @@ TAppSettingGroup download()
                  .check = &check_folder}),
             row(setting::working_folder,
                 user_folder(QStandardPaths::GenericDataLocation, u"/ZEM/Fetchora/6/temp"_s),
-                settingexpertise_expert, Folder, u"IconWorkingFolder"_s, translatable(u"Working folder"_s),
+                settingexpertise_expert, Folder, u"folder"_s, translatable(u"Working folder"_s),
                 translatable(u"Set the directory where to store the temporary data and files."_s),
                 {.search_tags =
                      translatable(u"where location place path directory temporary temp disk space"_s),
                  .check = &check_folder}),
-            row(setting::autostart_download, false, settingexpertise_intermediate, CheckBox,
-                u"IconAutoStart"_s, translatable(u"Auto start"_s),
+            row(setting::autostart_download, false, settingexpertise_intermediate, CheckBox, u"check"_s,
+                translatable(u"Auto start"_s),
                 translatable(
                     u"Automatically start to download a source as soon as its analysis is completed without error."_s),
                 {.search_tags = translatable(u"automatic begin at once"_s),
                  .editor_text = translatable(u"Automatically start to download"_s)}),
             row(setting::prefer_playlist, EPlaylistPolicy::ask, settingexpertise_intermediate, Choice,
-                u"IconPlaylist"_s, translatable(u"Prefer playlist"_s),
+                u"playlist"_s, translatable(u"Prefer playlist"_s),
                 translatable(
                     u"If a link contains both video and playlist, use entire playlist instead of video only."_s),
                 {.search_tags = translatable(u"list album series"_s),
@@ -248,17 +247,17 @@ TAppSettingGroup download()
                            u"If a link contains both a playlist and a video, use the playlist link"_s)},
                       {EPlaylistPolicy::ask, translatable(u"Ask"_s),
                        translatable(u"If a link contains both a playlist and a video, ask what to do"_s)}}}),
-            row(setting::auth_credentials, {}, settingexpertise_advanced, CredentialList, u"IconCredential"_s,
+            row(setting::auth_credentials, {}, settingexpertise_advanced, CredentialList, u"key"_s,
                 translatable(u"Authentication"_s),
                 translatable(u"Credentials to be used to access a given web site."_s),
                 {.search_tags = translatable(u"login log in sign in password user account credentials"_s)}),
-            row(setting::cookie_from_browser, {}, settingexpertise_intermediate, Browser, u"IconCookie"_s,
+            row(setting::cookie_from_browser, {}, settingexpertise_intermediate, Browser, u"cookie"_s,
                 translatable(u"Cookies from browser"_s),
                 translatable(u"What browser must be used for automatic authentification"_s),
                 {.search_tags = translatable(u"login log in sign in password account firefox chrome"_s),
                  .choices = {no_browser()}}),
             row(setting::redownload_policy, ERedownloadPolicy::never, settingexpertise_intermediate, Choice,
-                u"IconRedownload"_s, translatable(u"Re-download"_s),
+                u"retry"_s, translatable(u"Re-download"_s),
                 translatable(
                     u"If a given media is already downloaded, what policy if a re-download is asked ?"_s),
                 {.search_tags = translatable(u"again twice repeat duplicate"_s),
@@ -274,13 +273,13 @@ TAppSettingGroup download()
 TAppSettingGroup source_selection()
 {
     return {
-        .icon = u"IconGroupUpdate"_s,
+        .icon = u"sliders"_s,
         .title = translatable(u"Source Auto Selection"_s),
         .hint = translatable(
             u"Control what preset will be automatically applied when a new source is added to the list"_s),
         .settings = {
             row(setting::target_resolution, eTargetResolution::video_best, settingexpertise_intermediate,
-                Choice, u"IconTargetResolution"_s, translatable(u"Prefered Resolution"_s),
+                Choice, u"monitor"_s, translatable(u"Prefered Resolution"_s),
                 translatable(
                     u"Preset the prefered resolution to download when a source is added to the list"_s),
                 {.search_tags = translatable(u"preferred quality size 4k 1080p 720p 480p"_s),
@@ -295,18 +294,18 @@ TAppSettingGroup source_selection()
                       {eTargetResolution::video_sd, translatable(u"SD 480p"_s),
                        translatable(u"SD (1024×480) aka 480p resolution or lower"_s),
                        translatable(u"SD"_s)}}}),
-            row(setting::subtitle_languages, {}, settingexpertise_intermediate, LanguageList,
-                u"IconSubtitleLang"_s, translatable(u"Subtitle languages"_s),
+            row(setting::subtitle_languages, {}, settingexpertise_intermediate, LanguageList, u"subtitles"_s,
+                translatable(u"Subtitle languages"_s),
                 translatable(u"Prefered subtitles languages to include in the target"_s),
-                {.search_tags = translatable(u"captions"_s), .choices = subtitle_languages()}),
-            row(setting::automatic_subtitles, false, settingexpertise_advanced, CheckBox, u"IconAutoSub"_s,
+                {.search_tags = translatable(u"captions"_s), .choices = subtitle_choices()}),
+            row(setting::automatic_subtitles, false, settingexpertise_advanced, CheckBox, u"subtitles"_s,
                 translatable(u"Automatic subtitles"_s),
                 translatable(
                     u"Search and include automatic (AI generated) subtitles if they are available"_s),
                 {.search_tags = translatable(u"captions speech"_s),
                  .editor_text = translatable(u"Search automatic (AI generated) subtitles"_s)}),
-            row(setting::prefer_download_speed, false, settingexpertise_advanced, CheckBox,
-                u"IconPreferSpeed"_s, translatable(u"Prefer speed"_s),
+            row(setting::prefer_download_speed, false, settingexpertise_advanced, CheckBox, u"speed"_s,
+                translatable(u"Prefer speed"_s),
                 translatable(
                     u"Decide what is your preference between download speed (faster download) or video resolution (better quality)"_s),
                 {.search_tags = translatable(u"fast quick quality slow"_s),
@@ -317,42 +316,42 @@ TAppSettingGroup source_selection()
 TAppSettingGroup media_detection()
 {
     return {
-        .icon = u"IconRadar"_s,
+        .icon = u"radar"_s,
         .title = translatable(u"Media detection"_s),
         .hint = translatable(u"All settings about the automatic (radar) detection engine"_s),
         .settings = {
-            row(setting::radar_heuristic, true, settingexpertise_advanced, CheckBox, u"IconHeuristic"_s,
+            row(setting::radar_heuristic, true, settingexpertise_advanced, CheckBox, u"radar"_s,
                 translatable(u"Heuristic detection"_s),
                 translatable(
                     u"Perform heuristic detection. Will download more media including some false positive."_s),
                 {.search_tags = translatable(u"radar browser find"_s),
                  .editor_text = translatable(u"Heuristic analysis"_s)}),
-            row(setting::radar_minimum_size_mb, 50, settingexpertise_intermediate, Number,
-                u"IconMinimumSize"_s, translatable(u"Download size"_s),
+            row(setting::radar_minimum_size_mb, 50, settingexpertise_intermediate, Number, u"sliders"_s,
+                translatable(u"Download size"_s),
                 translatable(u"Set the minimum downloaded size to be added to the list."_s),
                 {.search_tags = translatable(u"radar minimum small megabytes"_s),
                  .limits = {{{0, translatable(u"No minimum size"_s)},
                              {32768, translatable(u"minimum of 32 Gb."_s)}}}}),
             row(setting::radar_mime_types_excluded, radar_defaults::mime_types_excluded(),
-                settingexpertise_expert, TextList, u"IconFilter"_s, translatable(u"Mime types filter"_s),
+                settingexpertise_expert, TextList, u"filter"_s, translatable(u"Mime types filter"_s),
                 translatable(u"List of MIME types to be excluded for detection"_s),
                 {.search_tags = translatable(u"radar exclude ignore"_s)}),
             row(setting::radar_headers_removed, radar_defaults::headers_removed(), settingexpertise_expert,
-                TextList, u"IconFilter"_s, translatable(u"Headers filter"_s),
+                TextList, u"filter"_s, translatable(u"Headers filter"_s),
                 translatable(
                     u"List of headers to be stripped when passing the media to the download engine"_s),
                 {.search_tags = translatable(u"radar exclude ignore"_s)}),
             row(setting::radar_files_excluded, radar_defaults::files_excluded(), settingexpertise_expert,
-                TextList, u"IconFilter"_s, translatable(u"File extensions filter"_s),
+                TextList, u"filter"_s, translatable(u"File extensions filter"_s),
                 translatable(u"List of files extensions to be excluded for detection"_s),
                 {.search_tags = translatable(u"radar exclude ignore"_s)}),
             row(setting::fragment_blacklist, radar_defaults::fragment_blacklist(), settingexpertise_expert,
-                TextList, u"IconFilter"_s, translatable(u"Fragments blacklist"_s),
+                TextList, u"filter"_s, translatable(u"Fragments blacklist"_s),
                 translatable(
                     u"Define regular expression or straight URL to exclude from the detection. Handle fragments (HLS) streaming video"_s),
                 {.search_tags = translatable(u"radar exclude ignore block"_s), .check = &check_pattern}),
             row(setting::ads_blacklist, radar_defaults::ads_blacklist(), settingexpertise_advanced, TextList,
-                u"IconAdblock"_s, translatable(u"Ads blacklist"_s),
+                u"filter"_s, translatable(u"Ads blacklist"_s),
                 translatable(
                     u"Define regular expression or straight URL of Ads provider that should not trigger addition to the download list"_s),
                 {.search_tags = translatable(u"radar advertising exclude ignore block"_s)}),
@@ -361,18 +360,18 @@ TAppSettingGroup media_detection()
 
 TAppSettingGroup conversion()
 {
-    return {.icon = u"IconGroupConversion"_s,
+    return {.icon = u"convert"_s,
             .title = translatable(u"Conversion"_s),
             .hint = translatable(u"All settings about the conversion engine"_s),
             .settings = {
                 row(setting::conversion_profile, EConversionProfile::copy, settingexpertise_intermediate,
-                    Choice, u"IconConversionProfile"_s, translatable(u"Conversion profile"_s),
+                    Choice, u"convert"_s, translatable(u"Conversion profile"_s),
                     translatable(u"What is the format you want as output"_s),
                     {.search_tags =
                          translatable(u"mp3 mp4 mkv mov music audio only sound song video format convert"_s),
                      .choices = conversion_profiles()}),
-                row(setting::audio_normalize, false, settingexpertise_advanced, CheckBox,
-                    u"IconAudioNormalize"_s, translatable(u"Audio level"_s),
+                row(setting::audio_normalize, false, settingexpertise_advanced, CheckBox, u"volume"_s,
+                    translatable(u"Audio level"_s),
                     translatable(u"Dynamically boost or reduce audio level to a comfy value"_s),
                     {.search_tags = translatable(u"volume loud quiet sound normalize"_s),
                      .editor_text = translatable(u"Normalize audio"_s)}),
@@ -382,18 +381,18 @@ TAppSettingGroup conversion()
 TAppSettingGroup accessibility()
 {
     return {
-        .icon = u"IconGroupAccessibility"_s,
+        .icon = u"people"_s,
         .title = translatable(u"Accessibility"_s),
         .hint = translatable(u"Accessibility settings"_s),
         .settings = {
-            row(setting::gui_scale, 1, settingexpertise_basic, Number, u"IconVisualScale"_s,
+            row(setting::gui_scale, 1, settingexpertise_basic, Number, u"text-size"_s,
                 translatable(u"Visual scale"_s),
                 translatable(u"How large everything is, as far as the screen has room for it."_s),
                 {.search_tags = translatable(u"size zoom big large small font text"_s),
                  .limits = {{{0.5, translatable(u"Minimum scale (1/2x) for the user interface"_s)},
                              {4,
                               translatable(u"Maximum scale for the user interface, 4x magnification"_s)}}}}),
-            row(setting::gui_theme, u"light"_s, settingexpertise_basic, Choice, u"IconVisualTheme"_s,
+            row(setting::gui_theme, u"light"_s, settingexpertise_basic, Choice, u"palette"_s,
                 translatable(u"Visual theme"_s), {},
                 {.search_tags = translatable(u"dark light colour color night mode"_s),
                  .choices = {{u"dark"_s, translatable(u"dark"_s),

@@ -75,7 +75,7 @@ struct SettingDescription {
 
     EAppSettingExpertise level = EAppSettingExpertise::settingexpertise_basic;
     SettingEditor editor = SettingEditor::Text;
-    QString icon = {};
+    QString icon = {}; // of resources/icons, without ".svg"
     QString title = {};
     QString hint = {};
     QString search_tags = {}; // what people call it, besides its title

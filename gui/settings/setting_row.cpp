@@ -7,7 +7,7 @@
 #include "gui/controls/label.h"
 #include "gui/controls/layouts.h"
 #include "gui/settings/field_edge.h"
-#include "gui/settings/setting_icon.h"
+#include "gui/theme/icon.h"
 #include "gui/theme/theme.h"
 
 #include <QApplication>
@@ -79,7 +79,7 @@ SettingRow::SettingRow(TAppSettings &settings, const SettingDescription &setting
     level_->hide();
     for (QLabel *second : QList<QLabel *>{description_, verdict_, level_})
         second->setContentsMargins(icon_size + field_gap, 0, 0, 0);
-    auto *icon = new IconLabel(setting_icon(setting.icon), icon_size);
+    auto *icon = new IconLabel(theme_icon(setting.icon), icon_size);
     QBoxLayout *head = in_row({icon, {title, 1}}, field_gap);
     line_->setSpacing(field_gap);
     line_->addLayout(in_column({free_room(), head, description_, level_, free_room()}, 1), 1);

@@ -12,7 +12,6 @@
 #include "gui/controls/window_parts.h"
 #include "gui/language/translation_engine.h"
 #include "gui/settings/language_choice.h"
-#include "gui/settings/setting_icon.h"
 #include "gui/settings/setting_row.h"
 #include "gui/theme/frameless.h"
 #include "gui/theme/icon.h"
@@ -54,7 +53,7 @@ QStringList level_names()
 
 QWidget *make_group_title(const TAppSettingGroup &group)
 {
-    auto *icon = new IconLabel(setting_icon(group.icon, ThemeRole::accent));
+    auto *icon = new IconLabel(theme_icon(group.icon, ThemeRole::accent));
     QLabel *caption = make_label(translate(group.title), u"title"_s);
     QWidget *title = as_widget(in_row({icon, {caption, 1}}, 8), {2, 10, 0, 0});
     title->setToolTip(translate(group.hint));
@@ -206,7 +205,7 @@ void TSettingsForm::make_sections(const QList<TOptionChoice> &browsers,
         if (group.title.isEmpty())
             continue;
         Section section{make_group_title(group), new QFrame,
-                        new QListWidgetItem(setting_icon(group.icon), translate(group.title), entries_)};
+                        new QListWidgetItem(theme_icon(group.icon), translate(group.title), entries_)};
         section.entry->setToolTip(translate(group.hint));
         section.card->setProperty("role", u"card"_s);
         layout->addWidget(section.title);

@@ -1,6 +1,8 @@
 #include "core/settings/app_settings.h"
 #include "tests/core/settings/fixture.h"
 
+#include <gmock/gmock.h>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -31,6 +33,12 @@ TEST_F(AppSettings, WithoutAPathTheFileLiesAmongTheUsersData)
     qputenv("XDG_DATA_HOME", before);
     EXPECT_EQ(settings.save(true), 0);
     EXPECT_TRUE(QFile::exists(data.filePath(u"ZEM/test_settings/6/settings.json"_s)));
+}
+
+TEST_F(AppSettings, AKeyWithoutARowIsNamed)
+{
+    EXPECT_THAT([&] { settings_->value(SettingKey<bool>("rowless")); },
+                testing::ThrowsMessage<std::out_of_range>(testing::HasSubstr("\"rowless\"")));
 }
 
 TEST_F(AppSettings, AHandlerThatThrowsIsRemovedAndTheChangeStays)
