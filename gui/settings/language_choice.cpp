@@ -52,10 +52,9 @@ LanguageChoice::LanguageChoice(const std::function<void(const QString &)> &chang
     setFocusProxy(picker_);
 
     connect(picker_, &TComboLang::languages_changed, this, changed);
-    for (const auto signal : {&QComboBox::activated, &QComboBox::highlighted})
-        connect(picker_, signal, this, [this, describe](int index) {
-            describe(derive(retranslate(picker_->LangItems().value(index).hint), html_encode));
-        });
+    connect(picker_, &QComboBox::activated, this, [this, describe](int index) {
+        describe(derive(retranslate(picker_->LangItems().value(index).hint), html_encode));
+    });
 }
 
 void LanguageChoice::set_value(const QString &lang_id)

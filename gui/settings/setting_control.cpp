@@ -41,12 +41,11 @@ SettingControl make_choice(const SettingDescription &setting, const ControlEvent
         box->addItem(translate(choice.title));
         box->setItemData(box->count() - 1, translate(choice.hint), Qt::ToolTipRole);
     }
-    QObject::connect(box, &QComboBox::activated, box,
-                     [=, choices = setting.choices](int index) { events.changed(choices[index].value); });
-    for (const auto signal : {&QComboBox::activated, &QComboBox::highlighted})
-        QObject::connect(box, signal, box, [=](int index) {
-            events.describe(box->itemData(index, Qt::ToolTipRole).toString());
-        });
+    // Not before: a longer text would move the row below its open list.
+    QObject::connect(box, &QComboBox::activated, box, [=, choices = setting.choices](int index) {
+        events.changed(choices[index].value);
+        events.describe(box->itemData(index, Qt::ToolTipRole).toString());
+    });
     return {box, [=, choices = setting.choices](const TValue &value) {
                 const auto chosen = std::ranges::find_if(choices, [&](const TOptionChoice &choice) {
                     return tvalue_equals(choice.value, value, false);
