@@ -56,3 +56,10 @@ void follow_settings(TAppSettings &settings, TDownloadRepo &repo)
     follow(settings, setting::cookie_from_browser, take_credentials);
     follow(settings, setting::auth_credentials, take_credentials);
 }
+
+void apply_defaults(Tvideo_downloader &item, const TAppSettings &settings)
+{
+    item.set_audio_normalize(settings.value(setting::audio_normalize));
+    item.set_target_container(container_for(settings.value(setting::conversion_profile)));
+    item.set_subtitle_languages(settings.value(setting::subtitle_languages).join(u' '));
+}

@@ -5,3 +5,6 @@
 
 // Hands the settings over to the downloads, now and whenever one changes.
 void follow_settings(TAppSettings &settings, TDownloadRepo &repo);
+
+// What a new download starts with.
+void apply_defaults(Tvideo_downloader &item, const TAppSettings &settings);

@@ -3,6 +3,7 @@
 #include "core/locale/translation.h"
 #include "core/settings/fetchora_settings.h"
 #include "core/text/addresses.h"
+#include "engine/repository/repo_settings.h"
 #include "gui/controls/dropped.h"
 #include "gui/controls/height_grip.h"
 #include "gui/controls/layouts.h"
@@ -219,8 +220,8 @@ std::unique_ptr<Tvideo_downloader> TFormAdvancedAdd::make_item() const
         item->update_headers(headers);
     if (const QString name = name_->text().trimmed(); !name.isEmpty())
         item->set_final_name(name);
+    apply_defaults(*item, settings_);
     item->set_target_container(container_for(EConversionProfile(profile_->currentData().toInt())));
-    item->set_subtitle_languages(settings_.value(setting::subtitle_languages).join(u' '));
     item->set_prefer_playlist(prefer_playlist_->isChecked());
     item->set_audio_normalize(normalize_->isChecked());
     item->set_autostart(autostart_->isChecked());

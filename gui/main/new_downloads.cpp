@@ -9,6 +9,7 @@
 #include "core/text/html.h"
 #include "engine/model/credential.h"
 #include "engine/model/secret_address.h"
+#include "engine/repository/repo_settings.h"
 #include "gui/controls/one_line.h"
 #include "gui/main/status_line.h"
 #include "gui/rows/download_list.h"
@@ -127,7 +128,7 @@ TDownloadRepo::Added NewDownloads::create(const TFullRequest &request)
     const TDownloadRepo::Added added = repo_.create_downloader(request);
     if (!added.is_new)
         return added;
-    apply_defaults(*added.item);
+    apply_defaults(*added.item, settings_);
     const QString credential = added.item->credential().friendly_name;
     name_log(*added.item,
              request.origin == request_origin_radar
@@ -326,13 +327,6 @@ void NewDownloads::tell_without_list(const Tvideo_downloader &item)
     else if (in_error_state(item.state()))
         status_.show_message(translate(u"The download has failed. The full window tells why."_s),
                              StatusLine::Kind::error);
-}
-
-void NewDownloads::apply_defaults(Tvideo_downloader &item) const
-{
-    item.set_audio_normalize(settings_.value(setting::audio_normalize));
-    item.set_target_container(container_for(settings_.value(setting::conversion_profile)));
-    item.set_subtitle_languages(settings_.value(setting::subtitle_languages).join(u' '));
 }
 
 void NewDownloads::give_row(Tvideo_downloader &item)

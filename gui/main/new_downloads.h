@@ -38,7 +38,6 @@ private:
     // Not what the user has stopped, and nothing once the program ends.
     bool begins_by_itself(const Tvideo_downloader &item) const;
     void doubt_end_of_address(Tvideo_downloader &item);
-    void apply_defaults(Tvideo_downloader &item) const;
     void ask_playlist(Tvideo_downloader &item);
     void take_playlist_answer(Tvideo_downloader &item, const TAnswer &answer);
     void schedule_auto_delete(Tvideo_downloader &item);
