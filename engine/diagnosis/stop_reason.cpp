@@ -34,7 +34,8 @@ constexpr Phrase phrases[] = {
     {"extractor error"_L1, ydsr_extractor_error},
 
     {"not a bot"_L1, ydsr_retry_after_fix},
-    {"only browsers"_L1, ydsr_browsers_only}, // as `browser_checks.py` has yt-dlp tell it
+    {"error 401: basic"_L1, ydsr_wants_password}, // as `site_secrets.py` has yt-dlp tell it
+    {"only browsers"_L1, ydsr_browsers_only},     // as `browser_checks.py` has yt-dlp tell it
     {"impersonat"_L1, ydsr_browsers_only},
     {"page that embeds"_L1, ydsr_embed_only},
     {"private video"_L1, ydsr_private_content},

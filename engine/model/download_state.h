@@ -118,8 +118,9 @@ enum class eydl_download_stop_reason : quint8 {
     ydsr_refused,    // the site's own words tell why
     ydsr_forbidden,  // the media are, though their page could be read
     ydsr_browsers_only,
-    ydsr_embed_only,   // it plays on other sites' pages alone
-    ydsr_lacks_runtime // of JavaScript, with which yt-dlp could read the page
+    ydsr_embed_only,    // it plays on other sites' pages alone
+    ydsr_lacks_runtime, // of JavaScript, with which yt-dlp could read the page
+    ydsr_wants_password // as HTTP itself has it, so the browser's cookies are no answer
 };
 BOOST_DESCRIBE_ENUM(eydl_download_stop_reason, ydsr_not_started, ydsr_downloading, ydsr_ended_without_error,
                     ydsr_io_error, ydsr_obstruction_error, ydsr_unsupported, ydsr_country_locked,
@@ -128,18 +129,19 @@ BOOST_DESCRIBE_ENUM(eydl_download_stop_reason, ydsr_not_started, ydsr_downloadin
                     ydsr_generic_error, ydsr_live_offline, ydsr_drm_protected, ydsr_no_av_content,
                     ydsr_retry_after_fix, ydsr_disk_full, ydsr_incomplete, ydsr_untrusted, ydsr_too_large,
                     ydsr_other_film, ydsr_refused, ydsr_forbidden, ydsr_browsers_only, ydsr_embed_only,
-                    ydsr_lacks_runtime)
+                    ydsr_lacks_runtime, ydsr_wants_password)
 using enum eydl_download_stop_reason;
 
 // Not every site tells whether it refuses for want of a login.
 constexpr bool may_want_login(eydl_download_stop_reason reason)
 {
-    return reason == ydsr_auth_error || reason == ydsr_forbidden || reason == ydsr_browsers_only;
+    return reason == ydsr_auth_error || reason == ydsr_forbidden || reason == ydsr_browsers_only ||
+           reason == ydsr_wants_password;
 }
 
 constexpr bool wants_login(eydl_download_stop_reason reason)
 {
-    return reason == ydsr_auth_error || reason == ydsr_private_content;
+    return reason == ydsr_auth_error || reason == ydsr_private_content || reason == ydsr_wants_password;
 }
 
 // What became of the request to stop a download. The graver results are later.

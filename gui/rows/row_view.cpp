@@ -105,6 +105,8 @@ ErrorText reason_text(eydl_download_stop_reason reason)
                 {credentials, {retry}}};
     case ydsr_auth_error:
         return {translatable(u"This content need authentication to download."), {credentials, {retry}}};
+    case ydsr_wants_password:
+        return {translatable(u"This site asks for a user name and a password."), {credentials, {retry}}};
     case ydsr_removed_content:
         return {translatable(u"This content has been removed and/or is no longer available.")};
     case ydsr_extractor_error:
@@ -180,6 +182,9 @@ ErrorText error_text(const RowFacts &facts)
 {
     const TFullRequest &request = facts.progress.request;
     const bool wants_login = ::wants_login(facts.stop_reason);
+    const bool was_login_refused =
+        wants_login && have_auth(request.credential) &&
+        !(facts.stop_reason == ydsr_wants_password && uses_cookies(request.credential));
     const bool may_have_moved =
         wants_login || may_want_login(facts.stop_reason) || facts.stop_reason == ydsr_removed_content;
     if (facts.state == yst_engine_error)
@@ -194,11 +199,11 @@ ErrorText error_text(const RowFacts &facts)
         return conversion_error_text(facts);
     if (facts.stop_reason == ydsr_unsupported && request.origin == request_origin_radar)
         return {translatable(u"RADAR: Nothing found to download here.")};
-    if (wants_login && request.credential.credential_type == ECredentialType::ct_cookies_from_browser)
+    if (was_login_refused && request.credential.credential_type == ECredentialType::ct_cookies_from_browser)
         return {translatable(
                     u"The site didn't accept your browser's login. Log in there, wait a minute, then retry."),
                 {retry, {credentials}}};
-    if (wants_login && have_auth(request.credential))
+    if (was_login_refused)
         return {translatable(u"The site didn't accept this login."), {credentials, {retry}}};
     // Its page was asked for the present one.
     if (may_have_moved && !request.received.isEmpty())

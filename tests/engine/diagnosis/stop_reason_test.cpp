@@ -37,6 +37,9 @@ struct Failure {
 // What yt-dlp 2023.03.04 says, recorded from a local web server where that can be had.
 constexpr Failure failures[] = {
     {"ERROR: [generic] None: Unable to download webpage: HTTP Error 401: Unauthorized", ydsr_auth_error},
+    {"ERROR: [generic] film: Unable to download webpage: HTTP Error 401: Basic authentication (caused by "
+     "<HTTPError 401: Basic authentication>)",
+     ydsr_wants_password},
     {"ERROR: [generic] None: Unable to download webpage: HTTP Error 403: Forbidden (caused by <HTTPError "
      "403: "
      "'Forbidden'>); please report this issue on  https://github.com/yt-dlp/yt-dlp/issues?q= ",

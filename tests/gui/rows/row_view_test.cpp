@@ -230,6 +230,10 @@ TEST(RowView, ALoginThatWasRefusedSaysSo)
 
     item.progress.request.credential.credential_type = ECredentialType::ct_cookies_from_browser;
     EXPECT_EQ(row_view(item).help, (WaysOut{retry, {credentials}})) << "it is mended in the browser";
+    RowFacts closed = facts(yst_info_failed, ydsr_wants_password);
+    closed.progress.request.credential = item.progress.request.credential;
+    EXPECT_EQ(row_view(closed).status, "This site asks for a user name and a password."_L1);
+    EXPECT_EQ(row_view(closed).help.solution, credentials) << "no browser helps there";
 }
 
 TEST(RowView, APlaylistTakesTheLoginThatItsTitlesWant)
