@@ -29,9 +29,24 @@ eydl_download_stop_reason reason_of(int error)
     }
 }
 
-void log_omitted_subtitles(const ItemContext &context)
+QString languages_of(const QList<Tydl_subtitle> &subtitles)
+{
+    QStringList languages;
+    for (const Tydl_subtitle &subtitle : subtitles)
+        languages += subtitle.lang;
+    return for_log(languages.join(u' '));
+}
+
+// So that whoever misses one sees why.
+void log_subtitles(const ItemContext &context)
 {
     const TProgressBloc &progress = context.record.progress;
+    if (progress.subtitles_wanted.isEmpty())
+        return;
+    const Tydl_meta_information &page = context.record.information;
+    context.log().AddLog(LK_INFO, u"Subtitles wanted: \"%s\"; on the page: \"%s\", automatic: \"%s\""_s,
+                         for_log(progress.subtitles_wanted), languages_of(page.subtitles),
+                         languages_of(page.automatic_captions));
     for (const TSubtitleFile &subtitle : progress.subtitles)
         if (subtitle.is_selected && !can_embed(subtitle, progress))
             context.log().AddLog(LK_WARNING,
@@ -122,7 +137,7 @@ void Delivery::take_end(const QString &target, const Result &result)
         note_delivery(progress, arrived_->path, arrived_->marks);
         context_.save();
         context_.surroundings.file_placed(context_.record.id, std::exchange(arrived_, {})->path);
-        log_omitted_subtitles(context_);
+        log_subtitles(context_);
         context_.log().AddLog(LK_INFO, u"Success: Final file path \"%s\""_s, progress.final_fqpath);
         emit ended({}, 0);
     }

@@ -115,5 +115,5 @@ MediaFault gravest_fault(const ItemRecord &record)
     if (progress.request.origin == request_origin_radar && reading.picture() && !reading.sound() &&
         !reading.is_image())
         return MediaFault::silent;
-    return has_unfit_subtitles(progress) ? MediaFault::lacks_subtitles : MediaFault::none;
+    return has_unfit_subtitles(progress) ? MediaFault::omits_subtitles : MediaFault::none;
 }

@@ -28,7 +28,7 @@ enum class MediaFault : quint8 {
     broke_off,      // its live stream went away without an end
     shortened,      // it has gaps, or ends long before what the page has told
     silent,         // radar may find the picture of a film alone
-    lacks_subtitles // that were chosen: they are empty, or its file can't hold them
+    omits_subtitles // that were chosen: they are empty, or its file can't hold them
 };
 // The gravest, as the user is told only one.
 MediaFault gravest_fault(const ItemRecord &record);

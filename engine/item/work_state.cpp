@@ -71,7 +71,7 @@ QString file_of_sound(const TProgressBloc &progress)
 }
 
 // Those that were chosen and that the page has, whether the file can hold them or not.
-QString subtitle_languages(const TProgressBloc &progress)
+QString embedded_languages(const TProgressBloc &progress)
 {
     QStringList languages;
     for (const TSubtitleFile &subtitle : subtitles_to_embed(progress))
@@ -207,7 +207,7 @@ bool is_as_chosen(const DeliveredFile &file, const TProgressBloc &progress)
 {
     const bool is_same_film = file.streams == progress.stream_ids() && file.conversion == progress.conversion;
     return is_same_film && (file.subtitles == progress.subtitles_wanted || // as older versions noted them
-                            file.subtitles == subtitle_languages(progress));
+                            file.subtitles == embedded_languages(progress));
 }
 
 QList<DeliveredFile> films_at_hand(const ItemRecord &record)
@@ -315,7 +315,7 @@ void note_final_file(TProgressBloc &progress, const FileMarks &marks)
     progress.deliveries.add({.path = progress.final_fqpath,
                              .streams = progress.stream_ids(),
                              .conversion = progress.conversion,
-                             .subtitles = subtitle_languages(progress),
+                             .subtitles = embedded_languages(progress),
                              .length = marks.size,
                              .marks = marks});
 }

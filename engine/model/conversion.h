@@ -20,7 +20,7 @@ struct TConvertBloc {
     QString video_format = QStringLiteral("copy"); // "h264", "hevc", "mov"; empty for sound alone
     float video_quality = 50;
     evideocodec_flavor video_codec_flavor = evideocodec_flavor::videocodec_microsoft_mediafoundation;
-    QString subtitle_lang_preset = QStringLiteral("all");
+    QString subtitle_lang_preset = QStringLiteral("all"); // only stored: nobody reads it
 
     // Takes over the formats that suit the container. False where it is the container already.
     bool set_target(etarget_container container);

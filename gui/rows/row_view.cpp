@@ -362,7 +362,7 @@ QString fault_text(const RowFacts &facts)
             {clock_time(length - files.lost()), clock_time(std::max(length, facts.duration))});
     case MediaFault::silent:
         return translate(u"Download complete, but the site has given no sound with it."_s);
-    case MediaFault::lacks_subtitles:
+    case MediaFault::omits_subtitles:
         return translate(
             u"Download complete, but a subtitle is missing: it is empty or doesn't fit this kind of file."_s);
     }

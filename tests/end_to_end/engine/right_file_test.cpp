@@ -307,7 +307,7 @@ TEST_F(RightFile, ASubtitleThatTheFileCannotHoldIsMissedAloud)
         item.set_autostart(true);
         ASSERT_TRUE(reaches(item, yst_done));
         EXPECT_EQ(count_frames(item.final_path()), clip_frames);
-        EXPECT_EQ(item.fault(), MediaFault::lacks_subtitles);
+        EXPECT_EQ(item.fault(), MediaFault::omits_subtitles);
         EXPECT_TRUE(item.log().log_generate_report(false).contains(message));
     }
 }

@@ -206,7 +206,7 @@ TEST_F(WholeFilm, HasTheSoundThatAPlayerBeginsWithAlsoWhereThePictureHasOneItsel
 TEST_F(WholeFilm, ASubtitleThatHasAFileForEachPeriodIsMissedAloud)
 {
     for (const auto &[name, fault] :
-         {std::pair{u"en.vtt"_s, MediaFault::lacks_subtitles}, {address(u"en.vtt"_s), MediaFault::none}}) {
+         {std::pair{u"en.vtt"_s, MediaFault::omits_subtitles}, {address(u"en.vtt"_s), MediaFault::none}}) {
         const QByteArray film = files + track(R"(mimeType="text/vtt" lang="en")", file(name.toLatin1()));
         Tvideo_downloader &item = open_manifest("6", period("3", film) + period("3", elsewhere + film));
         item.set_subtitle_languages(u"en"_s);

@@ -95,7 +95,7 @@ TEST(MediaCheck, OfWhatACompleteFileLacksTheGravestIsTold)
 
     TProgressBloc film{.subtitles = {{.is_selected = true, .extension = u"ttml"_s}}};
     film.work_files.learn({.container = u"mp4"_s, .streams = {{.kind = u"video"_s, .codec = u"h264"_s}}});
-    EXPECT_EQ(fault(2700, 2700, film), lacks_subtitles);
+    EXPECT_EQ(fault(2700, 2700, film), omits_subtitles);
     film.request.origin = request_origin_radar;
     EXPECT_EQ(fault(2700, 2700, film), silent);
     EXPECT_EQ(fault(120, 2700, film), shortened);

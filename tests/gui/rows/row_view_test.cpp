@@ -109,7 +109,7 @@ TEST(RowView, ACompleteFileThatLacksSomethingIsNoPlainSuccess)
         {MediaFault::broke_off, "broke off"_L1},
         {MediaFault::shortened, "only 00:01:00 of 01:00:00 came."_L1},
         {MediaFault::silent, "no sound"_L1},
-        {MediaFault::lacks_subtitles, "a subtitle is missing"_L1},
+        {MediaFault::omits_subtitles, "a subtitle is missing"_L1},
     };
     for (const auto &[fault, text] : cases) {
         done.fault = fault;
