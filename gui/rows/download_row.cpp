@@ -1,5 +1,6 @@
 #include "gui/rows/download_row.h"
 
+#include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
 #include "core/log/secrets.h"
 #include "core/settings/fetchora_settings.h"
@@ -195,9 +196,9 @@ void DownloadRow::show_texts(RowView view)
     const bool has_facts_alone = item_.is_playlist() && width() < least_width_for_words;
     address_->setVisible(!view.is_pending && !view.title.isEmpty() && !has_facts_alone);
     const QString address = short_address(view.address);
-    address_->setText(view.facts.isEmpty() ? address : address + u" · "_s);
+    address_->setText(address);
     address_->setMaximumWidth(address_->sizeHint().width());
-    facts_->setText(view.facts);
+    facts_->setText(address_->isHidden() ? view.facts : join_texts({u" · "_s, view.facts}));
     facts_->setVisible(!view.facts.isEmpty());
 
     if (view.title.isEmpty())

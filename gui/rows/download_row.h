@@ -32,6 +32,7 @@ public:
 
 protected:
     void changeEvent(QEvent *event) override;
+    void mousePressEvent(QMouseEvent *) override {} // or it would move the window, or make it large
     void resizeEvent(QResizeEvent *event) override;
 
 private:

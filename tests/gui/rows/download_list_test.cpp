@@ -4,6 +4,7 @@
 #include "gui/controls/switch.h"
 #include "gui/rows/download_list.h"
 #include "gui/rows/download_row.h"
+#include "gui/rows/thumbnail.h"
 #include "gui/rows/title_edit.h"
 #include "gui/rows/title_list.h"
 #include "tests/core/wait_for.h"
@@ -310,12 +311,25 @@ TEST_F(DownloadListTest, TheBarsOfAllRowsEndAtOnePlace)
     EXPECT_TRUE(wait_for([&] { return shown_titles().size() == 4 && ends() == 1; }));
 }
 
+TEST_F(DownloadListTest, ARowLeavesNoClickToTheWindow)
+{
+    add(record(u"a"_s));
+    ASSERT_TRUE(wait_for([&] { return child<DownloadRow>(list_) != nullptr; }));
+    QWidget &picture = *child<Thumbnail>(list_);
+    for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonDblClick}) {
+        QMouseEvent click(type, QPointF(1, 1), picture.mapToGlobal(QPointF(1, 1)), Qt::LeftButton,
+                          Qt::LeftButton, {});
+        QCoreApplication::sendEvent(&picture, &click);
+        EXPECT_TRUE(click.isAccepted());
+    }
+}
+
 TEST_F(DownloadListTest, ALongAddressGivesWayToTheFacts)
 {
     ItemRecord item = record(QString(200, u'a'));
     item.information.duration = 100;
     add(item);
-    const auto is_facts = [](const QLabel &label) { return label.text().startsWith("00:01:40"_L1); };
+    const auto is_facts = [](const QLabel &label) { return label.text() == u" · 00:01:40"; };
     EXPECT_TRUE(wait_for([&] {
         const auto *facts = child<QLabel>(list_, is_facts);
         return facts && facts->width() >= facts->sizeHint().width();
