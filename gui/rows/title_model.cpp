@@ -1,8 +1,11 @@
 #include "gui/rows/title_model.h"
 
+#include "core/locale/translation.h"
 #include "engine/item/video_downloader.h"
 
 #include <algorithm>
+
+using namespace Qt::StringLiterals;
 
 TitleModel::TitleModel(const Tvideo_downloader &playlist, const RowHost &host, const RowViews &views)
     : playlist_(playlist), host_(host), views_(views)
@@ -18,7 +21,31 @@ Tvideo_downloader *TitleModel::title(const QModelIndex &index) const
 RowView TitleModel::view(const QModelIndex &index) const
 {
     const Tvideo_downloader *item = title(index);
-    return item ? views_.view(*item) : RowView();
+    if (!item)
+        return {};
+    RowView view = views_.view(*item);
+    if (is_new(*item) && !view.is_error) {
+        view.status = translate(u"New"_s);
+        view.is_warning = true;
+    }
+    return view;
+}
+
+bool TitleModel::is_new(const Tvideo_downloader &title) const
+{
+    return !title.user_wanted() && (news_.contains(&title) || (title.entry() && title.entry()->is_new));
+}
+
+QModelIndex TitleModel::keep_news()
+{
+    news_.clear();
+    QModelIndex first;
+    for (int row = 0; row < titles_.size(); ++row)
+        if (const Tvideo_downloader *item = titles_[row]; item && is_new(*item)) {
+            first = news_.isEmpty() ? index(row) : first;
+            news_ += item;
+        }
+    return first;
 }
 
 void TitleModel::refresh()

@@ -79,6 +79,17 @@ void TitlePanel::refresh()
         all_->setChecked(playlist_.wanted_count() == playlist_.entry_count());
 }
 
+void TitlePanel::show_news()
+{
+    refresh();
+    const QModelIndex first = model_.keep_news();
+    if (!first.isValid())
+        return;
+    list_->selectionModel()->setCurrentIndex(first, QItemSelectionModel::NoUpdate); // for the keyboard
+    list_->scrollTo(first, QListView::PositionAtTop);
+    follow_keys();
+}
+
 // Each choice takes a moment, and there may be thousands.
 void TitlePanel::choose_all(bool wanted)
 {

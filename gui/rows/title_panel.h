@@ -17,6 +17,7 @@ public:
 
     const TitleModel &model() const { return model_; }
     void refresh();
+    void show_news(); // brings the titles into sight that the user hasn't seen yet, if any
 
 protected:
     bool eventFilter(QObject *watched, QEvent *event) override;

@@ -370,6 +370,24 @@ TEST_F(DownloadListTest, AClickTicksATitleOfALongPlaylistWhichComesIntoSight)
     EXPECT_EQ(item.wanted_count(), 1);
 }
 
+TEST_F(DownloadListTest, APlaylistOpensWhereItsNewTitlesAreAndTellsWhichTheseAre)
+{
+    ItemRecord list = playlist(50);
+    for (const int number : {30, 32})
+        list.titles[number]->entry = {.is_new = true};
+    const Tvideo_downloader &item = add(list);
+    const TitleList &titles = open_titles();
+    const auto status = [&](int row) {
+        return titles.model()->index(row, 0).data(Qt::AccessibleDescriptionRole);
+    };
+    EXPECT_EQ(titles.visualRect(titles.model()->index(30, 0)).top(), 0);
+    EXPECT_EQ(item.new_titles(), 0) << "the row needn't tell any longer";
+    EXPECT_EQ(status(30), u"New"_s);
+    EXPECT_NE(status(31), u"New"_s);
+    item.list_children()[32]->set_user_wanted(true);
+    EXPECT_NE(status(32), u"New"_s);
+}
+
 TEST_F(DownloadListTest, ATitleThatIsAskedAboutComesIntoSightAndGlows)
 {
     const Tvideo_downloader &item = add(playlist(50));
