@@ -58,8 +58,8 @@ bool has_size(const Tydl_stream_spec &video)
 // it is in sign language, describes the picture, or is damaged. Without a word yt-dlp takes -1.
 std::pair<int, int> standing(const Tydl_stream_spec &stream)
 {
-    const auto told = [](int preference) { return preference == 0 ? -1 : preference; };
-    return {told(stream.preference.toInt()), told(stream.language_preference)};
+    return {stream.preference.isEmpty() ? -1 : stream.preference.toInt(),
+            stream.language_preference == 0 ? -1 : stream.language_preference};
 }
 
 using Sounds = QList<const Tydl_stream_spec *>;
@@ -175,7 +175,7 @@ const Tydl_stream_spec *sound_for(const Tydl_stream_spec &video, Sounds sounds, 
 QString language_of(const Tydl_stream_spec &stream, const QString &own)
 {
     const QString language = stream_language(stream);
-    return language.isEmpty() && !is_silent(stream) && stream_has_video(stream) ? own : language;
+    return language.isEmpty() && !is_silent(stream) && stream_may_be_film(stream) ? own : language;
 }
 
 // Of a video, one for each language that it can have.
@@ -192,7 +192,7 @@ FormatOffer offer_of(const Tydl_meta_information &information, const QList<Tydl_
 {
     FormatOffer offer;
     for (const Tydl_stream_spec &stream : streams)
-        (stream_has_video(stream) ? offer.video : offer.sound) = stream_spec(information, stream.format_id);
+        (stream_may_be_film(stream) ? offer.video : offer.sound) = stream_spec(information, stream.format_id);
     if (const Tydl_stream_spec *heard = offer.sound ? offer.sound : offer.video)
         offer.language = language_of(*heard, own_language(information));
     return offer;
@@ -230,13 +230,13 @@ StreamPreset best_of_size(QList<FormatOffer> offers, eTargetResolution preset, e
     if (offers.isEmpty())
         return {};
     drop(offers, [&](const FormatOffer &offer) { return offer.language != language; });
+    // Another version never takes the place of the film itself, whatever size that has, or tells.
+    drop(offers, [best = std::ranges::max(offers | std::views::transform(&FormatOffer::standing))](
+                     const FormatOffer &offer) { return offer.standing() < best; });
     drop(offers, [](const FormatOffer &offer) { return !has_size(*offer.video); });
     const bool has_fitting = drop(
         offers, [limit = largest(preset)](const FormatOffer &offer) { return !fits(*offer.video, limit); });
-    // The largest of those, else the smallest, but never another version in place of the film itself.
-    const FormatOffer nearest =
-        has_fitting ? *std::ranges::max_element(offers, {}, &FormatOffer::standing)
-                    : *std::ranges::max_element(offers | std::views::reverse, {}, &FormatOffer::standing);
+    const FormatOffer nearest = has_fitting ? offers.first() : offers.last();
     return {streams_of(easiest_twin(nearest, offers, target)), has_fitting};
 }
 
@@ -315,7 +315,7 @@ QList<FormatOffer> format_offers(const Tydl_meta_information &information, etarg
     const bool has_picture = target_format(target).has_picture();
     QList<FormatOffer> offers;
     for (const Tydl_stream_spec &stream : information.streams | std::views::reverse) {
-        if (has_picture && stream_has_video(stream))
+        if (has_picture && stream_may_be_film(stream))
             offers += video_offers(information, stream, target, own);
         else if (!has_picture && stream_has_audio(stream))
             offers += {nullptr, &stream, language_of(stream, own)};

@@ -80,7 +80,7 @@ QJsonObject Tydl_stream_spec::json_write() const
 bool stream_has_video(const Tydl_stream_spec &stream)
 {
     if (stream.vcodec.isEmpty())
-        return stream.width > 0 || stream.height > 0;
+        return stream.width > 0 || stream.height > 0 || stream.acodec == "none"_L1;
     return stream.vcodec != "none"_L1;
 }
 
@@ -90,6 +90,11 @@ bool stream_has_audio(const Tydl_stream_spec &stream)
         return stream.abr > 0 || stream.asr > 0 || stream.vcodec == "none"_L1;
     // Next to a video, an unknown codec stands for none.
     return stream.acodec != "none"_L1 && !(stream.acodec == "?"_L1 && stream_has_video(stream));
+}
+
+bool stream_may_be_film(const Tydl_stream_spec &stream)
+{
+    return stream_has_video(stream) || (stream.vcodec.isEmpty() && !stream_has_audio(stream));
 }
 
 bool stream_has_audio_video(const Tydl_stream_spec &stream)

@@ -77,6 +77,8 @@ BOOST_DESCRIBE_STRUCT(Tydl_stream_spec, (),
 bool stream_has_video(const Tydl_stream_spec &stream);
 bool stream_has_audio(const Tydl_stream_spec &stream);
 bool stream_has_audio_video(const Tydl_stream_spec &stream);
+// Or nothing is told of it, as of many a site's only whole file. Then it is chosen like a film.
+bool stream_may_be_film(const Tydl_stream_spec &stream);
 bool stream_is_dash(const Tydl_stream_spec &stream);
 QString stream_language(const Tydl_stream_spec &stream);
 // ".f137.part" while one half of a download comes in; nothing for a format that is whole by itself.

@@ -120,6 +120,42 @@ TEST(StreamPreset, TakesTheLargestThatFitsElseTheSmallest)
     }
 }
 
+// Many sites tell neither codec nor size, at least of some formats.
+TEST(StreamPreset, TakesTheFilmWhateverThePageTellsOfIt)
+{
+    const auto format = [](const QString &id, const QString &picture, const QString &sound, int height = 0,
+                           const QString &preference = {}) {
+        return Tydl_stream_spec{
+            .format_id = id, .acodec = sound, .vcodec = picture, .height = height, .preference = preference};
+    };
+    const Tydl_stream_spec sound = format(u"sound"_s, u"none"_s, u"mp3"_s);
+    const Tydl_stream_spec silent = format(u"silent"_s, {}, u"none"_s);
+    const Tydl_stream_spec low = format(u"low"_s, {}, {});
+    const Tydl_stream_spec high = format(u"high"_s, {}, {});
+    const Tydl_stream_spec camera = format(u"camera"_s, u"avc1"_s, u"mp4a"_s, 720, u"-10"_s);
+    const Tydl_stream_spec hd = format(u"hd"_s, u"avc1"_s, u"mp4a"_s, 720);
+    const Tydl_stream_spec full_hd = format(u"full hd"_s, u"avc1"_s, u"mp4a"_s, 1080);
+    const struct {
+        QList<Tydl_stream_spec> formats; // the last is what yt-dlp would take
+        QStringView best, in_hd, as_mp3;
+    } cases[] = {
+        {{sound, silent}, u"silent+sound", u"silent+sound", u"sound"},
+        {{low, high}, u"high", u"high", u"high"},
+        {{sound, low, high}, u"high", u"high", u"sound"},
+        {{camera, high}, u"high", u"high", u"camera"}, // the site means that one
+        {{hd, full_hd, high}, u"high", u"hd", u"full hd"},
+    };
+    for (const auto &[formats, best, in_hd, as_mp3] : cases) {
+        Tydl_meta_information film = page(formats);
+        film.preset_format_id = formats.last().format_id;
+        if (formats.last().acodec == "none"_L1)
+            film.preset_format_id += u"+sound"_s;
+        EXPECT_EQ(chosen_offer(film, u"video_best"_s, tgc_remux).ids(), best.toString());
+        EXPECT_EQ(chosen_offer(film, u"video_hd"_s, tgc_remux).ids(), in_hd.toString());
+        EXPECT_EQ(chosen_offer(film, u"video_best"_s, tgc_mp3).ids(), as_mp3.toString());
+    }
+}
+
 TEST(StreamPreset, TheLongerSideBelongsToTheLongerLimit)
 {
     const auto with_sizes = [](const QList<std::pair<int, int>> &sizes) {
