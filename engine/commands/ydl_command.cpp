@@ -87,11 +87,24 @@ QStringList address(const TFullRequest &request)
     return has_secret_address(request) ? QStringList() : QStringList{u"--"_s, request.url};
 }
 
-// A plain id could be one of yt-dlp's words for formats, like "mp4".
+// A plain id could be one of yt-dlp's words for formats, like "mp4". Some are numbers, which may mean another
+// format by now.
 QString format_by_id(const Tydl_stream_spec &stream)
 {
     static const QRegularExpression special(uR"((["\\]))"_s);
-    return uR"(b*[format_id="%1"])"_s.arg(QString(stream.format_id).replace(special, uR"(\\1)"_s));
+    const QString format =
+        uR"(b*[format_id="%1"])"_s.arg(QString(stream.format_id).replace(special, uR"(\\1)"_s));
+    return stream.height > 0 ? format + u"[height=%1]"_s.arg(stream.height) : format;
+}
+
+// What is taken where the page no longer has the chosen ones: the nearest height. If yt-dlp sorted by it, all
+// would get other numbers.
+QString other_formats(const Tydl_stream_spec &chosen)
+{
+    if (!stream_has_video(chosen) && stream_has_audio(chosen))
+        return u"/ba/b"_s;
+    return chosen.height > 0 ? u"/bv*[height<=?%1]+ba/b[height<=?%1]/wv*+ba/w"_s.arg(chosen.height)
+                             : u"/bv*+ba/b"_s;
 }
 
 QStringList format_arguments(const QList<Tydl_stream_spec> &streams, bool only_these = false)
@@ -99,21 +112,9 @@ QStringList format_arguments(const QList<Tydl_stream_spec> &streams, bool only_t
     if (streams.isEmpty())
         return {};
     QStringList ids;
-    for (const Tydl_stream_spec &stream : streams) {
+    for (const Tydl_stream_spec &stream : streams)
         ids += format_by_id(stream);
-        if (only_these && stream.height > 0) // some sites number their formats anew
-            ids.last() += u"[height=%1]"_s.arg(stream.height);
-    }
-    if (only_these)
-        return {u"-f"_s, ids.join(u'+')};
-    // What follows the ids is taken where the page no longer has them; the sorting finds the nearest height.
-    const Tydl_stream_spec &first = streams.first();
-    if (!stream_has_video(first) && stream_has_audio(first))
-        return {u"-f"_s, ids.join(u'+') + "/ba/b"_L1};
-    QStringList arguments{u"-f"_s, ids.join(u'+') + "/bv*+ba/b"_L1};
-    if (first.height > 0)
-        arguments << u"-S"_s << u"height:%1"_s.arg(first.height);
-    return arguments;
+    return {u"-f"_s, ids.join(u'+') + (only_these ? QString() : other_formats(streams.first()))};
 }
 
 // A short outage is waited out. A piece that stays away ends the run, but no recording, which can't wait.

@@ -92,8 +92,10 @@ TEST(InfoArguments, AskForOnePageOrAPlaylist)
 
 TEST(DownloadArguments, NameTheStreamsAndWhatToTakeWhenTheyAreGone)
 {
-    EXPECT_THAT(download("dash.json", u"0+2"_s),
-                HasSubstr(R"(-f b*[format_id="0"]+b*[format_id="2"]/bv*+ba/b -S height:360 )"));
+    EXPECT_THAT(
+        download("dash.json", u"0+2"_s),
+        HasSubstr(
+            R"(-f b*[format_id="0"][height=360]+b*[format_id="2"]/bv*[height<=?360]+ba/b[height<=?360]/wv*+ba/w --abort)"));
     EXPECT_THAT(download("dash.json", u"2"_s), HasSubstr(R"(-f b*[format_id="2"]/ba/b --abort)"));
     EXPECT_THAT(download("plain.json", {}), HasSubstr(R"(-f b*[format_id="mp4"]/bv*+ba/b --abort)"));
 
