@@ -1,6 +1,7 @@
 #include "engine/item/item_names.h"
 
 #include "core/log/log.h"
+#include "core/paths/path_parts.h"
 #include "core/paths/valid_names.h"
 #include "engine/model/media_reading.h"
 #include "engine/model/secret_address.h"
@@ -36,6 +37,16 @@ QStringView without_lone_opening(QStringView word)
     const qsizetype pair = opening.indexOf(word.front());
     const bool is_lone = pair >= 0 && word.size() > 1 && !word.sliced(1).contains(closing[pair]);
     return is_lone ? word.sliced(1) : word;
+}
+
+// Where films are kept as files, their titles are mostly the names of those. "From .mov to .mp4" is none.
+QString without_file_ending(const QString &title)
+{
+    const QString ending = TPath::ExtractExtension(title, TPath::Dot::Last);
+    const QString name = title.chopped(ending.size());
+    const bool is_file = !name.isEmpty() && !name.back().isSpace() && ending.size() > 3 && // "abc.net.au"
+                         is_media_extension(ending.sliced(1).toLower());
+    return is_file ? name : title;
 }
 
 } // namespace
@@ -92,7 +103,7 @@ QString name_from_page(const Tydl_meta_information &information)
     if (!information.id.isEmpty())
         candidates += information.extractor_key + u'_' + information.id;
     for (const QString &candidate : candidates) {
-        const QString name = suggest_reasonable_name(candidate, max_length);
+        const QString name = suggest_reasonable_name(without_file_ending(candidate), max_length);
         if (!name.isEmpty())
             return name;
     }
@@ -105,7 +116,7 @@ QString title_tag(const Tydl_meta_information &information, const QString &title
     if (name == name_from_page(information))
         for (const QString &title : {information.track, information.fulltitle, information.title})
             if (!title.isEmpty())
-                return title;
+                return without_file_ending(title);
     return name == suggest_reasonable_name(title_in_list, longest_name) ? title_in_list : name;
 }
 

@@ -32,6 +32,23 @@ TEST(ReasonableName, IsFoundOnPagesWithoutATitle)
     EXPECT_EQ(name_from_page(page), u"Generic Playlist"_s);
 }
 
+TEST(ReasonableName, IsThatOfAFileWithoutItsEnding)
+{
+    const std::pair<QString, QString> cases[] = {
+        {u"Our holiday.mp4"_s, u"Our holiday"_s},
+        {u"IMG_0123.MOV"_s, u"IMG_0123"_s},
+        {u"Mr. Smith.v2.mkv"_s, u"Mr. Smith.v2"_s},
+        {u"From .mov to .mp4"_s, u"From mov to mp4"_s},
+        {u"Today on abc.net.au"_s, u"Today on abc.net.au"_s},
+        {u"Chapter 3.1"_s, u"Chapter 3.1"_s},
+    };
+    for (const auto &[title, name] : cases) {
+        Tydl_meta_information page;
+        page.title = title;
+        EXPECT_EQ(name_from_page(page), name);
+    }
+}
+
 TEST(ReasonableName, IsTaggedInThePagesOwnWords)
 {
     Tydl_meta_information page;
