@@ -457,9 +457,11 @@ std::shared_ptr<PageDocument> ItemStorage::take_document(const ItemRecord &recor
     add_subtitles(json, request);
     json["creation_timestamp"_L1] = QDateTime::currentSecsSinceEpoch();
     json["is_incomplete"_L1] = is_incomplete;
-    // A feed tells it, and its files mostly don't.
+    // A feed tells these, and its files mostly don't.
     if (record.entry && record.entry->duration > 0 && json["duration"_L1].toDouble() <= 0)
         json["duration"_L1] = record.entry->duration;
+    if (record.entry && json["thumbnails"_L1].toArray().isEmpty())
+        json["thumbnails"_L1] = record.entry->document["thumbnails"_L1];
     const auto page = std::make_shared<PageDocument>();
     page->information.json_read(json);
     if (page->information.id.isEmpty())

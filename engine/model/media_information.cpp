@@ -43,6 +43,9 @@ QList<Tydl_subtitle> read_subtitles(const QJsonObject &languages)
 // A nested playlist gives its entries, which take over its title: "outer - inner - title".
 void read_entry(QJsonObject json, const QString &title_prefix, QList<Tydl_playlist_entry> &entries)
 {
+    if (const QString picture = json["thumbnail"_L1].toString();
+        !picture.isEmpty() && json["thumbnails"_L1].toArray().isEmpty()) // as yt-dlp completes a page
+        json["thumbnails"_L1] = QJsonArray{QJsonObject{{"url"_L1, picture}}};
     Tydl_playlist_entry entry;
     read_fields(json, entry);
     entry.has_own_title = !entry.title.trimmed().isEmpty() && json.value("has_own_title"_L1).toBool(true);

@@ -43,11 +43,19 @@ protected:
 
 const QByteArray one_format = R"("formats": [{"format_id": "1", "ext": "mp4", "url": "http://a/1"}])";
 
-TEST_F(Storage, AnEpisodeIsAsLongAsItsFeedSaysUnlessItsPageKnowsBetter)
+TEST_F(Storage, AnEpisodeIsAsItsFeedSaysUnlessItsPageKnowsBetter)
 {
-    const ItemRecord episode{.id = u"1"_s, .entry = Tydl_playlist_entry{.duration = 3600}};
-    EXPECT_EQ(take(episode, R"("duration": null)").information.duration, 3600);
-    EXPECT_EQ(take(episode, R"("duration": 3541.5)").information.duration, 3541.5);
+    const PageDocument feed = take({.id = u"feed"_s}, R"("_type": "playlist", "entries": [
+        {"_type": "url", "url": "http://a/1.mp3", "duration": 3600, "thumbnail": "http://a/feed.jpg"}])");
+    ASSERT_EQ(feed.titles.size(), 1);
+    const ItemRecord &episode = *feed.titles.first();
+    const auto told = [&](const QByteArray &members) {
+        const Tydl_meta_information page = take(episode, members).information;
+        return std::pair(page.duration, page.thumbnails.value(0).url);
+    };
+    EXPECT_EQ(told(R"("duration": null)"), std::pair(3600.0, u"http://a/feed.jpg"_s));
+    EXPECT_EQ(told(R"("duration": 3541.5, "thumbnails": [{"url": "http://a/own.jpg"}])"),
+              std::pair(3541.5, u"http://a/own.jpg"_s));
 }
 
 TEST_F(Storage, AnItemComesBackWithItsChoices)
