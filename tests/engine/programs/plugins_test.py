@@ -368,6 +368,43 @@ class TitlesTest(unittest.TestCase):
             self.read('https://site/post', 'post', None, films=0, site='Instagram')
 
 
+class UnknownPageTest(unittest.TestCase):
+    """What yt-dlp finds on the page of a site that it doesn't know."""
+
+    def found(self, page, address='https://school.test/lesson'):
+        answer = types.SimpleNamespace(url=address, headers={})
+        with YoutubeDL({'quiet': True, 'no_warnings': True}) as ydl:
+            films = ydl.get_info_extractor('Generic')._extract_embeds(address, page, urlh=answer)
+        return [film['url'] for film in films]
+
+    def test_counts_each_film_once_whatever_names_it(self):
+        def player(film):
+            return (f'<script src="https://fast.wistia.com/embed/medias/{film}.jsonp"></script>'
+                    f'<div class="wistia_embed wistia_async_{film}"></div>')
+
+        self.assertEqual(self.found(player('colours001') + player('squares001')),
+                         [f'https://fast.wistia.com/embed/medias/{film}' for film in ('colours001', 'squares001')])
+
+    def test_wants_a_login_if_it_shows_nothing_else(self):
+        form = '<form action="/in"><input name="user"><input type="password"><a href="/new">Forgotten?</a></form>'
+        text = '<p>The film is about the lines that everybody knows.</p>' * 10
+        for page, address, is_login in (
+            (f'<h1>Welcome back</h1>{form}<script>{text}</script><footer>{text}</footer>', 'https://a/film', True),
+            ('<div id="app"></div>', 'https://a/login?next=/film', True),
+            ('<div id="app"></div>', 'https://a/users/sign_in', True),
+            ('<div id="app"></div>', 'https://a/how-to-login', False),
+            (f'<header>{form}</header><h1>Film</h1><div id="player"></div>', 'https://a/film', False),
+            (f'{form}{text}', 'https://a/film', False),
+            (f'{form}<iframe src="https://player/1"></iframe>', 'https://a/film', False),
+            ('<form><input name="search"></form>', 'https://a/film', False),
+        ):
+            with self.subTest(page=page[:60], address=address):
+                if is_login:
+                    self.assertRaisesRegex(Exception, 'log in', self.found, page, address)
+                else:
+                    self.assertEqual(self.found(page, address), [])
+
+
 class HomeNetworkTest(unittest.TestCase):
     """Its servers get nothing, by whatever name or way they are reached."""
 
