@@ -84,14 +84,19 @@ QList<Tydl_stream_spec> read_formats(const QJsonArray &formats, double duration)
         streams += std::move(stream);
     }
 
-    // Where only videos are known of, a format that may be anything must be their sound.
-    if (std::ranges::none_of(streams, stream_has_audio) && std::ranges::any_of(streams, stream_has_video)) {
-        for (Tydl_stream_spec &stream : streams) {
-            if (stream.vcodec.isEmpty() && stream_has_video(stream))
-                stream.vcodec = u"?"_s;
-            if (stream.acodec.isEmpty())
-                stream.acodec = u"?"_s;
-        }
+    // Where only videos are known of, a format that may be anything is their sound if they are silent, and
+    // else another film.
+    if (std::ranges::any_of(streams, stream_has_audio) || std::ranges::none_of(streams, stream_has_video))
+        return streams;
+    const bool are_silent = std::ranges::all_of(streams, [](const Tydl_stream_spec &stream) {
+        return stream.acodec == "none"_L1 || !stream_has_video(stream);
+    });
+    for (Tydl_stream_spec &stream : streams) {
+        const bool is_video = stream_has_video(stream);
+        if (is_video && stream.vcodec.isEmpty())
+            stream.vcodec = u"?"_s;
+        if ((is_video || are_silent) && stream.acodec.isEmpty())
+            stream.acodec = u"?"_s;
     }
     return streams;
 }

@@ -150,17 +150,34 @@ TEST(MediaInformation, CompletesBitRatesAndCodecs)
         {"format_id": "sound", "vcodec": "none", "acodec": "opus", "filesize": 1000000}]})");
     EXPECT_EQ(video.streams.first().vbr, 672);
     EXPECT_EQ(video.streams.last().abr, 80);
+}
 
-    // Where only videos are known of, a format that tells nothing must be their sound; a storyboard is none.
-    const Tydl_meta_information silent = read(R"({"formats": [
-        {"format_id": "sb0", "vcodec": "none", "acodec": "none"}, {"format_id": "other"},
-        {"format_id": "1", "vcodec": "avc1"}, {"format_id": "2", "width": 640}]})");
-    QStringList sounds;
-    for (const Tydl_stream_spec &stream : silent.streams)
-        if (stream_has_audio(stream))
-            sounds += stream.format_id;
-    EXPECT_THAT(sounds, ElementsAre(u"other"_s));
-    EXPECT_EQ(silent.streams.last().vcodec, u"?"_s);
+TEST(MediaInformation, TellsFilmsAndSoundsApartWhateverTheirFormatsTell)
+{
+    const struct {
+        QByteArray formats;
+        QStringView sounds, films;
+    } cases[] = {
+        {R"({"format_id": "a", "vcodec": "none"}, {"format_id": "b", "acodec": "none"})", u"a", u"b"},
+        {R"({"format_id": "a", "abr": 128}, {"format_id": "b", "height": 720})", u"a", u"b"},
+        {R"({"format_id": "a"}, {"format_id": "b"})", u"", u"a b"},
+        {R"({"format_id": "a"}, {"format_id": "b", "vcodec": "avc1"}, {"format_id": "c", "width": 640})", u"",
+         u"a b c"},
+        {R"({"format_id": "a"}, {"format_id": "b", "vcodec": "avc1", "acodec": "none"})", u"a", u"b"},
+        {R"({"format_id": "a", "vcodec": "none", "acodec": "none"}, {"format_id": "b"})", u"", u"b"},
+    };
+    for (const auto &[formats, sounds, films] : cases) {
+        const Tydl_meta_information page = read(R"({"formats": [)" + formats + "]}");
+        const auto ids = [&](bool (*is_meant)(const Tydl_stream_spec &)) {
+            QStringList found;
+            for (const Tydl_stream_spec &stream : page.streams)
+                if (is_meant(stream))
+                    found += stream.format_id;
+            return found.join(u' ');
+        };
+        EXPECT_EQ(ids(stream_has_audio), sounds.toString()) << formats.data();
+        EXPECT_EQ(ids(stream_may_be_film), films.toString()) << formats.data();
+    }
 }
 
 TEST(MediaInformation, AgesUntilItIsObsolete)
