@@ -4,6 +4,7 @@
 import ast
 import http.client
 import http.cookiejar
+import io
 import multiprocessing
 import os
 import pathlib
@@ -18,6 +19,7 @@ import types
 import unittest
 import urllib.parse
 import urllib.request
+import urllib.response
 from unittest import mock
 from xml.etree import ElementTree
 
@@ -372,7 +374,7 @@ class UnknownPageTest(unittest.TestCase):
     """What yt-dlp finds on the page of a site that it doesn't know."""
 
     def found(self, page, address='https://school.test/lesson'):
-        answer = types.SimpleNamespace(url=address, headers={})
+        answer = urllib.response.addinfourl(io.BytesIO(), {}, address)
         with YoutubeDL({'quiet': True, 'no_warnings': True}) as ydl:
             films = ydl.get_info_extractor('Generic')._extract_embeds(address, page, urlh=answer)
         return [film['url'] for film in films]
