@@ -5,23 +5,29 @@ import os
 import re
 
 from yt_dlp.extractor.generic import GenericIE
-from yt_dlp.utils import ExtractorError, clean_html
+from yt_dlp.utils import ExtractorError
 
 find_films = GenericIE._extract_embeds
 login_address = re.compile(r'[/.](?:wp-)?(?:log|sign)[-_]?(?:in|on)(?:[/.]|$)', re.IGNORECASE)
-around_page = re.compile(r'(?is)<(head|header|nav|footer|script|style|noscript|template)\b.*?</\1\s*>')
-form = re.compile(r'(?is)<form\b.*?</form\s*>')
 password = re.compile(r'''(?i)\btype=["']?password\b''')
-player = re.compile(r'(?i)<(?:iframe|video|object)\b')
 
 
 def shows_only_login(address, page):
     if login_address.search(re.split('[?#]', address)[0]):
         return True
-    page = around_page.sub('', page)
-    others = form.sub('', page)
-    has_others = len(clean_html(others)) > 300 or player.search(others)
-    return not has_others and any(map(password.search, form.findall(page)))
+    around, has_password, others = '', False, 0  # the element around, and how long the other texts are
+    for part in re.findall('<[^<>]*>?|[^<]+', page):
+        tag = re.match(r'(?:<(/?\w+))?', part.lower())[1]
+        if around:
+            has_password |= around == 'form' and bool(password.search(part))
+            around = around if tag != f'/{around}' else ''
+        elif tag in ('head', 'header', 'nav', 'footer', 'script', 'style', 'noscript', 'template', 'form'):
+            around = tag
+        elif tag in ('iframe', 'video', 'object'):
+            return False
+        elif part[0] != '<':
+            others += len(part.strip())
+    return has_password and others < 300
 
 
 def find_each_film_once(self, url, webpage, *, urlh=None, **kwargs):
