@@ -13,25 +13,26 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-QString kind_of(const Tydl_playlist_entry &entry)
+// The entries of one extractor in one list are mostly alike.
+std::pair<QString, QString> family(const Tydl_playlist_entry &entry)
 {
-    return entry.ie_key + u' ' + entry.listed_at;
+    return {entry.ie_key, entry.listed_at};
 }
 
-// What has a duration is a medium.
-bool may_be_list(const std::optional<Tydl_playlist_entry> &entry)
+bool is_list(const Tvideo_downloader &title) // that has not been read yet
 {
-    return entry && entry->duration <= 0 && entry->_type.startsWith("url"_L1);
-}
-
-bool is_unread_list(const Tvideo_downloader &title)
-{
-    return title.state() == yst_ready && may_be_list(title.entry());
+    return title.entry() && title.entry()->kind == EntryKind::list;
 }
 
 bool is_stopped(const Tvideo_downloader &title)
 {
     return title.state() == yst_info_failed && title.download_stop_reason() == ydsr_user_stopped;
+}
+
+// Of a title that waits for its site, too.
+QString site_of(const Tvideo_downloader &title)
+{
+    return QUrl(title.url()).host();
 }
 
 bool is_new(const Tvideo_downloader &title)
@@ -44,20 +45,21 @@ bool is_new(const Tvideo_downloader &title)
 void Playlist::take(const QList<ItemRecordPtr> &records)
 {
     read_lists_.clear();
-    seen_kinds_.clear();
     std::erase_if(readings_, [](const auto &reading) { return !reading.second->is_running(); });
+    const QSet<QString> opened = opened_lists();
     const Titles old_titles = std::exchange(titles_, {});
     QHash<QString, Tvideo_downloader *> known;
     for (Tvideo_downloader *title : old_titles)
         known.insert(title->download_id(), title);
     for (const ItemRecordPtr &record : records) {
-        if (opened_lists_.contains(record->entry->url))
-            list_kinds_ += kind_of(*record->entry);
+        Tydl_playlist_entry &entry = *record->entry;
         Tvideo_downloader *title = known.take(record->id);
+        if (opened.contains(entry.url))
+            entry.kind = EntryKind::list; // there may be more in it by now
         if (!old_titles.isEmpty())
-            record->entry->is_new = !title || is_new(*title);
+            entry.is_new = !title || is_new(*title);
         if (title)
-            title->take_entry(*record->entry);
+            title->take_entry(entry);
         titles_ += title ? title : make_title(record);
     }
     if (!old_titles.isEmpty())
@@ -74,41 +76,20 @@ void Playlist::take(const QList<ItemRecordPtr> &records)
     }
 }
 
-void Playlist::part_from_films()
+QSet<QString> Playlist::opened_lists() const
 {
-    QSet<QString> film_kinds;
+    QSet<QString> lists;
     for (const Tvideo_downloader *title : titles_)
-        if (title->state() >= yst_info_avail && may_be_list(title->entry()))
-            film_kinds += kind_of(*title->entry());
-    list_kinds_ -= film_kinds;
-    to_look_into_.removeIf([&](const QPointer<Tvideo_downloader> &title) {
-        return !title || (film_kinds.contains(kind_of(*title->entry())) && !is_known_list(*title));
-    });
+        if (title->entry() && !title->entry()->listed_at.isEmpty()) // else it stands in the playlist itself
+            lists += title->entry()->listed_at;
+    return lists;
 }
 
 void Playlist::look_for_lists()
 {
-    QSet<const Tvideo_downloader *> waiting;
-    for (const QPointer<Tvideo_downloader> &title : to_look_into_)
-        waiting += title;
-    for (Tvideo_downloader *title : titles_) {
-        if (!is_unread_list(*title))
-            continue;
-        const QString kind = kind_of(*title->entry());
-        if (!waiting.contains(title) && (is_known_list(*title) || !seen_kinds_.contains(kind)))
-            to_look_into_ += title;
-        seen_kinds_ += kind;
-    }
-    look_soon();
-}
-
-void Playlist::go_on_with_lists()
-{
-    for (Tvideo_downloader *title : titles_)
-        if (title->entry() && title->entry()->is_list && is_unread_list(*title)) {
-            list_kinds_ += kind_of(*title->entry());
-            to_look_into_ += title;
-        }
+    looks_for_lists_ = !context_.record.progress.is_stopped;
+    for (const Tvideo_downloader *title : titles_)
+        learn_from_end(*title);
     look_soon();
 }
 
@@ -120,29 +101,64 @@ bool Playlist::read_on()
         else if (title->is_stopping()) // it ends only now
             connect(title, &Tvideo_downloader::OnYdlOperation, this, &Playlist::read_on,
                     Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
-    to_look_into_.clear();
-    seen_kinds_.clear();
     look_for_lists();
-    part_from_films();
-    return !to_look_into_.isEmpty();
+    return !to_look_into().isEmpty();
+}
+
+// No entry tells that it is a list, so the first of each family is looked into. If it is one, so are the
+// others, until one of them is a film. Then the rest open once they are chosen, as a creator's films in parts
+// do.
+Playlist::Waiting Playlist::to_look_into() const
+{
+    Waiting found;
+    QSet<std::pair<QString, QString>> families;
+    for (Tvideo_downloader *title : titles_) {
+        if (!looks_for_lists_ || !title->entry() || title->entry()->kind == EntryKind::film)
+            continue;
+        const auto own = family(*title->entry());
+        if (title->state() == yst_ready && (is_list(*title) || !families.contains(own)))
+            found += title;
+        if (!is_list(*title))
+            families += own;
+    }
+    return found;
+}
+
+// Its family is taken for the same, but for lists that have been open before.
+void Playlist::learn(const Tvideo_downloader &title, EntryKind kind)
+{
+    const bool is_film = title.state() >= yst_info_avail; // else its page may be out of order
+    const QSet<QString> opened = opened_lists();
+    for (Tvideo_downloader *other : titles_) {
+        if (!other->entry())
+            continue;
+        Tydl_playlist_entry entry = *other->entry();
+        const bool is_open = entry.kind == EntryKind::unknown || (is_film && !opened.contains(entry.url));
+        if (other != &title && !(is_open && family(entry) == family(*title.entry())))
+            continue;
+        entry.kind = kind;
+        other->take_entry(entry);
+    }
+    save_entries_soon();
+}
+
+void Playlist::learn_from_end(const Tvideo_downloader &title)
+{
+    const bool has_failed = title.state() == yst_info_failed || title.state() == yst_info_none;
+    const bool has_ended = title.state() >= yst_info_avail || (has_failed && !is_stopped(title));
+    if (has_ended && title.entry() && title.entry()->kind != EntryKind::film)
+        learn(title, EntryKind::film);
 }
 
 qsizetype Playlist::unread_lists() const
 {
-    return std::ranges::count_if(titles_, [this](const auto *title) { return is_known_list(*title); });
-}
-
-bool Playlist::is_known_list(const Tvideo_downloader &title) const
-{
-    const bool has_failed = in_error_state(title.state()) && !is_stopped(title);
-    return title.state() < yst_info_avail && !has_failed && may_be_list(title.entry()) &&
-           (opened_lists_.contains(title.entry()->url) || list_kinds_.contains(kind_of(*title.entry())));
+    return std::ranges::count_if(titles_, [](const auto *title) { return is_list(*title); });
 }
 
 qsizetype Playlist::new_titles() const
 {
     return std::ranges::count_if(
-        titles_, [this](const Tvideo_downloader *title) { return is_new(*title) && !is_known_list(*title); });
+        titles_, [](const Tvideo_downloader *title) { return is_new(*title) && !is_list(*title); });
 }
 
 void Playlist::forget_news()
@@ -164,6 +180,7 @@ bool Playlist::open_list(Tvideo_downloader &list, const Tydl_meta_information &p
     const bool is_empty = page.entries.isEmpty();
     if (is_empty && page.is_incomplete)
         return false;
+    learn(list, EntryKind::list);
     if (is_empty || is_circle) {
         const bool has_others = titles_.size() > 1;
         if (has_others)
@@ -172,8 +189,6 @@ bool Playlist::open_list(Tvideo_downloader &list, const Tydl_meta_information &p
     }
     read_lists_ += {list.url(), page.webpage_url};
     context_.record.information.is_incomplete |= page.is_incomplete;
-    list_kinds_ += kind_of(*list.entry());
-    look_for_lists();
     run_on_worker(
         this,
         [storage = context_.storage, playlist = context_.record, entry = *list.entry(), page,
@@ -192,7 +207,6 @@ void Playlist::add_titles(Tvideo_downloader &list, const QList<ItemRecordPtr> &r
     run_in_slices(&list, [this, &list, left = records, known = ids()]() mutable {
         if (left.isEmpty()) {
             list.delete_item(true, false);
-            look_for_lists();
             return false;
         }
         const ItemRecordPtr record = left.takeFirst();
@@ -212,8 +226,6 @@ void Playlist::add_titles(Tvideo_downloader &list, const QList<ItemRecordPtr> &r
 
 Tvideo_downloader *Playlist::make_title(const ItemRecordPtr &record)
 {
-    if (record->entry && !record->entry->listed_at.isEmpty()) // else it stands in the playlist itself
-        opened_lists_ += record->entry->listed_at;
     return watch(new Tvideo_downloader(context_.surroundings, record, &owner_));
 }
 
@@ -222,10 +234,11 @@ Tvideo_downloader *Playlist::watch(Tvideo_downloader *title)
     connect(title, &Tvideo_downloader::removed, this, [this, title] { forget(title); });
     connect(title, &Tvideo_downloader::OnYdlUserWantedChange, this, &Playlist::look_soon);
     connect(title, &Tvideo_downloader::OnYdlProgress, this, [this, title] {
-        if (title->awaited() == Awaited::network) // the others needn't
+        if (title->awaited() != Awaited::nothing) // others needn't
             look_soon();
     });
-    connect(title, &Tvideo_downloader::OnYdlOperation, this, [this](eydl_state state) {
+    connect(title, &Tvideo_downloader::OnYdlOperation, this, [this, title](eydl_state state) {
+        learn_from_end(*title);
         if (state > yst_info_avail && in_temporary_state(state))
             emit title_started();
         else
@@ -315,11 +328,8 @@ QSet<QString> Playlist::ids() const
 QList<Tydl_playlist_entry> Playlist::entries() const
 {
     QList<Tydl_playlist_entry> entries;
-    for (const Tvideo_downloader *title : titles_) {
-        Tydl_playlist_entry entry = title->entry().value_or(Tydl_playlist_entry());
-        entry.is_list = is_known_list(*title);
-        entries += entry;
-    }
+    for (const Tvideo_downloader *title : titles_)
+        entries += title->entry().value_or(Tydl_playlist_entry());
     return entries;
 }
 
@@ -405,26 +415,33 @@ void Playlist::analyse(Tvideo_downloader &title)
     look_soon();
 }
 
-// Enough that the queue never runs dry.
+// Enough that the queue never runs dry. A title that waits for its site leaves its place to those of others.
 void Playlist::feed_analyses()
 {
     constexpr int usual_limit = 4;
     const int limit = context_.surroundings.info_queue.running_max();
-    qsizetype room = 2 * (limit > 0 ? limit : usual_limit) -
-                     std::ranges::count_if(titles_, [](const Tvideo_downloader *title) {
-                         return title->in_info_queue() && title->awaited() != Awaited::network;
-                     });
-    if (!to_look_into_.isEmpty())
-        part_from_films();
-    while (room > 0 && !to_look_into_.isEmpty() && !context_.record.progress.is_stopped) {
-        const QPointer<Tvideo_downloader> title = to_look_into_.takeFirst();
-        if (title && title->state() == yst_ready && title->start_get_infos(false))
-            --room;
-    }
-    while (room > 0 && !to_analyse_.isEmpty()) {
-        const QPointer<Tvideo_downloader> title = to_analyse_.takeFirst();
-        if (title && title->user_wanted() && title->state() < yst_info_queue && title->start_get_infos(false))
-            --room;
+    const int places = 2 * (limit > 0 ? limit : usual_limit);
+    int taken = 0;
+    QHash<QString, int> taken_of_site;
+    const auto take_place = [&](const Tvideo_downloader &title) {
+        taken += title.awaited() == Awaited::nothing;
+        ++taken_of_site[site_of(title)];
+    };
+    for (const Tvideo_downloader *title : titles_)
+        if (title->in_info_queue())
+            take_place(*title);
+
+    to_analyse_.removeIf([](const QPointer<Tvideo_downloader> &title) {
+        return !title || !title->user_wanted() || title->state() >= yst_info_queue;
+    });
+    for (const QPointer<Tvideo_downloader> &title : to_look_into() + to_analyse_) {
+        if (taken >= places)
+            return;
+        if (!title || taken_of_site.value(site_of(*title)) >= places)
+            continue;
+        to_analyse_.removeOne(title);
+        if (title->start_get_infos(false))
+            take_place(*title);
     }
 }
 
@@ -473,7 +490,7 @@ void Playlist::forget_waiting()
 {
     to_start_.clear();
     to_analyse_.clear();
-    to_look_into_.clear();
+    looks_for_lists_ = false;
     for (const auto &[address, reading] : readings_)
         reading->stop();
     look_soon();

@@ -17,12 +17,9 @@ public:
     void delete_titles(bool delete_workfiles, bool delete_final);
 
     // A channel lists playlists, and those may do the same. Their titles take the place of the list, as deep
-    // as it goes. No entry tells that it is a list, but those of one extractor are mostly alike: the first in
-    // each list is looked into, and if it is one, so are the others, until one of them is a film. Then the
-    // rest open once they are chosen, as a creator's films in parts do.
+    // as it goes. Does nothing where the user has stopped that.
     void look_for_lists();
-    void go_on_with_lists(); // after a restart
-    bool read_on();          // once the user has stopped that; false where none is left
+    bool read_on(); // once the user goes on; false where none is left
     // False where there is nothing new in it.
     bool open_list(Tvideo_downloader &list, const Tydl_meta_information &page);
     qsizetype unread_lists() const;
@@ -62,10 +59,14 @@ signals:
     void emptied(); // the last title was removed
 
 private:
+    using Waiting = QList<QPointer<Tvideo_downloader>>;
+
     Tvideo_downloader *make_title(const ItemRecordPtr &record);
     Tvideo_downloader *watch(Tvideo_downloader *title);
-    bool is_known_list(const Tvideo_downloader &title) const; // whose titles are still to come
-    void part_from_films(); // those that are no lists, for all that their extractor tells
+    QSet<QString> opened_lists() const; // whose titles have taken their place
+    Waiting to_look_into() const;
+    void learn(const Tvideo_downloader &title, EntryKind kind);
+    void learn_from_end(const Tvideo_downloader &title); // of its analysis, if that has ended
     void forget(Tvideo_downloader *title);
     void start_titles();
     void start_title(Tvideo_downloader &title);
@@ -76,14 +77,11 @@ private:
     ItemContext &context_;
     Tvideo_downloader &owner_;
     Titles titles_;
-    QList<QPointer<Tvideo_downloader>> to_start_;
-    QList<QPointer<Tvideo_downloader>> to_analyse_;
-    QList<QPointer<Tvideo_downloader>> to_look_into_;
-    QSet<QString> read_lists_;   // their addresses, so that no circle is followed
-    QSet<QString> opened_lists_; // whose titles have taken their place
-    QSet<QString> seen_kinds_;   // of entries
-    QSet<QString> list_kinds_;   // those that are lists
+    Waiting to_start_;
+    Waiting to_analyse_;
+    QSet<QString> read_lists_; // their addresses, so that no circle is followed
     std::map<QString, std::unique_ptr<ListReading>> readings_; // by the addresses of the lists
+    bool looks_for_lists_ = false;
     bool is_look_due_ = false;
     bool are_entries_due_ = false;
     int handing_on_ = 0; // choices that are on their way to the titles

@@ -529,7 +529,7 @@ void Tvideo_downloader::resume()
         happen(ItemEvent::restored);
     for (Tvideo_downloader *title : list_children())
         title->resume();
-    playlist_.go_on_with_lists();
+    playlist_.look_for_lists();
 }
 
 void Tvideo_downloader::look_for_file(const std::function<void()> &done)

@@ -40,6 +40,14 @@ QList<Tydl_subtitle> read_subtitles(const QJsonObject &languages)
     return subtitles;
 }
 
+EntryKind kind_of(const Tydl_playlist_entry &entry, const QJsonValue &is_list)
+{
+    const bool is_medium = entry.duration > 0 || !entry._type.startsWith("url"_L1);
+    if (is_medium || is_list == false)
+        return EntryKind::film;
+    return is_list == true ? EntryKind::list : EntryKind::unknown;
+}
+
 // A nested playlist gives its entries, which take over its title: "outer - inner - title".
 void read_entry(QJsonObject json, const QString &title_prefix, QList<Tydl_playlist_entry> &entries)
 {
@@ -55,7 +63,7 @@ void read_entry(QJsonObject json, const QString &title_prefix, QList<Tydl_playli
     // A stored list is flat, and its titles have their prefix.
     entry.title_prefix = title_prefix + json.value("title_prefix"_L1).toString();
     entry.listed_at = json.value("listed_at"_L1).toString();
-    entry.is_list = json.value("is_list"_L1).toBool();
+    entry.kind = kind_of(entry, json.value("is_list"_L1));
     entry.is_new = json.value("is_new"_L1).toBool();
     entry.download_id = json.value("download_id"_L1).toString();
 
@@ -117,7 +125,8 @@ QJsonObject Tydl_playlist_entry::json_write() const
     json["title_prefix"_L1] = title_prefix;
     json["has_own_title"_L1] = has_own_title;
     json["listed_at"_L1] = listed_at;
-    json["is_list"_L1] = is_list;
+    if (kind != EntryKind::unknown)
+        json["is_list"_L1] = kind == EntryKind::list;
     json["is_new"_L1] = is_new;
     json["download_id"_L1] = download_id;
     return json;

@@ -12,6 +12,13 @@ struct Tydl_chapter {
 };
 BOOST_DESCRIBE_STRUCT(Tydl_chapter, (), (start_time, end_time, title))
 
+// Whether an entry is a list itself, which mostly only its page can tell.
+enum class EntryKind : quint8 {
+    unknown,
+    film, // as far as anybody knows; if not, it opens once it is chosen
+    list  // that has not been read yet
+};
+
 struct Tydl_playlist_entry {
     int index = 0;            // in the flattened list
     QString download_id = {}; // of the title that it was made into, once that is known
@@ -22,8 +29,8 @@ struct Tydl_playlist_entry {
     QString title_prefix = {}; // the titles of the nested playlists around it: "outer - inner - "
     bool has_own_title = false;
     QString listed_at = {}; // the page of the nested playlist that it stood in
-    bool is_list = false;   // that has not been read yet
-    bool is_new = false;    // since the user has last seen the list
+    EntryKind kind = EntryKind::unknown;
+    bool is_new = false; // since the user has last seen the list
     QString _type = {};
     QString ext = {};
     bool is_live = false;

@@ -277,6 +277,40 @@ TEST_F(Playlists, AnOutageIsWaitedForByTheFilmUnderWayAndByAllThatComeAfter)
         EXPECT_TRUE(is_same(target(u"Course/%1.mp4"_s.arg(page)), u"clip.mp4"_s));
 }
 
+TEST_F(Playlists, ASiteThatAllowsNoMoreRequestsHoldsUpItsOwnTitlesAlone)
+{
+    QStringList pages;
+    for (int number = 0; number < 6; ++number) {
+        pages += u"limited%1"_s.arg(number);
+        server.special["/pages/" + pages.last().toUtf8()] = [](const HttpRequest &) {
+            return refusal("429 Too Many Requests");
+        };
+    }
+    QJsonArray entries;
+    for (const QString &page : pages)
+        entries +=
+            QJsonObject{{u"_type"_s, u"url"_s},
+                        {u"url"_s, address(u"pages/"_s + page).replace("127.0.0.1"_L1, "localhost"_L1)}};
+    for (const QString &page : {u"Waves"_s, u"Sound"_s, u"Cat"_s}) {
+        serve(page, {{u"formats"_s, formats({u"small.mp4"_s})}});
+        entries += QJsonObject{{u"_type"_s, u"url"_s}, {u"url"_s, address(u"pages/"_s + page)}};
+    }
+    serve(u"list"_s, {{u"_type"_s, u"playlist"_s}, {u"entries"_s, entries}});
+    repo.surroundings().info_queue.set_running_max(1);
+    Tvideo_downloader &playlist = analysed(u"list"_s);
+    for (Tvideo_downloader *title : playlist.list_children())
+        title->set_user_wanted(true);
+    playlist.set_autostart(true);
+    EXPECT_TRUE(eventually([&] { return playlist.finished_count() == 3; }));
+    EXPECT_EQ(std::ranges::count_if(pages,
+                                    [this](const QString &page) {
+                                        const QByteArray path = "/pages/" + page.toUtf8();
+                                        return std::ranges::count(server.requests, path, &HttpRequest::path);
+                                    }),
+              2)
+        << "and it isn't asked for each of them";
+}
+
 TEST_F(Playlists, RetryTakesAWorkingFolderThatWasMended)
 {
     serve(u"first"_s, {{u"formats"_s, formats({u"small.mp4"_s})}});
@@ -378,7 +412,8 @@ TEST_F(Playlists, OfAStoppedChannelNoFurtherListIsReadUntilTheUserGoesOn)
     ItemRecordPtr stored;
     ASSERT_TRUE(eventually([&] {
         stored = repo.surroundings().storage.load(channel.download_id());
-        return !repo.busy() && stored->titles.last()->entry->is_list;
+        const auto is_list = [](const ItemRecordPtr &title) { return title->entry->kind == EntryKind::list; };
+        return !repo.busy() && std::ranges::count_if(stored->titles, is_list) == left;
     }));
     Tvideo_downloader restored(repo.surroundings(), stored, nullptr);
     restored.resume();
