@@ -304,6 +304,8 @@ ItemStep step_after(eydl_state state, ItemEvent event, const ItemFacts &facts)
         return start_download();
     case ItemEvent::film_suffices:
         return start_conversion();
+    case ItemEvent::title_joined:
+        return in_stable_state(state) ? ItemStep{yst_downloading, go_on_with_titles} : ItemStep{state};
     case ItemEvent::title_started:
         return {in_stable_state(state) ? yst_downloading : state};
     case ItemEvent::titles_settled:
@@ -339,11 +341,12 @@ Wish wish_after(eydl_state state, ItemEvent event, const ItemFacts &facts, const
     case ItemEvent::conversion_wanted:
     case ItemEvent::finish_wanted:
     case ItemEvent::autostart_wanted:
+    case ItemEvent::title_joined:
         return step.accepted ? Wish::file : wish;
     case ItemEvent::information_expired:
         return in_download(state) ? Wish::file : wish;
-    case ItemEvent::run_succeeded: // of a playlist the user chooses titles first
-        return facts.is_playlist && wish == Wish::file ? Wish::rest : wish;
+    case ItemEvent::run_succeeded: // a playlist without chosen titles waits for some
+        return facts.is_playlist && !facts.has_wanted_titles && wish == Wish::file ? Wish::rest : wish;
     case ItemEvent::run_failed:
         return facts.failure == ydsr_user_stopped ? held(wish) : wish;
     case ItemEvent::error_forgotten: {

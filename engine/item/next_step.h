@@ -25,6 +25,7 @@ enum class ItemEvent : quint8 {
     information_expired, // during the download, or the conversion
     film_lost,           // of which the chosen file was to be made
     film_suffices,       // the chosen formats can't be had, but it is as good
+    title_joined,        // of the playlist, which goes on by itself
     title_started,       // of the playlist
     titles_settled,      // no chosen title is at work any more
     target_given_up,     // the user found no place for the final file
@@ -61,7 +62,8 @@ enum class ItemAction : quint8 {
     fetch_information,
     await_analysis, // the playlist says when
     start_titles,
-    ask_redownload, // then download
+    go_on_with_titles, // but those that have failed
+    ask_redownload,    // then download
     download,
     convert,
     finish,

@@ -445,9 +445,11 @@ void Playlist::feed_analyses()
     }
 }
 
-void Playlist::start()
+void Playlist::start(bool tries_failed)
 {
-    const Titles chosen = wanted();
+    Titles chosen = wanted();
+    if (!tries_failed)
+        chosen.removeIf([](const Tvideo_downloader *title) { return in_error_state(title->state()); });
     to_start_ = {chosen.begin(), chosen.end()};
     to_analyse_.clear();
     if (handing_on_ == 0) // else some don't know yet what is wanted of them

@@ -48,8 +48,8 @@ public:
     void hand_on_working_folder();                          // to the titles that have no media in another
     // In its turn: a new address shall not wait behind hundreds of titles.
     void analyse(Tvideo_downloader &title);
-    void start();
-    void forget_waiting(); // no further title is started or analysed
+    void start(bool tries_failed); // of the chosen titles
+    void forget_waiting();         // no further title is started or analysed
     // False where nothing was at work.
     bool stop(std::chrono::milliseconds kill_timeout, const std::function<void(eydl_stop_result)> &done);
 

@@ -293,7 +293,9 @@ void Tvideo_downloader::carry_out(ItemAction action)
     case ItemAction::await_analysis:
         return owner() ? owner()->playlist_.analyse(*this) : void(start_get_infos());
     case ItemAction::start_titles:
-        return playlist_.start();
+        return playlist_.start(true);
+    case ItemAction::go_on_with_titles:
+        return playlist_.start(false);
     case ItemAction::ask_redownload:
         return download_again();
     case ItemAction::download:
@@ -348,6 +350,7 @@ void Tvideo_downloader::take_page(const PageDocument &page)
 
     const bool takes_preset = choose_format_of_page(context_, is_first ? nullptr : &earlier);
     avoid_taken_path(); // of a playlist it names the folder
+    record_.progress.starts_titles |= is_playlist() && autostart();
     playlist_.take(page.titles);
     playlist_.look_for_lists();
     if (takes_preset)
@@ -662,7 +665,7 @@ void Tvideo_downloader::set_user_wanted(bool value)
     if (value && has_arrived())
         want_again();
     else if (value)
-        happen(ItemEvent::title_wanted);
+        join_playlist();
     else if (in_temporary_state(state()))
         stop_async();
     emit OnYdlUserWantedChange(value);
@@ -676,8 +679,16 @@ void Tvideo_downloader::want_again()
             return;
         take_wish(Wish::held);
         happen(ItemEvent::file_looked_for);
-        happen(ItemEvent::title_wanted);
+        join_playlist();
     });
+}
+
+void Tvideo_downloader::join_playlist()
+{
+    const TProgressBloc *playlist = owner() ? &owner()->record_.progress : nullptr;
+    if (playlist && playlist->starts_titles && !playlist->is_stopped)
+        owner()->happen(ItemEvent::title_joined);
+    happen(ItemEvent::title_wanted);
 }
 
 bool Tvideo_downloader::choose(const std::function<bool(TProgressBloc &choices)> &edit, bool is_stored)

@@ -186,6 +186,7 @@ private:
     void avoid_taken_path(); // another page may have the same title, and its file is not ours
     void download_again();
     void want_again();
+    void join_playlist();
     void ask_redownload();
     void ask_target();
 

@@ -168,8 +168,7 @@ TEST_F(WindowTest, OfAPlaylistTheChosenTitlesArrive)
     const auto times = [](int count, const QString &key) { return QStringList(count, key); };
     const QStringList open = times(5, u"Tab"_s) + times(1, u"space"_s);
     const QStringList choose = times(6, u"Tab"_s) + QStringList{u"space"_s, u"Down"_s, u"Down"_s, u"space"_s};
-    const QStringList start = times(4, u"shift+Tab"_s) + times(1, u"space"_s);
-    press(open + choose + start);
+    press(open + choose);
     EXPECT_TRUE(arrive({u"Three clips/Three clips (1).mp4"_s, u"Three clips/Three clips (3).mp4"_s}));
 }
 

@@ -311,6 +311,39 @@ TEST_F(Playlists, ASiteThatAllowsNoMoreRequestsHoldsUpItsOwnTitlesAlone)
         << "and it isn't asked for each of them";
 }
 
+TEST_F(Playlists, OneThatWasToGoOnByItselfDoesSoWheneverATitleIsChosen)
+{
+    const QStringList pages{u"Waves"_s, u"Sound"_s, u"Cat"_s, u"Dog"_s};
+    for (const QString &page : pages)
+        serve(page, {{u"formats"_s, formats({u"small.mp4"_s})}});
+    serve_list(u"list"_s, pages);
+    Tvideo_downloader &playlist = open(u"list"_s);
+    playlist.set_autostart(true);
+    ASSERT_TRUE(reaches(playlist, yst_info_avail));
+    const auto comes = [this](Tvideo_downloader &title) {
+        title.set_user_wanted(true);
+        return eventually([&] { return title.has_arrived(); });
+    };
+    EXPECT_TRUE(comes(*playlist.list_children()[0]));
+    ASSERT_TRUE(reaches(playlist, yst_done));
+    EXPECT_TRUE(comes(*playlist.list_children()[1]));
+    ASSERT_TRUE(reaches(playlist, yst_done));
+
+    const auto restart = [&] {
+        const ItemRecordPtr stored = repo.surroundings().storage.load(playlist.download_id());
+        return std::make_unique<Tvideo_downloader>(repo.surroundings(), stored, nullptr);
+    };
+    EXPECT_TRUE(comes(*restart()->list_children()[2]));
+
+    playlist.stop_async();
+    const auto stopped = restart();
+    for (Tvideo_downloader *list : {&playlist, stopped.get()}) {
+        list->list_children()[3]->set_user_wanted(true);
+        EXPECT_TRUE(eventually([&] { return list->list_children()[3]->state() == yst_info_avail; }));
+        EXPECT_FALSE(wait_for([&] { return list->autostart(); }, std::chrono::seconds(1)));
+    }
+}
+
 TEST_F(Playlists, RetryTakesAWorkingFolderThatWasMended)
 {
     serve(u"first"_s, {{u"formats"_s, formats({u"small.mp4"_s})}});

@@ -200,6 +200,13 @@ const Case cases[] = {
     {"and nothing else does", yst_info_avail, everyone_told, known, yst_info_avail},
     {"a chosen title waits for its playlist", yst_info_avail, title_wanted, known, yst_info_avail},
 
+    {"it begins with one that goes on by itself",
+     yst_done,
+     title_joined,
+     {.is_playlist = true},
+     yst_downloading,
+     go_on_with_titles},
+
     {"a failed download tries again",
      yst_download_failed,
      error_forgotten,
@@ -288,6 +295,11 @@ TEST(NextStep, TellsWhetherItGoesOnByItself)
          run_succeeded,
          {.is_playlist = true, .wish = Wish::file},
          Wish::rest},
+        {"unless some were while it was read again",
+         yst_info_fetching,
+         run_succeeded,
+         {.is_playlist = true, .has_wanted_titles = true, .wish = Wish::file},
+         Wish::file},
     };
     for (const auto &[story, state, event, facts, wish] : wishes)
         EXPECT_EQ(int(next_step(state, event, facts).wish), int(wish)) << story;
