@@ -59,7 +59,7 @@ void Playlist::take(const QList<ItemRecordPtr> &records)
         if (!old_titles.isEmpty())
             entry.is_new = !title || is_new(*title);
         if (title)
-            title->take_entry(entry);
+            title->entry() = entry;
         titles_ += title ? title : make_title(record);
     }
     if (!old_titles.isEmpty())
@@ -105,9 +105,8 @@ bool Playlist::read_on()
     return !to_look_into().isEmpty();
 }
 
-// No entry tells that it is a list, so the first of each family is looked into. If it is one, so are the
-// others, until one of them is a film. Then the rest open once they are chosen, as a creator's films in parts
-// do.
+// No entry tells that it is a list, so the first of each family is looked into. The others are taken for the
+// same, until one is a film; then the rest open once they are chosen, as a creator's films in parts do.
 Playlist::Waiting Playlist::to_look_into() const
 {
     Waiting found;
@@ -118,27 +117,23 @@ Playlist::Waiting Playlist::to_look_into() const
         const auto own = family(*title->entry());
         if (title->state() == yst_ready && (is_list(*title) || !families.contains(own)))
             found += title;
-        if (!is_list(*title))
-            families += own;
+        families += own;
     }
     return found;
 }
 
-// Its family is taken for the same, but for lists that have been open before.
+// Whether a title is a list, so that its family is taken for the same.
 void Playlist::learn(const Tvideo_downloader &title, EntryKind kind)
 {
     const bool is_film = title.state() >= yst_info_avail; // else its page may be out of order
     const QSet<QString> opened = opened_lists();
-    for (Tvideo_downloader *other : titles_) {
-        if (!other->entry())
-            continue;
-        Tydl_playlist_entry entry = *other->entry();
-        const bool is_open = entry.kind == EntryKind::unknown || (is_film && !opened.contains(entry.url));
-        if (other != &title && !(is_open && family(entry) == family(*title.entry())))
-            continue;
-        entry.kind = kind;
-        other->take_entry(entry);
-    }
+    const auto is_guessed = [&](const Tydl_playlist_entry &entry) {
+        return family(entry) == family(*title.entry()) &&
+               (entry.kind == EntryKind::unknown || (is_film && !opened.contains(entry.url)));
+    };
+    for (Tvideo_downloader *other : titles_)
+        if (other == &title || (other->entry() && is_guessed(*other->entry())))
+            other->entry()->kind = kind;
     save_entries_soon();
 }
 
@@ -165,9 +160,7 @@ void Playlist::forget_news()
 {
     for (Tvideo_downloader *title : titles_)
         if (is_new(*title)) {
-            Tydl_playlist_entry entry = *title->entry();
-            entry.is_new = false;
-            title->take_entry(entry);
+            title->entry()->is_new = false;
             save_entries_soon();
         }
 }

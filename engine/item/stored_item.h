@@ -17,7 +17,7 @@ public:
     TCredential credential() const { return context_.secrets().credential_for(login_page()); }
     QList<TCredential> credentials() const; // deciphered: for login_page(), and for its own page
     const std::optional<Tydl_playlist_entry> &entry() const { return record_.entry; } // of a title
-    void take_entry(const Tydl_playlist_entry &value) { record_.entry = value; }
+    std::optional<Tydl_playlist_entry> &entry() { return record_.entry; }             // for its playlist
 
     // What its page has said.
     const Tydl_meta_information &metainfo() const { return record_.information; }
