@@ -62,7 +62,7 @@ enum class ItemAction : quint8 {
     fetch_information,
     await_analysis, // the playlist says when
     start_titles,
-    go_on_with_titles, // but those that have failed
+    go_on_with_titles, // but for those that have failed
     ask_redownload,    // then download
     download,
     convert,
