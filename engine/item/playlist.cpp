@@ -29,8 +29,7 @@ bool is_stopped(const Tvideo_downloader &title)
     return title.state() == yst_info_failed && title.download_stop_reason() == ydsr_user_stopped;
 }
 
-// Of a title that waits for its site, too.
-QString site_of(const Tvideo_downloader &title)
+QString host_of(const Tvideo_downloader &title)
 {
     return QUrl(title.url()).host();
 }
@@ -415,10 +414,10 @@ void Playlist::feed_analyses()
     const int limit = context_.surroundings.info_queue.running_max();
     const int places = 2 * (limit > 0 ? limit : usual_limit);
     int taken = 0;
-    QHash<QString, int> taken_of_site;
+    QHash<QString, int> taken_by_host;
     const auto take_place = [&](const Tvideo_downloader &title) {
         taken += title.awaited() == Awaited::nothing;
-        ++taken_of_site[site_of(title)];
+        ++taken_by_host[host_of(title)];
     };
     for (const Tvideo_downloader *title : titles_)
         if (title->in_info_queue())
@@ -430,7 +429,7 @@ void Playlist::feed_analyses()
     for (const QPointer<Tvideo_downloader> &title : to_look_into() + to_analyse_) {
         if (taken >= places)
             return;
-        if (!title || taken_of_site.value(site_of(*title)) >= places)
+        if (!title || taken_by_host.value(host_of(*title)) >= places)
             continue;
         to_analyse_.removeOne(title);
         if (title->start_get_infos(false))
