@@ -50,8 +50,8 @@ struct ItemSurroundings {
     // Who waits for the disk of the target folder holds up only others that do.
     QThreadPool target_worker;
 
-    // The login that the settings have for an address at this moment. `typed` is the address that the user
-    // has typed for the download; empty where a page may have written it.
+    // The login that the settings have at this moment for an address; for any site where that is empty.
+    // `typed` is what the user has typed for the download; empty where a page may have written it.
     std::function<TCredential(const QString &address, const QString &typed)> find_credential;
     std::function<bool(const QString &download_id)> is_listed;
     ItemStorage::InUse is_in_use; // or was removed so lately that its files are still there

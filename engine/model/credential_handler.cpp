@@ -56,6 +56,11 @@ bool TCredentialHandler::spells(const QString &name, const QString &before, cons
     return regex.match(before + name + behind).hasMatch();
 }
 
+bool TCredentialHandler::is_for_any_site() const
+{
+    return regex_is_valid() && spells({}, u"https://"_s, {});
+}
+
 bool TCredentialHandler::matches(const QString &address) const
 {
     const auto [scheme, hosts, site, port, path] = parts_of(address);

@@ -13,6 +13,7 @@ struct TCredentialHandler {
     explicit TCredentialHandler(const TCredential &from = {});
 
     bool regex_is_valid() const { return error_text.isEmpty(); }
+    bool is_for_any_site() const;
     bool matches(const QString &address) const;
     // Also where a page has led us there, and not the user. A login follows only over https and to the usual
     // port, unless the pattern names another scheme or port.

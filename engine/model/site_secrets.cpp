@@ -10,12 +10,6 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-const auto any_site = u"https://site.invalid/"_s; // which gets only what is for all
-
-} // namespace
-
 QStringList SiteSecrets::headers_for(const QString &address) const
 {
     QStringList lines = secret_headers(request.headers_for(address));
@@ -52,7 +46,7 @@ TCredential SiteSecrets::credential_for(const QString &address, bool is_server) 
         if (!is_login)
             others += own->credential;
     }
-    const TCredential for_all = find(any_site);
+    const TCredential for_all = find({});
     for (const QString &page : {address, request.url, list.url}) {
         const bool is_there = is_same_server(origin_of(address), origin_of(page));
         QStringList places = QStringList{page} + (is_server ? QStringList() : other_addresses(page));
@@ -95,15 +89,15 @@ CookieRule SiteSecrets::cookie_rule() const
     const auto site_at = [](const QString &page) {
         return QString::fromLatin1(QUrl::toAce(site_of(QUrl(page))));
     };
-    const TCredential for_any = find_credential ? find_credential(any_site) : TCredential();
+    const TCredential for_any = find_credential ? find_credential({}) : TCredential();
     QStringList meant;
     for (const QString &page : led_to + QStringList{request.url, list.url})
         if (const TCredential login = credential_for(page);
             uses_cookies(login) && (page == request.url || !same_as(login, for_any, true)))
             meant += all_names(site_at(page));
     const QStringList named{site_at(typed), real_name(site_at(typed))};
-    return [=, are_for_all = uses_cookies(credential_for(any_site))](const QString &domain,
-                                                                     std::optional<bool> is_strict) {
+    return [=, are_for_all = uses_cookies(credential_for({}))](const QString &domain,
+                                                               std::optional<bool> is_strict) {
         const auto is_one_of = [host = u'.' + domain](const QStringList &sites) {
             return std::ranges::any_of(
                 sites, [&](const QString &site) { return !site.isEmpty() && host.endsWith(u'.' + site); });

@@ -17,7 +17,8 @@ struct SiteSecrets {
     QString typed = {};      // the address that the user has typed; empty where a page may have written it
     QStringList led_to = {}; // pages that the download's own has led to, the latest at the end
     bool asks_for_basic = false; // sites want a login as HTTP itself has it
-    std::function<TCredential(const QString &address)> find_credential = {}; // what the settings have
+    // What the settings have for an address, or where that is empty, for any site.
+    std::function<TCredential(const QString &address)> find_credential = {};
     TextCipher decrypt = {};
     ServerRule may_ask = {}; // for everything that the page leads to
 

@@ -9,8 +9,13 @@ CredentialList::Match CredentialList::match_credential(const QString &address, c
 {
     using enum ECredentialType;
     const bool is_meant = is_same_server(origin_of(address), origin_of(typed));
+    const auto fits = [&](const TCredentialHandler &handler) {
+        if (address.isEmpty())
+            return handler.is_for_any_site();
+        return is_meant ? handler.matches(address) : handler.may_follow(address);
+    };
     for (const TCredentialHandler &handler : handlers_)
-        if (is_meant ? handler.matches(address) : handler.may_follow(address))
+        if (fits(handler))
             return {handler.credential, true};
 
     Match match{otherwise};

@@ -11,8 +11,9 @@ public:
         TCredential credential = {};
         bool is_users_own = false; // else the cookies of the default browser, if there is one
     };
-    // The first that fits. An address without one takes the given credential, mostly an empty one. `typed` is
-    // the one that the user has given us: its server is meant, also by http.
+    // The first that fits, or without an address, the first for any site. Where none does, it is the given
+    // one, mostly empty. `typed` is the address that the user has given us: its server is meant, also by
+    // http.
     Match match_credential(const QString &address, const QString &typed = {},
                            const TCredential &otherwise = {}) const;
 

@@ -172,6 +172,7 @@ TEST(CredentialHandler, ALoginGoesToNoOtherSite)
             EXPECT_TRUE(handler.matches(address)) << pattern.toStdString() << ' ' << address.toStdString();
         for (const QString &address : foreign)
             EXPECT_FALSE(handler.matches(address)) << pattern.toStdString() << ' ' << address.toStdString();
+        EXPECT_EQ(handler.is_for_any_site(), foreign.isEmpty()) << pattern.toStdString();
     }
 }
 
@@ -379,8 +380,9 @@ TEST(SiteSecrets, ALinkDoesNoMoreWithTheCookiesOfABrowserThanItDoesThere)
     };
     for (auto [what, secrets, known, taken] : cases) {
         secrets.find_credential = [&](const QString &address) {
-            return address.startsWith(known) ? TCredential{.friendly_name = known, .credential_type = browser}
-                                             : TCredential();
+            return (address.isEmpty() ? u"https://"_s : address).startsWith(known)
+                       ? TCredential{.friendly_name = known, .credential_type = browser}
+                       : TCredential();
         };
         const CookieRule rule = secrets.cookie_rule();
         QString found;
