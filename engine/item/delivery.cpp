@@ -1,6 +1,7 @@
 #include "engine/item/delivery.h"
 
 #include "core/locale/translation.h"
+#include "core/tasks/while_alive.h"
 #include "core/tasks/worker.h"
 #include "engine/commands/convert_command.h"
 #include "engine/item/work_state.h"
@@ -97,7 +98,7 @@ void Delivery::move(const Placement &placement)
         // It may have waited for other copies, and a download that was added again use that name by now.
         const int error = goes_on->load() ? place_file(placement, report) : ECANCELED;
         promise.addResult(Result{error, error == 0 ? QString() : free_path(placement.target),
-                                 standing_file(placement.target)});
+                                 standing_file(placement.target), look_at({.path = placement.target})});
     }));
 }
 
@@ -118,7 +119,7 @@ void Delivery::take_end(const QString &target, const Result &result)
         return move({file_to_deliver(progress), result.free_path, context_.record.id});
     }
     if (result.error == 0)
-        arrived_ = result.standing.value_or(StandingFile{target});
+        arrived_ = result.arrived;
     if (!arrived_) {
         last_ = result;
         progress.deliveries.moving_to.clear();
@@ -135,8 +136,10 @@ void Delivery::take_end(const QString &target, const Result &result)
             QFileInfo(wanted).path() == QFileInfo(target).path())
             return move({target, wanted, context_.record.id});
         note_delivery(progress, arrived_->path, arrived_->marks);
+        progress.deliveries.see(*arrived_);
         context_.save();
-        context_.surroundings.file_placed(context_.record.id, std::exchange(arrived_, {})->path);
+        const QString place = std::exchange(arrived_, {})->path;
+        context_.surroundings.file_placed(context_.record.id, place, place);
         log_subtitles(context_);
         context_.log().AddLog(LK_INFO, u"Success: Final file path \"%s\""_s, progress.final_fqpath);
         emit ended({}, 0);
@@ -165,64 +168,45 @@ void Delivery::look_again(const std::function<void()> &done)
 
 void Delivery::look(const std::function<void()> &done)
 {
-    const auto look = [files = context_.record.progress.deliveries.delivered]() mutable {
-        for (DeliveredFile &file : files) {
-            const std::optional<FileMarks> marks = file_marks(file.path);
-            file.is_there = marks.has_value();
-            file.marks = marks.value_or(file.marks);
-        }
-        return files;
+    const auto look = [files = context_.record.progress.deliveries.delivered] {
+        QList<Look> looks;
+        for (const DeliveredFile &file : files)
+            looks += {file, look_at(file)};
+        return looks;
     };
-    const auto take = [this, done](const QList<DeliveredFile> &files) { take_look(files, done); };
+    const auto take = [this, done](const QList<Look> &looks) { take_looks(looks, done); };
     run_on_worker(this, look, take, &context_.surroundings.target_worker);
 }
 
-void Delivery::take_look(const QList<DeliveredFile> &found, const std::function<void()> &done)
+void Delivery::take_looks(QList<Look> looks, const std::function<void()> &done)
 {
     TProgressBloc &progress = context_.record.progress;
-    Deliveries &deliveries = progress.deliveries;
-    QStringList of_others;
-    for (const DeliveredFile &known : QList(deliveries.delivered)) {
-        const auto file = std::ranges::find(found, known.path, &DeliveredFile::path);
-        if (file == found.end()) // it has come since
-            continue;
-        if (file->is_there && context_.surroundings.hand_to_owner(context_.record.id, known, file->marks))
-            of_others += known.path;
-        // What was missed and is on its way once more is back only if this is that.
-        const bool may_be_any = known.is_there || progress.wish == Wish::rest;
-        const bool is_own = may_be_any || likeness(known, file->marks) != Likeness::none;
-        if (!file->is_there || !is_own || of_others.contains(known.path)) {
-            deliveries.miss(known.path);
-        } else {
-            deliveries.see(known.path, file->marks);
-            if (likeness(known, file->marks) < Likeness::copy) // else it would be known without them
-                context_.save_soon();
-        }
+    if (looks.isEmpty()) {
+        if (context_.record.state == yst_done)
+            progress.global_progress = progress.global_total = double(final_file_size(progress));
+        return done();
     }
-    if (context_.record.state == yst_done)
-        progress.global_progress = progress.global_total = double(final_file_size(progress));
-    if (of_others.isEmpty())
-        done();
+    const auto [known, found] = looks.takeFirst();
+    const bool is_same = known.marks == found.marks || known.sample == found.sample;
+    const bool is_new = known.marks != found.marks || known.sample != found.sample;
+    // What was missed and is on its way once more is back only if this is that.
+    const bool may_be_own = is_same || known.is_there || progress.wish == Wish::rest;
+    const auto take = [this, found, is_new, may_be_own, looks, done, &progress](bool is_own) {
+        Deliveries &deliveries = progress.deliveries;
+        if (std::ranges::count(deliveries.delivered, found.path, &DeliveredFile::path) == 0)
+            return look(done); // it has another place by now
+        if (is_own && may_be_own)
+            deliveries.see(found);
+        else
+            deliveries.miss(found.path);
+        if (is_new)
+            context_.save_soon();
+        take_looks(looks, done);
+    };
+    if (found.is_there && known.marks != found.marks)
+        context_.surroundings.find_owner(context_.record.id, found, while_alive(this, take));
     else
-        leave(of_others, done);
-}
-
-// Each gets the next name that is free, so that no two downloads have one place.
-void Delivery::leave(const QStringList &places, const std::function<void()> &done)
-{
-    const auto find = [places] {
-        QStringList free;
-        for (const QString &place : places)
-            free += free_path(place);
-        return free;
-    };
-    const auto take = [this, places, done](const QStringList &free) {
-        for (qsizetype index = 0; index < places.size(); ++index)
-            note_renaming(context_.record.progress, places[index], free[index]);
-        context_.save();
-        done();
-    };
-    run_on_worker(this, find, take, &context_.surroundings.target_worker);
+        take(found.is_there);
 }
 
 void Delivery::rename(const QString &name, const std::function<void(int error)> &done)
@@ -232,37 +216,42 @@ void Delivery::rename(const QString &name, const std::function<void(int error)> 
 
 void Delivery::move_to_name(const QString &name, const std::function<void(int error)> &done)
 {
-    const QString path = context_.record.progress.final_fqpath;
+    TProgressBloc &progress = context_.record.progress;
+    const DeliveredFile *file = progress.delivered_file();
+    if (!file) { // another was chosen meanwhile
+        done(0);
+        return end_turn();
+    }
     const Placement placement{
-        .source = path, .target = path_with_name(path, name), .item_id = context_.record.id};
-    Deliveries &deliveries = context_.record.progress.deliveries;
-    deliveries.moving_size = final_file_size(context_.record.progress);
-    deliveries.moving_to = placement.target;
+        .source = file->path, .target = path_with_name(file->path, name), .item_id = context_.record.id};
+    progress.deliveries.moving_size = final_file_size(progress);
+    progress.deliveries.moving_to = placement.target;
     context_.save();
-    const auto take = [this, placement, done](int error) {
-        TProgressBloc &progress = context_.record.progress;
+    const auto move = [placement, known = *file] {
+        if (placement.source == placement.target)
+            return 0;
+        if (known.is_there)
+            return place_file(placement);
+        // One that the user has deleted is no obstacle, but one whose drive is away comes back.
+        if (!QFileInfo(QFileInfo(placement.source).path()).isDir())
+            return ENOENT;
+        // The user may have given it that name already.
+        const bool is_own = look_at({.path = placement.target}).sample == known.sample;
+        return is_own || !standing_file(placement.target) ? 0 : EEXIST;
+    };
+    const auto take = [this, placement, is_there = file->is_there, done, &progress](int error) {
         progress.deliveries.moving_to.clear();
         if (error == 0)
             note_renaming(progress, placement.source, placement.target);
         context_.save();
-        if (error == 0)
-            context_.surroundings.file_placed(context_.record.id, placement.target);
-        done(error);
-        end_turn();
+        if (error == 0 && is_there)
+            context_.surroundings.file_placed(context_.record.id, placement.target, placement.source);
+        look([this, error, done] {
+            done(error);
+            end_turn();
+        });
     };
-    run_on_worker(
-        this,
-        [placement] {
-            if (placement.source == placement.target)
-                return 0;
-            if (file_marks(placement.source))
-                return place_file(placement);
-            // One that the user has deleted is no obstacle, but one whose drive is away comes back.
-            if (!QFileInfo(QFileInfo(placement.source).path()).isDir())
-                return ENOENT;
-            return standing_file(placement.target) ? EEXIST : 0;
-        },
-        take, &context_.surroundings.target_worker);
+    run_on_worker(this, move, take, &context_.surroundings.target_worker);
 }
 
 // What was asked for in the meantime finds the file where the last has left it. And whose a file is can be

@@ -42,12 +42,16 @@ private:
         int error = 0;
         QString free_path = {}; // beside a place that was taken
         std::optional<StandingFile> standing = {};
+        DeliveredFile arrived = {};
+    };
+    struct Look {
+        DeliveredFile known;
+        DeliveredFile found; // in its place
     };
     void move(const Placement &placement);
     void take_end(const QString &target, const Result &result);
     void look(const std::function<void()> &done);
-    void take_look(const QList<DeliveredFile> &found, const std::function<void()> &done);
-    void leave(const QStringList &places, const std::function<void()> &done);
+    void take_looks(QList<Look> looks, const std::function<void()> &done);
     void move_to_name(const QString &name, const std::function<void(int error)> &done);
     void in_turn(const std::function<void()> &work);
     void go_on();
@@ -59,7 +63,7 @@ private:
     std::optional<int> copied_percent_;
     bool is_users_try_ = false;
     // The file, until it gets the name that was typed in the meantime.
-    std::optional<StandingFile> arrived_;
+    std::optional<DeliveredFile> arrived_;
     Result last_;
     QList<std::function<void()>> waiting_;
     bool is_at_work_ = false;

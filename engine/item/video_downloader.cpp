@@ -552,20 +552,18 @@ void Tvideo_downloader::look_for_file(const std::function<void()> &done)
     });
 }
 
-void Tvideo_downloader::follow_file(const QString &path, const FileMarks &marks)
+void Tvideo_downloader::change_place(const QString &from, const QString &to)
 {
-    look_for_file([this, path, marks] {
-        const auto is_that = [&](const DeliveredFile &file) {
-            return !file.is_there && likeness(file, marks) >= Likeness::copy;
-        };
-        const QList<DeliveredFile> &files = delivered_files();
-        const auto moved = std::ranges::find_if(files, is_that);
-        if (moved == files.end()) // it is a copy
+    record_.progress.deliveries.miss(from); // until it is seen there
+    note_renaming(record_.progress, from, to);
+    save();
+    look_for_file([this, from, to] {
+        const auto is_missing = [&](const DeliveredFile &file) { return file.path == to && !file.is_there; };
+        if (std::ranges::none_of(delivered_files(), is_missing))
             return;
-        note_renaming(record_.progress, QString(moved->path), path);
-        record_.progress.deliveries.see(path, marks);
+        note_renaming(record_.progress, to, from);
+        note_renaming(record_.progress, from, untaken(from));
         save();
-        look_for_file();
     });
 }
 

@@ -65,8 +65,8 @@ public:
     void resume();
     // Whether what has arrived is still there, or again: disks come and go.
     void look_for_file(const std::function<void()> &done = [] {});
-    // What seems to be a file of this one lies there: its user has given it another name.
-    void follow_file(const QString &path, const FileMarks &marks);
+    // What it had at the first of these places should lie at the second by now. If not, it gets another name.
+    void change_place(const QString &from, const QString &to);
 
     // What the user chooses. It is stored at once.
     bool autostart() const { return wish() == Wish::file; } // goes on by itself, up to the final file

@@ -1,16 +1,5 @@
 #include "engine/model/deliveries.h"
 
-Likeness likeness(const DeliveredFile &known, const FileMarks &found)
-{
-    const FileMarks &marks = known.marks;
-    const bool was_seen = marks.modified != 0; // older versions noted no more than its length
-    if (marks.created != 0 && marks.created == found.created)
-        return Likeness::itself;
-    if (found.size != (was_seen ? marks.size : known.length))
-        return Likeness::none;
-    return !was_seen || marks.modified == found.modified ? Likeness::copy : Likeness::size;
-}
-
 void Deliveries::add(const DeliveredFile &file)
 {
     forget(file.path);
@@ -36,11 +25,12 @@ void Deliveries::miss(const QString &path)
         file.is_there &= file.path != path;
 }
 
-void Deliveries::see(const QString &path, const FileMarks &marks)
+void Deliveries::see(const DeliveredFile &found)
 {
     for (DeliveredFile &file : delivered)
-        if (file.path == path) {
-            file.marks = marks;
+        if (file.path == found.path) {
+            file.marks = found.marks;
+            file.sample = found.sample;
             file.is_there = true;
         }
 }

@@ -25,18 +25,10 @@ struct DeliveredFile {
     QString subtitles = {};       // the languages that were chosen and that its page had
     qint64 length = 0;            // with which it came: one of another length is another file
     FileMarks marks = {};         // with which it was last seen: people edit tags, and copy files back
+    QString sample = {};          // a hash of some of its content, as it was then
     bool is_there = true;         // as the disk has said when it was last asked. Not stored.
 };
-BOOST_DESCRIBE_STRUCT(DeliveredFile, (), (path, streams, conversion, subtitles, length, marks))
-
-// What speaks for a file being a delivered one, whatever both are called.
-enum class Likeness : quint8 {
-    none, // it may have been edited
-    size, // it may have been copied back
-    copy, // size and time
-    itself
-};
-Likeness likeness(const DeliveredFile &known, const FileMarks &found);
+BOOST_DESCRIBE_STRUCT(DeliveredFile, (), (path, streams, conversion, subtitles, length, marks, sample))
 
 // The final files of a download, and the one on its way.
 struct Deliveries {
@@ -49,6 +41,6 @@ struct Deliveries {
     void forget(const QString &path);
     void rename(const QString &old_path, const QString &path);
     void miss(const QString &path);
-    void see(const QString &path, const FileMarks &marks);
+    void see(const DeliveredFile &found); // in its place
 };
 BOOST_DESCRIBE_STRUCT(Deliveries, (), (moving_to, moving_size, delivered, are_outdated))

@@ -3,6 +3,7 @@
 #include "core/files/directory.h"
 #include "core/files/file_content.h"
 
+#include <QCryptographicHash>
 #include <QFileInfo>
 #include <QRegularExpression>
 
@@ -76,6 +77,20 @@ std::optional<FileMarks> file_marks(const QString &path)
 {
     const QFileInfo file(path);
     return file.isFile() ? std::optional(marks_of(file)) : std::nullopt;
+}
+
+DeliveredFile look_at(DeliveredFile file)
+{
+    const std::optional<FileMarks> marks = file_marks(file.path);
+    file.is_there = marks.has_value();
+    QFile content(file.path);
+    const bool is_new = marks && (marks != file.marks || file.sample.isEmpty());
+    if (is_new && content.open(QIODevice::ReadOnly)) {
+        const QByteArray sample = TFile::read_sample(content, 1 << 14, 4);
+        file.sample = QString::fromLatin1(QCryptographicHash::hash(sample, QCryptographicHash::Sha1).toHex());
+    }
+    file.marks = marks.value_or(file.marks);
+    return file;
 }
 
 QByteArray start_of(const QString &path, qint64 size)

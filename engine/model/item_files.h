@@ -13,6 +13,8 @@ bool have_final_file(const TProgressBloc &progress);
 qint64 final_file_size(const TProgressBloc &progress);    // 0 without one
 FileMarks marks_of(const QFileInfo &file);                // asks the disk, and so does this:
 std::optional<FileMarks> file_marks(const QString &path); // nothing where no file is
+// What lies in its place. Its content is read only where the marks are new.
+DeliveredFile look_at(DeliveredFile file);
 // For first_bytes.h. Empty where it can't be read.
 QByteArray start_of(const QString &path, qint64 size = telling_start);
 

@@ -9,6 +9,7 @@
 #include "engine/commands/ydl_command.h"
 #include "engine/item/placement.h"
 #include "engine/model/credential.h"
+#include "engine/model/item_files.h"
 #include "engine/sameness/medium.h"
 
 #include <QCryptographicHash>
@@ -83,12 +84,13 @@ TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const 
                    other->final_path().compare(path, Qt::CaseInsensitive) == 0; // as some disks do
         });
     };
-    surroundings_.hand_to_owner = std::bind_front(&TDownloadRepo::hand_to_owner, this);
-    surroundings_.file_placed = [this](const QString &download_id, const QString &path) {
+    surroundings_.find_owner = std::bind_front(&TDownloadRepo::find_owner, this);
+    surroundings_.file_placed = [this](const QString &download_id, const QString &path,
+                                       const QString &former_path) {
         for (Tvideo_downloader *item : getlist(true))
             if (item->download_id() != download_id &&
                 item->delivered_paths().contains(path, Qt::CaseInsensitive))
-                item->look_for_file();
+                item->change_place(path, former_path);
     };
     surroundings_.trash.deleted = [this](const QString &id) {
         if (Tvideo_downloader *again = find_id(id))
@@ -130,30 +132,39 @@ void TDownloadRepo::look_for_files(const QSet<QString> &drives)
     });
 }
 
-// In doubt it stays with who asks: people edit tags, and copy files back.
-bool TDownloadRepo::hand_to_owner(const QString &download_id, const DeliveredFile &own,
-                                  const FileMarks &found) const
+// A download has the file in its place, also where that was edited, unless it is the film of another. If that
+// one misses this very file, they exchange their places; else it is a copy.
+void TDownloadRepo::find_owner(const QString &download_id, const DeliveredFile &found,
+                               const std::function<void(bool is_own)> &answer)
 {
-    const Likeness known = likeness(own, found);
-    if (known == Likeness::itself)
-        return false;
-    bool is_later = false;
-    for (Tvideo_downloader *item : getlist(true)) {
-        if (item->download_id() == download_id) {
-            is_later = true;
-            continue;
+    struct FileOfItem {
+        QPointer<Tvideo_downloader> item;
+        DeliveredFile file;
+    };
+    bool is_same = false;
+    QList<FileOfItem> others;
+    for (Tvideo_downloader *item : getlist(true))
+        for (const DeliveredFile &file : item->delivered_files())
+            if (file.sample == found.sample && item->download_id() == download_id)
+                is_same = true;
+            else if (file.sample == found.sample)
+                others += {item, file};
+    if (others.isEmpty())
+        return answer(true);
+    const auto find = [others, found] {
+        const auto misses_it = [&](const DeliveredFile &file) {
+            return file.marks == found.marks && file_marks(file.path) != file.marks;
+        };
+        return std::ranges::find_if(others, misses_it, &FileOfItem::file) - others.begin();
+    };
+    const auto take = [=, this](qsizetype index) {
+        if (const auto [owner, file] = others.value(index); owner) {
+            owner->change_place(file.path, found.path);
+            surroundings_.file_placed(owner->download_id(), found.path, file.path);
         }
-        for (const DeliveredFile &other : item->delivered_files()) {
-            const Likeness likely = likeness(other, found);
-            // Older versions gave two downloads one place; the later has taken it over.
-            const bool has_taken_over = is_later && likely == known && other.path == own.path;
-            if (!has_taken_over && (likely <= known || likely < Likeness::copy))
-                continue;
-            item->follow_file(own.path, found);
-            return true;
-        }
-    }
-    return false;
+        answer(is_same && index == others.size());
+    };
+    run_on_worker(this, find, take, &surroundings_.target_worker);
 }
 
 TDownloadRepo::~TDownloadRepo()

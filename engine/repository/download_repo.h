@@ -81,7 +81,8 @@ private:
     void ask_browser(const QString &browser, const QUrl &page, const CookieRule &rule,
                      const std::function<void(const QByteArray &cookies)> &answer);
     void look_for_files(const QSet<QString> &drives);
-    bool hand_to_owner(const QString &download_id, const DeliveredFile &own, const FileMarks &found) const;
+    void find_owner(const QString &download_id, const DeliveredFile &found,
+                    const std::function<void(bool is_own)> &answer);
     void clear_copies();
     void go_on_with_files();
     void take_loaded();

@@ -73,8 +73,9 @@ TEST_F(OwnFiles, AreThoseOfTheirRowsWhateverTheirNames)
         Tvideo_downloader &second = *list.find_id(second_id);
         if (way == Way::file_manager)
             first.set_final_name(u"Mine"_s); // which renames no file of the other's
-        ASSERT_TRUE(eventually([&] { return is_away(first) && second.final_path() == first_name; })) << trial;
-        EXPECT_EQ(second.left(), Left::nothing) << trial;
+        ASSERT_TRUE(eventually([&] {
+            return is_away(first) && second.final_path() == first_name && second.left() == Left::nothing;
+        })) << trial;
         EXPECT_TRUE(is_same(first_name, film)) << trial;
 
         first.set_autostart(true);
@@ -111,6 +112,26 @@ TEST_F(OwnFiles, AreThoseOfTheirRowsHoweverTheyAreEditedOrCopiedBack)
         ASSERT_TRUE(QFile::rename(folder.filePath(u"backup"_s), path));
     }
     look();
+}
+
+TEST_F(OwnFiles, AreGivenBackByTheirNames)
+{
+    Tvideo_downloader &item = arrived(u"Monday"_s, u"small.mp4"_s);
+    const auto rename = [&](const QString &name) {
+        std::optional<int> error;
+        item.set_final_name(name, [&](int found) { error = found; });
+        EXPECT_TRUE(eventually([&] { return error.has_value(); }));
+        return error;
+    };
+    ASSERT_TRUE(QFile::rename(first_name, target(u"Mine.mp4"_s)));
+    ASSERT_TRUE(TFile::WriteBytes(target(u"Other.mp4"_s), "the user's own"));
+    EXPECT_EQ(rename(u"Other"_s), EEXIST);
+    EXPECT_TRUE(is_away(item));
+    EXPECT_EQ(rename(u"Mine"_s), 0);
+    EXPECT_EQ(item.left(), Left::nothing);
+    EXPECT_EQ(rename(u"News"_s), 0);
+    EXPECT_TRUE(is_same(first_name, u"small.mp4"_s));
+    EXPECT_EQ(all_in(target()).size(), 2);
 }
 
 // What has come of it by half stays, whoever has put a file in its place.

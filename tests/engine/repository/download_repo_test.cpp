@@ -398,61 +398,77 @@ TEST_F(Repo, WhatHasArrivedStaysDoneAndTellsWhetherItsFileIsThere)
     EXPECT_TRUE(wait_for([&] { return item.left() == Left::nothing; }));
 }
 
-TEST_F(Repo, AFileIsThatOfTheDownloadWhichHasDeliveredIt)
+// Whatever was done to them while the program was closed.
+TEST_F(Repo, EachDownloadKnowsItsFile)
 {
     const QString place = folder.filePath(u"target/News.mp4"_s);
     const QString other_place = folder.filePath(u"target/News(1).mp4"_s);
+    const QString aside = folder.filePath(u"aside"_s);
     const auto deliver = [&](const QString &address, const QByteArray &film, const QString &path) {
         ASSERT_TRUE(storage.take_document(*storage.open({.url = address}), clip));
         ASSERT_TRUE(TFile::WriteBytes(path, film));
         const ItemRecordPtr record = storage.open({.url = address});
         note_delivery(record->progress, path, *file_marks(path));
+        record->progress.deliveries.see(look_at(*record->progress.delivered_file()));
         ASSERT_TRUE(storage.save_progress(*record));
     };
-    const auto change = [&](const QString &address, const std::function<void(DeliveredFile &)> &edit) {
-        const ItemRecordPtr record = storage.open({.url = address});
-        edit(record->progress.deliveries.delivered.first());
-        record->progress.final_fqpath = record->progress.deliveries.delivered.first().path;
-        ASSERT_TRUE(storage.save_progress(*record));
+    const auto rename = [&] { return QFile::remove(place) && QFile::rename(other_place, place); };
+    const auto swap = [&] {
+        return QFile::rename(place, aside) && QFile::rename(other_place, place) &&
+               QFile::rename(aside, other_place);
     };
-    const auto forget_marks = [](DeliveredFile &file) { file.marks = {}; }; // as older versions did
-
-    struct Case {
+    const auto copy = [&] { return QFile::remove(place) && QFile::copy(other_place, place); };
+    const auto edit = [&] { return TFile::WriteBytes(place, "first, edited"); };
+    const auto restore = [&] { // so quickly that both have one time
+        return std::ranges::all_of(QStringList{place, other_place}, [&](const QString &path) {
+            QFile file(path);
+            return QFile::rename(path, aside) && QFile::copy(aside, path) && QFile::remove(aside) &&
+                   file.open(QIODevice::ReadWrite) &&
+                   file.setFileTime(QDateTime::fromSecsSinceEpoch(2'000'000'000),
+                                    QFile::FileModificationTime);
+        });
+    };
+    const struct {
         const char *what;
         QByteArray second_film;
-        bool is_older = false;
-        bool is_renamed_in_row = false;
+        std::function<bool()> change;
+        bool are_exchanged = false; // their places
+        Left first_left = Left::nothing;
+    } cases[] = {
+        {"renamed to the name of a deleted one", "second", rename, true, Left::away},
+        {"of the same length", "other", rename, true, Left::away},
+        {"swapped", "second", swap, true},
+        {"of the same length, swapped", "other", swap, true},
+        {"copied to the name of a deleted one", "second", copy, false, Left::away},
+        {"edited", "second", edit},
+        {"restored", "other", restore},
     };
-    for (const auto &[what, second_film, is_older, is_renamed_in_row] : {
-             Case{"another length", "second"},
-             {"the same length", "other"},
-             {"another length, older", "second", true},
-             {"renamed in its row, older", "second", true, true},
-             {"the same length, renamed in its row, older", "other", true, true},
-         }) {
+    for (const auto &[what, second_film, change, are_exchanged, first_left] : cases) {
         deliver(u"http://a/1"_s, "first", place);
         deliver(u"http://a/2"_s, second_film, other_place);
-        ASSERT_TRUE(QFile::remove(place) && QFile::rename(other_place, place));
-        if (is_older)
-            for (const QString &address : {u"http://a/1"_s, u"http://a/2"_s})
-                change(address, forget_marks);
-        if (is_renamed_in_row)
-            change(u"http://a/2"_s, [&](DeliveredFile &file) { file.path = place; });
-
+        ASSERT_TRUE(change()) << what;
         TDownloadRepo next(engines, plain, plain);
         next.surroundings().storage = storage;
+        bool is_loaded = false;
+        QObject::connect(&next, &TDownloadRepo::OnCachedEnd, [&] { is_loaded = true; });
         ASSERT_TRUE(next.load_cache());
-        ASSERT_TRUE(wait_for([&] { return next.getlist().size() == 2; }));
-        const Tvideo_downloader &first = *next.getlist().first();
-        const Tvideo_downloader &second = *next.getlist().last();
-        EXPECT_TRUE(wait_for([&] {
-            return first.final_path() == other_place && second.final_path() == place;
-        })) << what;
-        EXPECT_EQ(first.left(), Left::away) << what;
+        ASSERT_TRUE(wait_for([&] { return is_loaded; }));
+        Tvideo_downloader &first = *next.getlist().first();
+        Tvideo_downloader &second = *next.getlist().last();
+        for (Tvideo_downloader *item : {&first, &second, &first}) {
+            bool has_looked = false;
+            item->look_for_file([&] { has_looked = true; });
+            ASSERT_TRUE(wait_for([&] { return has_looked; }));
+        }
+        EXPECT_EQ(first.final_path(), are_exchanged ? other_place : place) << what;
+        EXPECT_EQ(second.final_path(), are_exchanged ? place : other_place) << what;
+        EXPECT_EQ(first.left(), first_left) << what;
         EXPECT_EQ(second.left(), Left::nothing) << what;
         next.cleanup_download_list(true);
         ASSERT_TRUE(wait_for([&] { return next.getlist().isEmpty(); }));
         next.surroundings().document_worker.waitForDone();
+        QFile::remove(place);
+        QFile::remove(other_place);
     }
 }
 
