@@ -9,7 +9,7 @@ import re
 import urllib.parse
 import urllib.response
 
-from yt_dlp.extractor.generic import GenericIE
+from yt_dlp.extractor.common import InfoExtractor
 from yt_dlp.utils import UnsupportedError
 from yt_dlp.YoutubeDL import YoutubeDL
 
@@ -27,8 +27,8 @@ if 'FETCHORA_RECEIVED' in os.environ:
         for address, content_type, size in json.loads(file.readline()):
             received[plain(address)] = content_type, file.read(size)
 ask_site = YoutubeDL.urlopen
-ask_for_page = GenericIE._request_webpage
-extract_embeds = GenericIE._extract_embeds
+ask = InfoExtractor._request_webpage
+playlist = re.compile(r'(?i)\.(?:m3u8|mpd)(?:\?|$)')
 
 
 def address_of(request):
@@ -48,37 +48,23 @@ def open_received(self, request):
     return urllib.response.addinfourl(body, headers, address, 200)
 
 
-# Nobody has asked for the film of that page yet, and whoever comments there may name any address, just as a
-# player's script would. So what only a text names isn't asked for, and only markup and scripts are searched.
-is_page = None  # that is read, and no stream
+reads_any_page = False  # of a site that yt-dlp doesn't know, where it searches all that is written
 
 
-def ask_for_page_alone(self, request, video_id, note=None, errnote=None, fatal=True, *args, **kwargs):
-    global is_page
-    if is_page and plain(address_of(request)) not in received:
+def ask_for_no_named_playlist(self, request, video_id, note=None, errnote=None, fatal=True, *args, **kwargs):
+    """Whoever comments on a page may name any address there. The one that plays, the browser has asked for."""
+    global reads_any_page
+    address = plain(address_of(request))
+    if reads_any_page and address not in received and playlist.search(address):
         if fatal:
-            raise UnsupportedError(address_of(request))
+            raise UnsupportedError(address)
         return False
-    response = ask_for_page(self, request, video_id, note, errnote, fatal, *args, **kwargs)
-    if is_page is None and response:
-        is_page = 'html' in (response.headers.get('Content-Type') or '')
+    response = ask(self, request, video_id, note, errnote, fatal, *args, **kwargs)
+    if response and self.ie_key() == 'Generic':
+        reads_any_page |= 'html' in (response.headers.get('Content-Type') or '')
     return response
-
-
-def without_text(page):
-    is_kept = False  # as in a script, and in the title
-    for part in re.findall('<[^<>]*>?|[^<]+', page):
-        if re.match('</?(script|title)', part, re.IGNORECASE):
-            is_kept = part[1] != '/'
-        if part[0] == '<' or is_kept:
-            yield part
-
-
-def extract_embeds_of_site(self, url, page, *args, **kwargs):
-    return extract_embeds(self, url, ''.join(without_text(page)), *args, **kwargs)
 
 
 if received:
     YoutubeDL.urlopen = open_received
-    GenericIE._request_webpage = ask_for_page_alone
-    GenericIE._extract_embeds = extract_embeds_of_site
+    InfoExtractor._request_webpage = ask_for_no_named_playlist

@@ -87,21 +87,17 @@ TEST_F(EngineTest, WhatABrowserHasJustReceivedIsAskedForOnlyByWhoeverWantsNews)
 }
 
 // Whoever comments on a page may name any address there.
-TEST_F(EngineTest, WhatOnlyATextNamesOnAReceivedPageIsNoFilmAndIsNotAskedFor)
+TEST_F(EngineTest, APlaylistThatOnlyAReceivedPageNamesIsNotAskedFor)
 {
-    const QByteArray film = "file=" + address(u"clip.mp4"_s).toUtf8();
-    const QByteArray playlist = "file: '" + address(u"clip.m3u8"_s).toUtf8() + "'";
-    for (const auto &[text, state] : {std::pair("<p>" + film, yst_info_failed),
-                                      {"<p>jwplayer('a').setup({" + playlist + "})", yst_info_failed},
-                                      {"<script>play({" + playlist + "})</script>", yst_info_failed},
-                                      {"<script>play('" + film + "')</script>", yst_info_avail}}) {
-        Tvideo_downloader &item =
-            *repo.create_downloader({.url = address(u"film?"_s) + QString::fromUtf8(text.toHex()),
-                                     .origin = request_origin_radar})
-                 .item;
-        item.set_received({{item.url(), u"text/html"_s, "<title>Tide</title><div></div>" + text}});
+    const QString playlist = address(u"clip.m3u8"_s);
+    for (const QString &text : {u"<p>file=%1</p>"_s, u"<script>{'comment': '<video src=%1>'}</script>"_s}) {
+        Tvideo_downloader &item = *repo.create_downloader({.url = address(u"film?%1"_s).arg(text.size()),
+                                                           .origin = request_origin_radar})
+                                       .item;
+        item.set_received(
+            {{item.url(), u"text/html"_s, "<title>Tide</title>" + text.arg(playlist).toUtf8()}});
         item.start_get_infos();
-        EXPECT_TRUE(reaches(item, state)) << text.data();
+        EXPECT_TRUE(reaches(item, yst_info_failed)) << text.toStdString();
     }
     EXPECT_EQ(server.requests.size(), 0);
 }
