@@ -134,7 +134,7 @@ TEST_F(Browsing, InDoubtItIsCalledAsItsSite)
     open("https://app.org/5", "", OpenedPage::by_script);
     pages_.take_text(id_, {u"Sign in"_s}, {}); // which its script has fetched
     EXPECT_EQ(play("https://app.org/"), u"app.org"_s);
-    pages_.take_told(u"app.org"_s,
+    pages_.told.take(u"app.org"_s,
                      Titles::in_answer(QUrl(u"https://app.org/api/5"_s), uR"({"title": "Waves"})"_s));
     EXPECT_EQ(play("https://app.org/"), u"Waves"_s);
 
@@ -350,8 +350,8 @@ TEST_F(Browsing, AFilmIsKnownByTheLinksThatHaveLedThere)
     const QString film = u"https://cdn.org/get?sig=1"_s;
     open("https://a.org/1", "", OpenedPage::by_user, {address_mark(link)});
     open("https://a.org/2");
-    pages_.take_redirection(link, next);
-    pages_.take_redirection(next, film);
+    pages_.told.take_redirection(link, next);
+    pages_.told.take_redirection(next, film);
     const FindContext found = meet("https://a.org/", "https://cdn.org/get?sig=1");
     EXPECT_EQ(found.title, u"/1"_s) << "that page names it";
     EXPECT_EQ(found.ways, (MediumMarks{address_mark(next), address_mark(link)}));
@@ -471,7 +471,7 @@ TEST_F(Browsing, OnlyTheSiteThatPlaysAFilmTellsWhatItIs)
 {
     const auto tell = [&](const QString &site, const QString &title) {
         const QString answer = uR"({"title": "%1", "src": "https://cdn.org/get"})"_s.arg(title);
-        pages_.take_told(site, Titles::in_answer(QUrl("https://api."_L1 + site), answer));
+        pages_.told.take(site, Titles::in_answer(QUrl("https://api."_L1 + site), answer));
     };
     open("https://a.org/1");
     open("https://embed.org/e/7", "https://a.org/", OpenedPage::in_frame);
@@ -485,8 +485,8 @@ TEST_F(Browsing, OnlyTheSiteThatPlaysAFilmTellsWhatItIs)
 
 TEST_F(Browsing, WhatAPlaylistNamesIsNoFilmWhateverThePlayerAdds)
 {
-    pages_.take_told(u"a.org"_s, {}, {u"https://cdn.org/720.m3u8?film=1"_s, u"https://cdn.org/sound.m3u8"_s});
-    pages_.take_told(u"?cdn.org"_s, {}, {u"https://cdn.org/240.m3u8"_s});
+    pages_.told.take(u"a.org"_s, {}, {u"https://cdn.org/720.m3u8?film=1"_s, u"https://cdn.org/sound.m3u8"_s});
+    pages_.told.take(u"?cdn.org"_s, {}, {u"https://cdn.org/240.m3u8"_s});
     const struct {
         const char *address;
         const char *referrer;
@@ -500,17 +500,18 @@ TEST_F(Browsing, WhatAPlaylistNamesIsNoFilmWhateverThePlayerAdds)
         {"https://cdn.org/240.m3u8", "https://b.org/", false},
     };
     for (const auto &[address, referrer, is_part] : cases)
-        EXPECT_EQ(pages_.is_part(QString::fromLatin1(address), QUrl(QString::fromLatin1(referrer))), is_part)
+        EXPECT_EQ(pages_.told.is_part(QString::fromLatin1(address), QUrl(QString::fromLatin1(referrer))),
+                  is_part)
             << address << ' ' << referrer;
 }
 
 TEST_F(Browsing, OfManyLongPlaylistsTheLastIsStillKnown)
 {
     for (int film = 0; film < 5; ++film)
-        pages_.take_told(
+        pages_.told.take(
             u"a.org"_s, {}, {},
             {{.text = QString(900'000, u'#'), .parts = {u"https://cdn.org/%1.m3u8"_s.arg(film)}}});
-    EXPECT_TRUE(pages_.playlist_around(u"https://cdn.org/4.m3u8"_s, u"a.org"_s));
+    EXPECT_TRUE(pages_.told.playlist_around(u"https://cdn.org/4.m3u8"_s, u"a.org"_s));
 }
 
 TEST_F(Browsing, TheTextsOfOldPagesAreForgotten)
