@@ -161,9 +161,12 @@ QStringList names_of_part(QString address)
 {
     static const QRegularExpression file(uR"(\.(m3u8?|ts|mp[34]|m4[asv]|cmf[av]|aac)$)"_s,
                                          QRegularExpression::CaseInsensitiveOption);
+    constexpr int most_added = 20; // of the thousands that an address may have
     QStringList names{address};
-    for (;;) {
-        const qsizetype end = std::max(address.lastIndexOf(u'?'), address.lastIndexOf(u'&'));
+    for (int count = 0;; ++count) {
+        const qsizetype end = count < most_added
+                                  ? std::max(address.lastIndexOf(u'?'), address.lastIndexOf(u'&'))
+                                  : address.indexOf(u'?');
         if (end < 0)
             return names;
         const bool leaves_parameters = address[end] == u'&';

@@ -158,6 +158,8 @@ TEST(NamesOfPart, AParameterBehindAScriptMayTellTheFilm)
     };
     for (const auto &[asked_for, named, is_part] : cases)
         EXPECT_EQ(names_of_part(asked_for).contains(named), is_part) << asked_for.toStdString();
+    const QString hostile = u"https://x.org/get.ts?"_s + QString(100'000, u'&');
+    EXPECT_LT(names_of_part(hostile).size(), 100) << "or they would fill the memory";
 }
 
 TEST(ShowsAnotherFilm, GoesByWhatMostOfTheSignsSay)
