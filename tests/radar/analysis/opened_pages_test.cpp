@@ -338,6 +338,10 @@ TEST_F(Browsing, AFindKnowsWhereItWasMetAndWhatTheBrowserHasReceivedThere)
 
     open("https://embed.org/e/8", "https://blog.org/", OpenedPage::in_frame);
     EXPECT_EQ(meet("https://embed.org/").visit, (RadarVisit{{}, page, opened})) << "it may be either frame";
+    const QUrl film(u"https://film.org/7"_s);
+    open("https://film.org/7", "", OpenedPage::by_user, {address_mark(u"https://cdn.org/get"_s)});
+    open("https://film.org/comments", "https://film.org/7", OpenedPage::in_frame);
+    EXPECT_EQ(meet("https://film.org/").visit.document, film) << "which names it itself";
     const QUrl earlier(u"https://c.org/opened/before"_s); // radar was switched on
     EXPECT_EQ(meet("https://c.org/opened/before").visit, (RadarVisit{earlier, earlier, {}}));
     EXPECT_EQ(meet("https://c.org/").visit, RadarVisit());
