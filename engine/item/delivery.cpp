@@ -187,19 +187,19 @@ void Delivery::take_looks(QList<Look> looks, const std::function<void()> &done)
         return done();
     }
     const auto [known, found] = looks.takeFirst();
-    const bool is_same = known.marks == found.marks || known.sample == found.sample;
-    const bool is_new = known.marks != found.marks || known.sample != found.sample;
     // What was missed and is on its way once more is back only if this is that.
+    const bool is_same = known.marks == found.marks || known.sample == found.sample;
     const bool may_be_own = is_same || known.is_there || progress.wish == Wish::rest;
-    const auto take = [this, found, is_new, may_be_own, looks, done, &progress](bool is_own) {
+    const auto take = [this, known, found, may_be_own, looks, done, &progress](bool is_own) {
         Deliveries &deliveries = progress.deliveries;
-        if (std::ranges::count(deliveries.delivered, found.path, &DeliveredFile::path) == 0)
-            return look(done); // it has another place by now
+        const auto file = std::ranges::find(deliveries.delivered, known.path, &DeliveredFile::path);
+        if (file == deliveries.delivered.end() || file->marks != known.marks)
+            return look(done); // it has another place by now, or another has come
         if (is_own && may_be_own)
             deliveries.see(found);
         else
             deliveries.miss(found.path);
-        if (is_new)
+        if (file->marks != known.marks || file->sample != known.sample)
             context_.save_soon();
         take_looks(looks, done);
     };

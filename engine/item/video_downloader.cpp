@@ -561,10 +561,20 @@ void Tvideo_downloader::change_place(const QString &from, const QString &to)
         const auto is_missing = [&](const DeliveredFile &file) { return file.path == to && !file.is_there; };
         if (std::ranges::none_of(delivered_files(), is_missing))
             return;
-        note_renaming(record_.progress, to, from);
-        note_renaming(record_.progress, from, untaken(from));
-        save();
+        note_renaming(record_.progress, to, from); // so that it keeps its name, but for a number
+        leave_place(from);
     });
+}
+
+// For one that is free, on the disk as well, as a download has the file in its place.
+void Tvideo_downloader::leave_place(const QString &path)
+{
+    const auto take = [this, path](const QString &free) {
+        note_renaming(record_.progress, path, untaken(free));
+        save();
+    };
+    run_on_worker(
+        this, [path = untaken(path)] { return free_path(path); }, take, &context_.surroundings.target_worker);
 }
 
 bool Tvideo_downloader::reset_error_state(bool restart, bool remove_subs)

@@ -183,6 +183,7 @@ private:
     void take_page(const PageDocument &page);
     void convert();
     QString untaken(const QString &path) const; // that, or with a number, so that no other download has it
+    void leave_place(const QString &path);
     void avoid_taken_path(); // another page may have the same title, and its file is not ours
     void download_again();
     void want_again();

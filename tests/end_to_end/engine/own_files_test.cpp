@@ -134,6 +134,33 @@ TEST_F(OwnFiles, AreGivenBackByTheirNames)
     EXPECT_EQ(all_in(target()).size(), 2);
 }
 
+TEST_F(OwnFiles, AreNoneThatLieWhereARowGivesWayToAnother)
+{
+    for (const QString &film : {u"clip.mp4"_s, u"small.mp4"_s}) {
+        Tvideo_downloader &first = arrived(u"Monday"_s, u"clip.mp4"_s);
+        Tvideo_downloader &second = arrived(u"Tuesday"_s, film);
+        const auto rename = [&](const QString &name) {
+            bool is_renamed = false;
+            second.set_final_name(name, [&](int error) { is_renamed = error == 0; });
+            ASSERT_TRUE(eventually([&] { return is_renamed; }));
+        };
+        rename(u"Tuesday"_s);
+        ASSERT_TRUE(QFile::remove(first_name));
+        ASSERT_TRUE(TFile::WriteBytes(second_name, "of a row that was removed"));
+        rename(u"News"_s);
+        EXPECT_TRUE(eventually([&] { return first.final_path() == target(u"News(2).mp4"_s); }));
+        bool has_looked = false;
+        first.look_for_file([&] { has_looked = true; });
+        ASSERT_TRUE(eventually([&] { return has_looked; }));
+        EXPECT_TRUE(is_away(first));
+        EXPECT_EQ(second.left(), Left::nothing);
+        for (Tvideo_downloader *item : {&first, &second})
+            item->delete_item(true, false);
+        QCoreApplication::processEvents();
+        QDir(target()).removeRecursively();
+    }
+}
+
 // What has come of it by half stays, whoever has put a file in its place.
 TEST_F(OwnFiles, AreFetchedToTheirEndWhenTheyAreWantedAgain)
 {
