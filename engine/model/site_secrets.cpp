@@ -48,7 +48,7 @@ TCredential SiteSecrets::credential_for(const QString &address, bool is_server) 
     }
     const TCredential for_all = find({});
     for (const QString &page : {address, request.url, list.url}) {
-        const bool is_there = is_same_server(origin_of(address), origin_of(page));
+        const bool is_there = page == address || is_same_server(origin_of(address), origin_of(page));
         QStringList places = QStringList{page} + (is_server ? QStringList() : other_addresses(page));
         // What is for this site, under whatever name, goes before what is for all.
         std::ranges::stable_partition(

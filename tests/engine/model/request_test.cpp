@@ -395,6 +395,15 @@ TEST(SiteSecrets, ALinkDoesNoMoreWithTheCookiesOfABrowserThanItDoesThere)
         EXPECT_EQ(found, taken) << what;
         EXPECT_FALSE(rule(u"notx.com"_s, true)) << what;
     }
+
+    const SiteSecrets secrets{
+        .request = {.url = members}, .find_credential = [&](const QString &address) {
+            return TCredential{.friendly_name = address,
+                               .credential_type =
+                                   address == members ? browser : ECredentialType::ct_username_password};
+        }};
+    EXPECT_TRUE(secrets.cookie_rule()(u"x.com"_s, false));
+    EXPECT_FALSE(secrets.cookie_rule()(u"bank.test"_s, false)) << "any other site has a login";
 }
 
 TEST(SiteSecrets, ALoginServesUnderAnyNameOfItsSite)
