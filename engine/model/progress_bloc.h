@@ -31,8 +31,8 @@ struct TProgressBloc {
     bool live_stream = false;
     bool user_wanted = false;
     Wish wish = Wish::rest;
-    // By the user, before its page was read, or the lists in it: that waits for the user, also after a
-    // restart.
+    // By the user, before its page was read; or a playlist, whose lists aren't read and whose titles don't
+    // start by themselves. All that waits for the user, also after a restart.
     bool is_stopped = false;
     bool starts_titles = false; // a playlist that goes on by itself whenever a title is chosen
     // Why the page can't be read without another login; else ydsr_not_started.

@@ -149,11 +149,13 @@ void TDownloadRepo::find_owner(const QString &download_id, const DeliveredFile &
                 is_same = true;
             else if (file.sample == found.sample)
                 others += {item, file};
-    const auto has_it = [&](const DeliveredFile &file) {
+    const auto has_it = [&](const DeliveredFile &file) { // of two downloads of one film
         return file.path == found.path && file.marks == found.marks;
     };
-    if (others.isEmpty() || std::ranges::any_of(others, has_it, &FileOfItem::file))
-        return answer(others.isEmpty());
+    if (others.isEmpty())
+        return answer(true);
+    if (std::ranges::any_of(others, has_it, &FileOfItem::file))
+        return answer(false);
     const auto find = [others, found] {
         const auto misses_it = [&](const DeliveredFile &file) {
             return file.marks == found.marks && file_marks(file.path) != file.marks;
