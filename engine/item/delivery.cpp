@@ -209,12 +209,12 @@ void Delivery::take_looks(QList<Look> looks, const std::function<void()> &done)
         take(found.is_there);
 }
 
-void Delivery::rename(const QString &name, const std::function<void(int error)> &done)
+void Delivery::rename(const QString &name, bool is_taken, const std::function<void(int error)> &done)
 {
-    in_turn([this, name, done] { look([this, name, done] { move_to_name(name, done); }); });
+    in_turn([=, this] { look([=, this] { move_to_name(name, is_taken, done); }); });
 }
 
-void Delivery::move_to_name(const QString &name, const std::function<void(int error)> &done)
+void Delivery::move_to_name(const QString &name, bool is_taken, const std::function<void(int error)> &done)
 {
     TProgressBloc &progress = context_.record.progress;
     const DeliveredFile *file = progress.delivered_file();
@@ -227,7 +227,7 @@ void Delivery::move_to_name(const QString &name, const std::function<void(int er
     progress.deliveries.moving_size = final_file_size(progress);
     progress.deliveries.moving_to = placement.target;
     context_.save();
-    const auto move = [placement, known = *file] {
+    const auto move = [placement, is_taken, known = *file] {
         if (placement.source == placement.target)
             return 0;
         if (known.is_there)
@@ -236,7 +236,7 @@ void Delivery::move_to_name(const QString &name, const std::function<void(int er
         if (!QFileInfo(QFileInfo(placement.source).path()).isDir())
             return ENOENT;
         // The user may have given it that name already.
-        const bool is_own = look_at({.path = placement.target}).sample == known.sample;
+        const bool is_own = !is_taken && is_same_file(known, look_at({.path = placement.target}));
         return is_own || !standing_file(placement.target) ? 0 : EEXIST;
     };
     const auto take = [this, placement, is_there = file->is_there, done, &progress](int error) {

@@ -829,7 +829,8 @@ void Tvideo_downloader::set_final_name(const QString &typed, const std::function
     const bool has_file = has_arrived() ? record_.progress.delivered_file() != nullptr
                                         : in_stable_state(state()) && have_final_file(record_.progress);
     if (!is_empty && has_file)
-        delivery_.rename(value, take);
+        delivery_.rename(value, context_.surroundings.is_taken(path_with_name(final_path(), value), *this),
+                         take);
     else
         take(0);
 }

@@ -93,6 +93,11 @@ DeliveredFile look_at(DeliveredFile file)
     return file;
 }
 
+bool is_same_file(const DeliveredFile &known, const DeliveredFile &found)
+{
+    return known.sample.isEmpty() ? known.marks == found.marks : known.sample == found.sample;
+}
+
 QByteArray start_of(const QString &path, qint64 size)
 {
     return TFile::ReadRawByteStringFile(path, size).value_or(QByteArray());

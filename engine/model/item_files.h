@@ -15,6 +15,8 @@ FileMarks marks_of(const QFileInfo &file);                // asks the disk, and 
 std::optional<FileMarks> file_marks(const QString &path); // nothing where no file is
 // What lies in its place. Its content is read only where the marks are new.
 DeliveredFile look_at(DeliveredFile file);
+// Whether that is the known one, whatever its name is by now. Older versions have noted no sample.
+bool is_same_file(const DeliveredFile &known, const DeliveredFile &found);
 // For first_bytes.h. Empty where it can't be read.
 QByteArray start_of(const QString &path, qint64 size = telling_start);
 

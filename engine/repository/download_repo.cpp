@@ -133,7 +133,7 @@ void TDownloadRepo::look_for_files(const QSet<QString> &drives)
 }
 
 // A download has the file in its place, also where that was edited, unless it is the film of another. If that
-// one misses this very file, they exchange their places; else it is a copy.
+// one misses it, they exchange their places; else it is a copy.
 void TDownloadRepo::find_owner(const QString &download_id, const DeliveredFile &found,
                                const std::function<void(bool is_own)> &answer)
 {
@@ -145,9 +145,9 @@ void TDownloadRepo::find_owner(const QString &download_id, const DeliveredFile &
     QList<FileOfItem> others;
     for (Tvideo_downloader *item : getlist(true))
         for (const DeliveredFile &file : item->delivered_files())
-            if (file.sample == found.sample && item->download_id() == download_id)
+            if (is_same_file(file, found) && item->download_id() == download_id)
                 is_same = true;
-            else if (file.sample == found.sample)
+            else if (is_same_file(file, found))
                 others += {item, file};
     const auto has_it = [&](const DeliveredFile &file) { // of two downloads of one film
         return file.path == found.path && file.marks == found.marks;
@@ -157,8 +157,10 @@ void TDownloadRepo::find_owner(const QString &download_id, const DeliveredFile &
     if (std::ranges::any_of(others, has_it, &FileOfItem::file))
         return answer(false);
     const auto find = [others, found] {
-        const auto misses_it = [&](const DeliveredFile &file) {
-            return file.marks == found.marks && file_marks(file.path) != file.marks;
+        const auto misses_it = [](const DeliveredFile &file) {
+            const DeliveredFile there = look_at(file);
+            const bool is_away = !QFileInfo(QFileInfo(file.path).path()).isDir(); // and may come back
+            return !is_away && !(there.is_there && is_same_file(file, there));
         };
         return std::ranges::find_if(others, misses_it, &FileOfItem::file) - others.begin();
     };

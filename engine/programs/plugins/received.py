@@ -60,7 +60,7 @@ def ask_for_no_named_playlist(self, request, video_id, note=None, errnote=None, 
             raise UnsupportedError(address)
         return False
     response = ask(self, request, video_id, note, errnote, fatal, *args, **kwargs)
-    if response and self.ie_key() == 'Generic':
+    if response and self.ie_key() == 'Generic' and self.get_param('dump_single_json'):  # and no download yet
         reads_any_page |= 'html' in (response.headers.get('Content-Type') or '')
     return response
 

@@ -127,7 +127,10 @@ TEST_F(Recordings, WhereAReceivedPageIsOutOfDateTheSiteIsAsked)
     server.special["/air.m3u8?s=1"] = server.special["/air.m3u8?s=2"] = on_air;
     Tvideo_downloader &item =
         *repo.create_downloader({.url = address(u"air.html"_s), .origin = request_origin_radar}).item;
-    item.set_received({{item.url(), u"text/html"_s, page}});
+    const QByteArray playlist = on_air({}).bytes;
+    item.set_received({{item.url(), u"text/html"_s, page},
+                       {address(u"air.m3u8?s=1"_s), u"application/vnd.apple.mpegurl"_s,
+                        playlist.mid(playlist.indexOf("#EXTM3U"))}});
     item.start_get_infos();
     ASSERT_TRUE(reaches(item, yst_info_avail));
     server.special["/air.m3u8?s=1"] = [](const HttpRequest &) { return refusal("403 Forbidden"); };
