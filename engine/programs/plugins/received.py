@@ -55,7 +55,8 @@ def ask_for_no_named_playlist(self, request, video_id, note=None, errnote=None, 
     """Whoever comments on a page may name any address there. The one that plays, the browser has asked for."""
     global reads_any_page
     address = plain(address_of(request))
-    if reads_any_page and address not in received and playlist.search(address):
+    takes_any_address = reads_any_page and self.ie_key() in ('Generic', 'HTML5MediaEmbed')
+    if takes_any_address and address not in received and playlist.search(address):
         if fatal:
             raise UnsupportedError(address)
         return False
