@@ -56,6 +56,12 @@ const Tydl_stream_spec *unread_stream(const Tydl_meta_information &page)
     return is_open ? &page.streams.last() : nullptr;
 }
 
+// That radar has met: nobody wants its film yet, which a visitor may have named.
+bool is_unasked_page(const ItemContext &context)
+{
+    return context.record.progress.request.received.isEmpty() && !context.received().isEmpty();
+}
+
 bool has_manifest(const Tydl_stream_spec &stream)
 {
     return stream.protocol.startsWith("m3u8"_L1) ||
@@ -223,7 +229,8 @@ void PageFetch::change_document(const std::function<QByteArray()> &change,
 void PageFetch::look_whether_live(const QByteArray &text, const std::shared_ptr<PageDocument> &page)
 {
     const Tydl_stream_spec *stream = page ? unread_stream(page->information) : nullptr;
-    if (stream && !has_manifest(*stream) && !stream_has_video(*stream) && stream->filesize <= 0)
+    if (stream && !has_manifest(*stream) && !stream_has_video(*stream) && stream->filesize <= 0 &&
+        !is_unasked_page(context_))
         return listen_in(stream->url, text, page);
     if (!stream || !has_manifest(*stream))
         return take_page(page);
@@ -268,6 +275,8 @@ void PageFetch::read_manifest(const QString &address,
     if (const auto known = std::ranges::find(received, address, &ReceivedText::address);
         known != received.end())
         return done(known->text);
+    if (is_unasked_page(context_))
+        return done({});
     auto *download = new TFileDownloader(context_.surroundings.network, this);
     fetch(*download, address, side_file_options(context_, address), runner_.unless_stopped([download, done] {
         done(download->Success() ? download->DataStream() : QByteArray());
