@@ -350,10 +350,12 @@ TEST_F(Playlists, RetryTakesAWorkingFolderThatWasMended)
     serve(u"second"_s, {{u"formats"_s, formats({u"clip.mp4"_s})}});
     Tvideo_downloader &playlist = playlist_of(u"list"_s, {u"first"_s, u"second"_s});
     ASSERT_TRUE(eventually([&] { return playlist.list_states({yst_info_avail}).size() == 2; }));
-    // As a drive that is pulled out.
+    // As a drive that is pulled out, though the list may just be saved there.
     ItemStorage &storage = repo.surroundings().storage;
-    ASSERT_TRUE(QDir(storage.working_folder).removeRecursively());
-    ASSERT_TRUE(TFile::WriteBytes(storage.working_folder, "in the way"));
+    ASSERT_TRUE(eventually([&] {
+        return QDir(storage.working_folder).removeRecursively() &&
+               TFile::WriteBytes(storage.working_folder, "in the way");
+    }));
     playlist.set_autostart(true);
     ASSERT_TRUE(reaches(playlist, yst_download_stopped));
     ASSERT_EQ(playlist.list_states({yst_access_error}).size(), 2);
