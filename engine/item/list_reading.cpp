@@ -130,7 +130,7 @@ void ListReading::stop()
 void ListReading::start()
 {
     is_running_ = true;
-    runner_.with_engines([this] { page_.start_list(); });
+    runner_.with_engines([this] { page_.start_list(is_of_film_); });
 }
 
 void ListReading::take_list(const QByteArray &document, const QByteArray &cookies, const StepResult &rest)

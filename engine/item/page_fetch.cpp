@@ -56,12 +56,6 @@ const Tydl_stream_spec *unread_stream(const Tydl_meta_information &page)
     return is_open ? &page.streams.last() : nullptr;
 }
 
-// That radar has met: nobody wants its film yet, which a visitor may have named.
-bool is_unasked_page(const ItemContext &context)
-{
-    return context.record.progress.request.received.isEmpty() && !context.received().isEmpty();
-}
-
 bool has_manifest(const Tydl_stream_spec &stream)
 {
     return stream.protocol.startsWith("m3u8"_L1) ||
@@ -121,9 +115,10 @@ void PageFetch::start()
     run(what_is_meant(context_.record));
 }
 
-void PageFetch::start_list()
+void PageFetch::start_list(bool is_page_of_film)
 {
     is_list_ = true;
+    is_page_of_film_ = is_page_of_film;
     run(what_is_meant(context_.record));
 }
 
@@ -158,6 +153,8 @@ EngineRun::Launch PageFetch::launch()
         return {};
     if (type_ == metainfo_page) // see titles.py
         request->environment[u"FETCHORA_WHOLE_PAGE"_s] = u"1"_s;
+    if (is_page_of_film_) // see unknown_pages.py
+        request->environment[u"FETCHORA_ADDRESSES"_s] = u"1"_s;
     return {QStringList{context_.surroundings.engines.download_engine().fq_path()} +
                 info_arguments(request->ydl, type_),
             request->files, request->environment};
@@ -229,8 +226,7 @@ void PageFetch::change_document(const std::function<QByteArray()> &change,
 void PageFetch::look_whether_live(const QByteArray &text, const std::shared_ptr<PageDocument> &page)
 {
     const Tydl_stream_spec *stream = page ? unread_stream(page->information) : nullptr;
-    if (stream && !has_manifest(*stream) && !stream_has_video(*stream) && stream->filesize <= 0 &&
-        !is_unasked_page(context_))
+    if (stream && !has_manifest(*stream) && !stream_has_video(*stream) && stream->filesize <= 0)
         return listen_in(stream->url, text, page);
     if (!stream || !has_manifest(*stream))
         return take_page(page);
@@ -275,8 +271,6 @@ void PageFetch::read_manifest(const QString &address,
     if (const auto known = std::ranges::find(received, address, &ReceivedText::address);
         known != received.end())
         return done(known->text);
-    if (is_unasked_page(context_))
-        return done({});
     auto *download = new TFileDownloader(context_.surroundings.network, this);
     fetch(*download, address, side_file_options(context_, address), runner_.unless_stopped([download, done] {
         done(download->Success() ? download->DataStream() : QByteArray());

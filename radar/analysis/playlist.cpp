@@ -8,7 +8,7 @@
 #include <QJsonDocument>
 #include <QRegularExpression>
 #include <QStringTokenizer>
-#include <QUrl>
+#include <QUrlQuery>
 
 #include <limits>
 
@@ -77,6 +77,21 @@ QStringList playlists_within(const QByteArray &json)
             break;
     }
     return playlists;
+}
+
+bool lie_together(const QStringList &qualities)
+{
+    QSet<QString> places;
+    for (const QString &quality : qualities) {
+        const QUrl address(quality);
+        QString place = address.path().section(u'/', 1, -2).section(u'/', 0, 0);
+        if (place.isEmpty())
+            return false;
+        for (const auto &[name, value] : QUrlQuery(address).queryItems())
+            place += u'&' + name;
+        places += address.toString(QUrl::RemovePath | QUrl::RemoveQuery) + u'/' + place;
+    }
+    return places.size() == 1;
 }
 
 // What tells a film is in the addresses of its pieces, too, or these lie below its playlist.

@@ -3,12 +3,15 @@
 
 import os
 import re
+import urllib.parse
 
 from yt_dlp.extractor.generic import GenericIE
-from yt_dlp.utils import ExtractorError
+from yt_dlp.utils import ExtractorError, lowercase_escape, unescapeHTML
 
 find_films = GenericIE._extract_embeds
 login_address = re.compile(r'[/.](?:wp-)?(?:log|sign)[-_]?(?:in|on)(?:[/.]|$)', re.IGNORECASE)
+played = re.compile(
+    r'''(?<![\w-])(?:src|file|source|content(?:Url)?|video_url)["']?\s*+[:=]\s*+["']?([^][\s"'<>\\]+)''')
 password = re.compile(r'''(?i)\btype=["']?password\b''')
 
 
@@ -30,15 +33,26 @@ def shows_only_login(address, page):
     return has_password and others < 300
 
 
+def find_addresses(url, page):
+    """What its players play, for a film whose address is known from before. A visitor may have written some of it, so
+    nothing there is looked into."""
+    text = re.sub(r'\\+/', '/', lowercase_escape(unescapeHTML(page)))
+    named = (urllib.parse.quote(address, '%/;:@&=+$,!~*()?#') for address in played.findall(text))
+    return list(dict.fromkeys(urllib.parse.urljoin(url, address) for address in named))[:5000]
+
+
 def find_each_film_once(self, url, webpage, *, urlh=None, **kwargs):
+    takes_addresses = 'FETCHORA_ADDRESSES' in os.environ
     films = {}
-    for film in find_films(self, url, webpage, urlh=urlh, **kwargs):
+    for film in () if takes_addresses else find_films(self, url, webpage, urlh=urlh, **kwargs):
         site, address = film.get('ie_key'), film.get('url')
         film_id = site and address and self._downloader.get_info_extractor(site).get_temp_id(address)
         films.setdefault((site, film_id) if film_id else id(film), film)
     is_page = urlh and 'FETCHORA_RECEIVED' not in os.environ  # and no part of one, nor where a film has played
     if not films and is_page and shows_only_login(urlh.url, webpage):
         raise ExtractorError('The page asks strangers to log in', expected=True)
+    if takes_addresses:
+        return [{'formats': [{'url': address} for address in find_addresses(url, webpage)]}]
     return list(films.values())
 
 

@@ -10,6 +10,7 @@ namespace {
 TEST(NamedSubtitles, AreThoseBesideTheOnlyPlayer)
 {
     const QString german = u"<track kind=\"captions\" srclang='de' src=/de.vtt?a=1&amp;b=2>"_s;
+    const QString english = u"<track srclang=en src=/en.vtt>"_s;
     const std::pair<QString, QStringList> pages[] = {
         {u"<video id=film>"_s + german + u"<track default label='English' src=\"en.vtt\" /></video>"_s,
          {u"de https://site.com/de.vtt?a=1&b=2"_s, u"English https://site.com/films/en.vtt"_s}},
@@ -18,6 +19,9 @@ TEST(NamedSubtitles, AreThoseBesideTheOnlyPlayer)
         {u"<video><track srclang=de src=file:///etc/passwd><track srclang=en><track src=x.vtt></video>"_s,
          {}},
         {u"<video></video><video>"_s + german + u"</video>"_s, {}},
+        {u"<script>{'comment': \""_s + german + u"\"}</script><p title='"_s + english +
+             u"'><video></video>"_s,
+         {}},
     };
     for (const auto &[html, subtitles] : pages)
         EXPECT_EQ(read_subtitles(QUrl(u"https://site.com/films/1"_s), html), subtitles) << qPrintable(html);
