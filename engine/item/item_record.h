@@ -32,7 +32,9 @@ struct ItemRecord {
     {
         if (!progress.final_name.isEmpty())
             return progress.final_name;
-        return information.title.isEmpty() && entry ? progress.request.url : information.title;
+        if (entry)
+            return entry->has_own_title ? entry->title : progress.request.url;
+        return information.title;
     }
 };
 

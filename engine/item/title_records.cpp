@@ -54,7 +54,9 @@ ItemRecordPtr make_title(const QString &id, const Tydl_playlist_entry &entry, co
         if (entry._type.isEmpty())
             title.information._type = u"playlist_item"_s;
     }
-    if (entry.has_own_title || !is_address(entry)) { // else its page will tell one
+    // As a feed names its episodes. Any other page tells its own name once it is read.
+    const bool is_named_by_list = entry.has_own_title && entry._type == "url_transparent"_L1;
+    if (is_named_by_list || !is_address(entry)) {
         progress.final_name = title_name(title);
         if (const int count = ++names[progress.final_name]; count > 1)
             progress.final_name += u" (%1)"_s.arg(count);

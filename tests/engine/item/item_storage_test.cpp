@@ -238,7 +238,7 @@ TEST_F(Storage, ATitleKeepsItsStateWhenThePlaylistChanges)
     const QByteArray first = R"({"_type": "url", "id": "x", "url": "http://a/x", "title": "X"})";
     const QByteArray second = R"({"_type": "url", "id": "y", "url": "http://a/y", "title": "Y"})";
     ItemRecord chosen = *titles(first + ',' + second).at(1);
-    EXPECT_EQ(chosen.progress.final_name, u"Y"_s);
+    EXPECT_EQ(chosen.title(), u"Y"_s);
     chosen.progress.user_wanted = true;
     ASSERT_TRUE(storage.save_progress(chosen));
 
@@ -246,9 +246,10 @@ TEST_F(Storage, ATitleKeepsItsStateWhenThePlaylistChanges)
     ASSERT_EQ(later.size(), 2);
     EXPECT_TRUE(later[0]->progress.user_wanted);
     EXPECT_FALSE(later[1]->progress.user_wanted);
-    EXPECT_EQ(
-        titles(first + R"(, {"_type": "url", "url": "http://a/z", "title": "X"})").at(1)->progress.final_name,
-        u"X (2)"_s);
+
+    const auto episodes = titles(R"({"_type": "url_transparent", "url": "http://a/1", "title": "X"},
+                                    {"_type": "url_transparent", "url": "http://a/2", "title": "X"})");
+    EXPECT_EQ(episodes.at(1)->title(), u"X (2)"_s);
 
     const auto alike = titles(R"({"_type": "url", "id": "play", "url": "http://a/1/play"},
                                  {"_type": "url", "id": "play", "url": "http://a/2/play"})");
@@ -393,23 +394,33 @@ TEST_F(Storage, WhatWasConvertedStaysForAnotherConversionUnlessItIsARecording)
     }
 }
 
-TEST_F(Storage, TitlesAreNamedAfterTheirListsOrLeftToTheirPages)
+TEST_F(Storage, TitlesAreNamedByTheirPagesUnlessTheirListIsToNameThem)
 {
     ItemRecord playlist = *storage.open({.url = u"http://a/list"_s});
     const PageDocument page = take(playlist, R"("_type": "playlist", "entries": [null,
         {"_type": "playlist", "title": "Outer", "entries": [
-            {"_type": "url", "url": "http://a/x", "title": "X"}, {"_type": "url", "id": "8841", "url": "http://a/y"}]}])");
-    ASSERT_EQ(page.titles.size(), 2);
+            {"_type": "url_transparent", "url": "http://a/x.mp3", "title": "X"},
+            {"_type": "url", "url": "http://a/y", "title": "Y"},
+            {"_type": "url", "id": "8841", "url": "http://a/z"}]}])");
+    ASSERT_EQ(page.titles.size(), 3);
     playlist.information = page.information;
-    ASSERT_TRUE(storage.save_metainfo_playlist(playlist, {*page.titles[0]->entry, *page.titles[1]->entry}));
+    QList<Tydl_playlist_entry> entries;
+    for (const ItemRecordPtr &title : page.titles)
+        entries += *title->entry;
+    ASSERT_TRUE(storage.save_metainfo_playlist(playlist, entries));
     EXPECT_TRUE(storage.load(playlist.id)->information.is_incomplete) << "one could not be read";
     for (const QList<ItemRecordPtr> &titles : {page.titles, storage.load(playlist.id)->titles}) {
-        EXPECT_EQ(titles.at(0)->progress.final_name, u"Outer - X"_s);
-        ItemRecord unnamed = *titles.at(1);
-        unnamed.information = {};
-        unnamed.information.title = u"Its page"_s;
-        storage.prepare(unnamed, {});
-        EXPECT_EQ(unnamed.progress.final_name, u"Outer - Its page"_s);
+        QStringList listed;
+        QStringList read;
+        for (const ItemRecordPtr &title : titles) {
+            listed += title->title();
+            title->information = {};
+            title->information.title = u"Its page"_s;
+            storage.prepare(*title, {});
+            read += title->title();
+        }
+        EXPECT_EQ(listed, (QStringList{u"Outer - X"_s, u"Outer - Y"_s, u"http://a/z"_s}));
+        EXPECT_EQ(read, (QStringList{u"Outer - X"_s, u"Outer - Its page"_s, u"Outer - Its page"_s}));
     }
 }
 
