@@ -1,7 +1,6 @@
 #include "engine/item/delivery.h"
 
 #include "core/locale/translation.h"
-#include "core/tasks/while_alive.h"
 #include "core/tasks/worker.h"
 #include "engine/commands/convert_command.h"
 #include "engine/item/work_state.h"
@@ -112,10 +111,12 @@ void Delivery::take_end(const QString &target, const Result &result)
 {
     TProgressBloc &progress = context_.record.progress;
     copied_percent_.reset();
-    // Nobody has named what radar finds, and a site that is one page has one title for all its films.
+    // Nobody has named what radar finds, and a site that is one page has one title for all its films. And the
+    // name of a film that was deleted may have gone to that of another download.
     if (result.error == EEXIST && !arrived_ && !is_users_try_ &&
-        progress.request.origin == request_origin_radar) {
-        choose_final_path(progress, result.free_path);
+        (progress.request.origin == request_origin_radar ||
+         (progress.delivered_file() && !context_.surroundings.is_own(context_.record.id, result.arrived)))) {
+        note_renaming(progress, target, result.free_path);
         return move({file_to_deliver(progress), result.free_path, context_.record.id});
     }
     if (result.error == 0)
@@ -135,11 +136,9 @@ void Delivery::take_end(const QString &target, const Result &result)
         if (result.error == 0 && !is_users_try_ && wanted != target &&
             QFileInfo(wanted).path() == QFileInfo(target).path())
             return move({target, wanted, context_.record.id});
-        note_delivery(progress, arrived_->path, arrived_->marks);
-        progress.deliveries.see(*arrived_);
+        note_delivery(progress, *std::exchange(arrived_, {}));
         context_.save();
-        const QString place = std::exchange(arrived_, {})->path;
-        context_.surroundings.file_placed(context_.record.id, place, place);
+        context_.surroundings.file_placed(context_.record.id, progress.final_fqpath);
         log_subtitles(context_);
         context_.log().AddLog(LK_INFO, u"Success: Final file path \"%s\""_s, progress.final_fqpath);
         emit ended({}, 0);
@@ -168,53 +167,50 @@ void Delivery::look_again(const std::function<void()> &done)
 
 void Delivery::look(const std::function<void()> &done)
 {
-    const auto look = [files = context_.record.progress.deliveries.delivered] {
-        QList<Look> looks;
-        for (const DeliveredFile &file : files)
-            looks += {file, look_at(file)};
-        return looks;
+    const QList<DeliveredFile> known = context_.record.progress.deliveries.delivered;
+    const auto look = [known] {
+        QList<DeliveredFile> found;
+        for (const DeliveredFile &file : known)
+            found += look_at(file);
+        return found;
     };
-    const auto take = [this, done](const QList<Look> &looks) { take_looks(looks, done); };
+    const auto take = [this, known, done](const QList<DeliveredFile> &found) {
+        for (qsizetype index = 0; index < known.size(); ++index)
+            take_look(known[index], found[index]);
+        TProgressBloc &progress = context_.record.progress;
+        if (context_.record.state == yst_done)
+            progress.global_progress = progress.global_total = double(final_file_size(progress));
+        done();
+    };
     run_on_worker(this, look, take, &context_.surroundings.target_worker);
 }
 
-void Delivery::take_looks(QList<Look> looks, const std::function<void()> &done)
+void Delivery::take_look(const DeliveredFile &known, const DeliveredFile &found)
 {
     TProgressBloc &progress = context_.record.progress;
-    if (looks.isEmpty()) {
-        if (context_.record.state == yst_done)
-            progress.global_progress = progress.global_total = double(final_file_size(progress));
-        return done();
-    }
-    const auto [known, found] = looks.takeFirst();
-    // What was missed and is on its way once more is back only if this is that.
-    const bool is_same = known.marks == found.marks || known.sample == found.sample;
-    const bool may_be_own = is_same || known.is_there || progress.wish == Wish::rest;
-    const auto take = [this, known, found, may_be_own, looks, done, &progress](bool is_own) {
-        Deliveries &deliveries = progress.deliveries;
-        const auto file = std::ranges::find(deliveries.delivered, known.path, &DeliveredFile::path);
-        if (file == deliveries.delivered.end() || file->marks != known.marks)
-            return look(done); // it has another place by now, or another has come
-        if (is_own && may_be_own)
-            deliveries.see(found);
-        else
-            deliveries.miss(found.path);
-        if (file->marks != known.marks || file->sample != known.sample)
-            context_.save_soon();
-        take_looks(looks, done);
-    };
-    if (found.is_there && known.marks != found.marks)
-        context_.surroundings.find_owner(context_.record.id, found, while_alive(this, take));
+    QList<DeliveredFile> &files = progress.deliveries.delivered;
+    const auto file = std::ranges::find(files, known.path, &DeliveredFile::path);
+    if (file == files.end() || file->marks != known.marks) // another has come meanwhile
+        return;
+    // People edit tags. But what was missed and is on its way once more is back only if this is that.
+    const bool may_be_edited = known.is_there || progress.wish == Wish::rest;
+    const bool is_own =
+        known.marks == found.marks || ((may_be_edited || known.sample == found.sample) &&
+                                       context_.surroundings.is_own(context_.record.id, found));
+    if (found.is_there && is_own)
+        *file = found;
     else
-        take(found.is_there);
+        file->is_there = false;
+    if (file->marks != known.marks || file->sample != known.sample)
+        context_.save_soon();
 }
 
-void Delivery::rename(const QString &name, bool is_taken, const std::function<void(int error)> &done)
+void Delivery::rename(const QString &name, const std::function<void(int error)> &done)
 {
-    in_turn([=, this] { look([=, this] { move_to_name(name, is_taken, done); }); });
+    in_turn([=, this] { look([=, this] { move_to_name(name, done); }); });
 }
 
-void Delivery::move_to_name(const QString &name, bool is_taken, const std::function<void(int error)> &done)
+void Delivery::move_to_name(const QString &name, const std::function<void(int error)> &done)
 {
     TProgressBloc &progress = context_.record.progress;
     const DeliveredFile *file = progress.delivered_file();
@@ -227,7 +223,7 @@ void Delivery::move_to_name(const QString &name, bool is_taken, const std::funct
     progress.deliveries.moving_size = final_file_size(progress);
     progress.deliveries.moving_to = placement.target;
     context_.save();
-    const auto move = [placement, is_taken, known = *file] {
+    const auto move = [placement, known = *file] {
         if (placement.source == placement.target)
             return 0;
         if (known.is_there)
@@ -236,16 +232,16 @@ void Delivery::move_to_name(const QString &name, bool is_taken, const std::funct
         if (!QFileInfo(QFileInfo(placement.source).path()).isDir())
             return ENOENT;
         // The user may have given it that name already.
-        const bool is_own = !is_taken && is_same_file(known, look_at({.path = placement.target}));
+        const bool is_own = is_same_file(known, look_at({.path = placement.target}));
         return is_own || !standing_file(placement.target) ? 0 : EEXIST;
     };
-    const auto take = [this, placement, is_there = file->is_there, done, &progress](int error) {
+    const auto take = [this, placement, done, &progress](int error) {
         progress.deliveries.moving_to.clear();
         if (error == 0)
             note_renaming(progress, placement.source, placement.target);
         context_.save();
-        if (error == 0 && is_there)
-            context_.surroundings.file_placed(context_.record.id, placement.target, placement.source);
+        if (error == 0)
+            context_.surroundings.file_placed(context_.record.id, placement.target);
         look([this, error, done] {
             done(error);
             end_turn();

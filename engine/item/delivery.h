@@ -27,9 +27,8 @@ public:
 
     // For a file that has arrived, one after the other.
     void look_again(const std::function<void()> &done); // the record then tells whether it is there
-    // `error` is one of the system, or 0: then the record has the new name, too. `is_taken` is a name that
-    // another download has.
-    void rename(const QString &name, bool is_taken, const std::function<void(int error)> &done);
+    // `error` is one of the system, or 0: then the record has the new name, too.
+    void rename(const QString &name, const std::function<void(int error)> &done);
 
     // What to ask the user; nothing after a try at a place of their own, as they are still being asked.
     std::optional<TargetProblem> problem() const;
@@ -45,15 +44,11 @@ private:
         std::optional<StandingFile> standing = {};
         DeliveredFile arrived = {};
     };
-    struct Look {
-        DeliveredFile known;
-        DeliveredFile found; // in its place
-    };
     void move(const Placement &placement);
     void take_end(const QString &target, const Result &result);
     void look(const std::function<void()> &done);
-    void take_looks(QList<Look> looks, const std::function<void()> &done);
-    void move_to_name(const QString &name, bool is_taken, const std::function<void(int error)> &done);
+    void take_look(const DeliveredFile &known, const DeliveredFile &found);
+    void move_to_name(const QString &name, const std::function<void(int error)> &done);
     void in_turn(const std::function<void()> &work);
     void go_on();
     void end_turn();

@@ -82,7 +82,7 @@ FileTime time_or_now(const std::filesystem::path &file)
 // An older version wrote nothing down, and took the file that it found for its own.
 void guess_work_files(TProgressBloc &progress)
 {
-    const bool is_done = file_marks(progress.final_fqpath).has_value();
+    const bool is_done = QFileInfo(progress.final_fqpath).isFile();
     progress.work_files.begin(progress.stream_ids(), progress.live_stream && !is_done);
     if (is_done)
         note_final_file(progress);

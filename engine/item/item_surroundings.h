@@ -58,13 +58,9 @@ struct ItemSurroundings {
     // Whether another download of the list has, or will have, its final file there, or a playlist its folder.
     std::function<bool(const QString &path, const Tvideo_downloader &item)> is_taken;
     std::function<void()> delivery_failed; // so a part of the file may be left on a disk that has gone
-    // A file lies where a download has delivered its own. Is it that?
-    std::function<void(const QString &download_id, const DeliveredFile &found,
-                       const std::function<void(bool is_own)> &answer)>
-        find_owner;
-    // A download has its file there now. Another that has had one there may find it in the former place.
-    std::function<void(const QString &download_id, const QString &path, const QString &former_path)>
-        file_placed;
+    // Whether what lies in the place of a download's file is that, and not another's.
+    std::function<bool(const QString &download_id, const DeliveredFile &found)> is_own;
+    std::function<void(const QString &download_id, const QString &path)> file_placed; // so others lack theirs
     bool is_loading = false; // some downloads are not in the list yet
     // Where a page refuses the cookies that yt-dlp finds in a browser's files, this asks the browser itself,
     // and it the user. The answer is the text of a cookies file with those that the rule allows, or empty.

@@ -18,6 +18,7 @@
 #include "engine/sameness/medium.h"
 
 #include <QDir>
+#include <QFileInfo>
 
 #include <algorithm>
 #include <functional>
@@ -552,31 +553,6 @@ void Tvideo_downloader::look_for_file(const std::function<void()> &done)
     });
 }
 
-void Tvideo_downloader::change_place(const QString &from, const QString &to)
-{
-    record_.progress.deliveries.miss(from); // until it is seen there
-    note_renaming(record_.progress, from, to);
-    save();
-    look_for_file([this, from, to] {
-        const auto is_missing = [&](const DeliveredFile &file) { return file.path == to && !file.is_there; };
-        if (std::ranges::none_of(delivered_files(), is_missing))
-            return;
-        note_renaming(record_.progress, to, from); // so that it keeps its name, but for a number
-        leave_place(from);
-    });
-}
-
-// For one that is free, on the disk as well, as a download has the file in its place.
-void Tvideo_downloader::leave_place(const QString &path)
-{
-    const auto take = [this, path](const QString &free) {
-        note_renaming(record_.progress, path, untaken(free));
-        save();
-    };
-    run_on_worker(
-        this, [path = untaken(path)] { return free_path(path); }, take, &context_.surroundings.target_worker);
-}
-
 bool Tvideo_downloader::reset_error_state(bool restart, bool remove_subs)
 {
     if (!in_error_state(state()))
@@ -829,8 +805,7 @@ void Tvideo_downloader::set_final_name(const QString &typed, const std::function
     const bool has_file = has_arrived() ? record_.progress.delivered_file() != nullptr
                                         : in_stable_state(state()) && have_final_file(record_.progress);
     if (!is_empty && has_file)
-        delivery_.rename(value, context_.surroundings.is_taken(path_with_name(final_path(), value), *this),
-                         take);
+        delivery_.rename(value, take);
     else
         take(0);
 }
@@ -874,11 +849,11 @@ void Tvideo_downloader::set_target_folder(const QString &value)
 
 bool Tvideo_downloader::write_final_path(const QString &path)
 {
-    const std::optional<FileMarks> marks = file_marks(path);
-    if (!marks)
+    const DeliveredFile found = look_at({.path = path});
+    if (!found.is_there)
         return false;
     choose_final_path(record_.progress, path);
-    note_final_file(record_.progress, *marks);
+    note_final_file(record_.progress, found);
     save();
     happen(ItemEvent::final_file_named);
     return true;
@@ -949,7 +924,7 @@ void Tvideo_downloader::delete_item(bool delete_workfiles, bool delete_final)
     // Any other file of that name is someone else's.
     if (delete_final && have_final_file(record_.progress))
         context_.surroundings.target_worker.start([file = *record_.progress.delivered_file()] {
-            if (file_marks(file.path) == file.marks && !TFile::Delete(file.path, 200))
+            if (marks_of(QFileInfo(file.path)) == file.marks && !TFile::Delete(file.path, 200))
                 log_event(LK_WARNING, u"Can't delete \"%s\"."_s, file.path);
         });
     emit removed();

@@ -65,8 +65,6 @@ public:
     void resume();
     // Whether what has arrived is still there, or again: disks come and go.
     void look_for_file(const std::function<void()> &done = [] {});
-    // What it had at the first of these places should lie at the second by now. If not, it gets another name.
-    void change_place(const QString &from, const QString &to);
 
     // What the user chooses. It is stored at once.
     bool autostart() const { return wish() == Wish::file; } // goes on by itself, up to the final file
@@ -183,7 +181,6 @@ private:
     void take_page(const PageDocument &page);
     void convert();
     QString untaken(const QString &path) const; // that, or with a number, so that no other download has it
-    void leave_place(const QString &path);
     void avoid_taken_path(); // another page may have the same title, and its file is not ours
     void download_again();
     void want_again();

@@ -310,20 +310,21 @@ void choose_final_path(TProgressBloc &progress, const QString &path)
         progress.final_name = TPath::ExtractFileNameNoExtension(path, Dot::Last);
 }
 
-void note_final_file(TProgressBloc &progress, const FileMarks &marks)
+void note_final_file(TProgressBloc &progress, const DeliveredFile &found)
 {
     progress.deliveries.add({.path = progress.final_fqpath,
                              .streams = progress.stream_ids(),
                              .conversion = progress.conversion,
                              .subtitles = embedded_languages(progress),
-                             .length = marks.size,
-                             .marks = marks});
+                             .length = found.marks.size,
+                             .marks = found.marks,
+                             .sample = found.sample});
 }
 
-void note_delivery(TProgressBloc &progress, const QString &path, const FileMarks &marks)
+void note_delivery(TProgressBloc &progress, const DeliveredFile &arrived)
 {
-    choose_final_path(progress, path);
-    note_final_file(progress, marks);
+    choose_final_path(progress, arrived.path);
+    note_final_file(progress, arrived);
     progress.deliveries.moving_to.clear();
     // Other working files stay for another conversion; this one would pass for the next recording.
     if (progress.work_files.is_recording())
@@ -358,5 +359,5 @@ void settle_move(TProgressBloc &progress, const QString &item_id)
     if (!has_arrived)
         return;
     TFile::Delete(source, 0);
-    note_delivery(progress, target.filePath(), marks_of(target));
+    note_delivery(progress, look_at({.path = target.filePath()}));
 }

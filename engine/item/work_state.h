@@ -60,10 +60,9 @@ QString conversion_choices(const TProgressBloc &progress);
 
 // The name follows the path, unless that stays as it was.
 void choose_final_path(TProgressBloc &progress, const QString &path);
-// final_fqpath is the download's own.
-void note_final_file(TProgressBloc &progress, const FileMarks &marks = {});
-// The finished file has arrived at this path.
-void note_delivery(TProgressBloc &progress, const QString &path, const FileMarks &marks);
+// final_fqpath is the download's own, as it was found there.
+void note_final_file(TProgressBloc &progress, const DeliveredFile &found = {});
+void note_delivery(TProgressBloc &progress, const DeliveredFile &arrived);
 QString path_with_name(const QString &path, const QString &name); // in the same folder, of the same kind
 // A delivered file has another name now.
 void note_renaming(TProgressBloc &progress, const QString &old_path, const QString &path);

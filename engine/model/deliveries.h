@@ -38,9 +38,7 @@ struct Deliveries {
     bool are_outdated = false; // the user wants the film fetched once more, though it is there
 
     void add(const DeliveredFile &file); // the wanted one, in place of what was known of that path
-    void forget(const QString &path);
     void rename(const QString &old_path, const QString &path);
     void miss(const QString &path);
-    void see(const DeliveredFile &found); // in its place
 };
 BOOST_DESCRIBE_STRUCT(Deliveries, (), (moving_to, moving_size, delivered, are_outdated))

@@ -8,6 +8,7 @@
 #include <QRegularExpression>
 
 #include <algorithm>
+#include <utility>
 
 using namespace Qt::StringLiterals;
 
@@ -73,23 +74,18 @@ FileMarks marks_of(const QFileInfo &file)
             .created = created.isValid() ? created.toMSecsSinceEpoch() : 0};
 }
 
-std::optional<FileMarks> file_marks(const QString &path)
-{
-    const QFileInfo file(path);
-    return file.isFile() ? std::optional(marks_of(file)) : std::nullopt;
-}
-
 DeliveredFile look_at(DeliveredFile file)
 {
-    const std::optional<FileMarks> marks = file_marks(file.path);
-    file.is_there = marks.has_value();
+    const QFileInfo found(file.path);
+    file.is_there = found.isFile();
+    if (!file.is_there)
+        return file;
+    const FileMarks known = std::exchange(file.marks, marks_of(found));
     QFile content(file.path);
-    const bool is_new = marks && (marks != file.marks || file.sample.isEmpty());
-    if (is_new && content.open(QIODevice::ReadOnly)) {
+    if ((file.marks != known || file.sample.isEmpty()) && content.open(QIODevice::ReadOnly)) {
         const QByteArray sample = TFile::read_sample(content, 1 << 14, 4);
         file.sample = QString::fromLatin1(QCryptographicHash::hash(sample, QCryptographicHash::Sha1).toHex());
     }
-    file.marks = marks.value_or(file.marks);
     return file;
 }
 

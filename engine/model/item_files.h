@@ -10,9 +10,8 @@ class QFileInfo;
 // The target folder may lie behind a network or on a disk that sleeps, so only a worker asks it for files.
 // What it has said is kept in the record: whether the delivered file is still there.
 bool have_final_file(const TProgressBloc &progress);
-qint64 final_file_size(const TProgressBloc &progress);    // 0 without one
-FileMarks marks_of(const QFileInfo &file);                // asks the disk, and so does this:
-std::optional<FileMarks> file_marks(const QString &path); // nothing where no file is
+qint64 final_file_size(const TProgressBloc &progress); // 0 without one
+FileMarks marks_of(const QFileInfo &file);             // asks the disk, and so does this:
 // What lies in its place. Its content is read only where the marks are new.
 DeliveredFile look_at(DeliveredFile file);
 // Whether that is the known one, whatever its name is by now. Older versions have noted no sample.

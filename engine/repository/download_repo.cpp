@@ -84,13 +84,12 @@ TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const 
                    other->final_path().compare(path, Qt::CaseInsensitive) == 0; // as some disks do
         });
     };
-    surroundings_.find_owner = std::bind_front(&TDownloadRepo::find_owner, this);
-    surroundings_.file_placed = [this](const QString &download_id, const QString &path,
-                                       const QString &former_path) {
+    surroundings_.is_own = std::bind_front(&TDownloadRepo::is_own, this);
+    surroundings_.file_placed = [this](const QString &download_id, const QString &path) {
         for (Tvideo_downloader *item : getlist(true))
             if (item->download_id() != download_id &&
                 item->delivered_paths().contains(path, Qt::CaseInsensitive))
-                item->change_place(path, former_path);
+                item->look_for_file();
     };
     surroundings_.trash.deleted = [this](const QString &id) {
         if (Tvideo_downloader *again = find_id(id))
@@ -132,46 +131,20 @@ void TDownloadRepo::look_for_files(const QSet<QString> &drives)
     });
 }
 
-// A download has the file in its place, also where that was edited, unless it is the film of another. If that
-// one misses it, they exchange their places; else it is a copy.
-void TDownloadRepo::find_owner(const QString &download_id, const DeliveredFile &found,
-                               const std::function<void(bool is_own)> &answer)
+// A download has the file in its place, also where that was edited, unless it is the film of another.
+bool TDownloadRepo::is_own(const QString &download_id, const DeliveredFile &found) const
 {
-    struct FileOfItem {
-        QPointer<Tvideo_downloader> item;
-        DeliveredFile file;
-    };
-    bool is_same = false;
-    QList<FileOfItem> others;
-    for (Tvideo_downloader *item : getlist(true))
+    bool is_known = false;
+    bool is_others = false;
+    for (const Tvideo_downloader *item : getlist(true))
         for (const DeliveredFile &file : item->delivered_files())
-            if (is_same_file(file, found) && item->download_id() == download_id)
-                is_same = true;
-            else if (is_same_file(file, found))
-                others += {item, file};
-    const auto has_it = [&](const DeliveredFile &file) { // of two downloads of one film
-        return file.path == found.path && file.marks == found.marks;
-    };
-    if (others.isEmpty())
-        return answer(true);
-    if (std::ranges::any_of(others, has_it, &FileOfItem::file))
-        return answer(false);
-    const auto find = [others, found] {
-        const auto misses_it = [](const DeliveredFile &file) {
-            const DeliveredFile there = look_at(file);
-            const bool is_away = !QFileInfo(QFileInfo(file.path).path()).isDir(); // and may come back
-            return !is_away && !(there.is_there && is_same_file(file, there));
-        };
-        return std::ranges::find_if(others, misses_it, &FileOfItem::file) - others.begin();
-    };
-    const auto take = [=, this](qsizetype index) {
-        if (const auto [owner, file] = others.value(index); owner) {
-            owner->change_place(file.path, found.path);
-            surroundings_.file_placed(owner->download_id(), found.path, file.path);
-        }
-        answer(is_same && index == others.size());
-    };
-    run_on_worker(this, find, take, &surroundings_.target_worker);
+            if (item->download_id() == download_id)
+                is_known |= is_same_file(file, found);
+            else if (file.path == found.path && file.marks == found.marks) // of two downloads of one film
+                return false;
+            else
+                is_others |= is_same_file(file, found);
+    return is_known || !is_others;
 }
 
 TDownloadRepo::~TDownloadRepo()

@@ -81,8 +81,7 @@ private:
     void ask_browser(const QString &browser, const QUrl &page, const CookieRule &rule,
                      const std::function<void(const QByteArray &cookies)> &answer);
     void look_for_files(const QSet<QString> &drives);
-    void find_owner(const QString &download_id, const DeliveredFile &found,
-                    const std::function<void(bool is_own)> &answer);
+    bool is_own(const QString &download_id, const DeliveredFile &found) const;
     void clear_copies();
     void go_on_with_files();
     void take_loaded();

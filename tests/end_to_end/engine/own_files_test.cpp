@@ -54,11 +54,13 @@ TEST_F(OwnFiles, ANewNameIsNotThatOfAnotherRowWhoseFileIsStillToCome)
 TEST_F(OwnFiles, AreThoseOfTheirRowsWhateverTheirNames)
 {
     enum class Way { row, file_manager, closed_program };
-    const QString same = u"clip.mp4"_s;
-    for (const auto &[way, film] :
-         {std::pair(Way::row, same), {Way::file_manager, same}, {Way::closed_program, u"small.mp4"_s}}) {
+    const QString small = u"small.mp4"_s;
+    for (const auto &[way, film] : {std::pair(Way::row, u"clip.mp4"_s),
+                                    {Way::row, small},
+                                    {Way::file_manager, small},
+                                    {Way::closed_program, small}}) {
         const int trial = int(way);
-        const QString first_id = arrived(u"Monday"_s, same).download_id();
+        const QString first_id = arrived(u"Monday"_s, u"clip.mp4"_s).download_id();
         const QString second_id = arrived(u"Tuesday"_s, film).download_id();
         ASSERT_TRUE(is_same(second_name, film)) << trial;
         ASSERT_TRUE(QFile::remove(first_name));
@@ -73,6 +75,8 @@ TEST_F(OwnFiles, AreThoseOfTheirRowsWhateverTheirNames)
         Tvideo_downloader &second = *list.find_id(second_id);
         if (way == Way::file_manager)
             first.set_final_name(u"Mine"_s); // which renames no file of the other's
+        if (way != Way::row)
+            second.set_final_name(u"News"_s);
         ASSERT_TRUE(eventually([&] {
             return is_away(first) && second.final_path() == first_name && second.left() == Left::nothing;
         })) << trial;
@@ -80,7 +84,7 @@ TEST_F(OwnFiles, AreThoseOfTheirRowsWhateverTheirNames)
 
         first.set_autostart(true);
         ASSERT_TRUE(eventually([&] { return first.state() == yst_done && !is_away(first); })) << trial;
-        EXPECT_TRUE(is_same(first.final_path(), same)) << trial;
+        EXPECT_TRUE(is_same(first.final_path(), u"clip.mp4"_s)) << trial;
         EXPECT_TRUE(is_same(first_name, film)) << trial;
         EXPECT_EQ(all_in(target()).size(), 2) << trial;
         for (const QString &id : {first_id, second_id})
@@ -132,33 +136,6 @@ TEST_F(OwnFiles, AreGivenBackByTheirNames)
     EXPECT_EQ(rename(u"News"_s), 0);
     EXPECT_TRUE(is_same(first_name, u"small.mp4"_s));
     EXPECT_EQ(all_in(target()).size(), 2);
-}
-
-TEST_F(OwnFiles, AreNoneThatLieWhereARowGivesWayToAnother)
-{
-    for (const QString &film : {u"clip.mp4"_s, u"small.mp4"_s}) {
-        Tvideo_downloader &first = arrived(u"Monday"_s, u"clip.mp4"_s);
-        Tvideo_downloader &second = arrived(u"Tuesday"_s, film);
-        const auto rename = [&](const QString &name) {
-            bool is_renamed = false;
-            second.set_final_name(name, [&](int error) { is_renamed = error == 0; });
-            ASSERT_TRUE(eventually([&] { return is_renamed; }));
-        };
-        rename(u"Tuesday"_s);
-        ASSERT_TRUE(QFile::remove(first_name));
-        ASSERT_TRUE(TFile::WriteBytes(second_name, "of a row that was removed"));
-        rename(u"News"_s);
-        EXPECT_TRUE(eventually([&] { return first.final_path() == target(u"News(2).mp4"_s); }));
-        bool has_looked = false;
-        first.look_for_file([&] { has_looked = true; });
-        ASSERT_TRUE(eventually([&] { return has_looked; }));
-        EXPECT_TRUE(is_away(first));
-        EXPECT_EQ(second.left(), Left::nothing);
-        for (Tvideo_downloader *item : {&first, &second})
-            item->delete_item(true, false);
-        QCoreApplication::processEvents();
-        QDir(target()).removeRecursively();
-    }
 }
 
 // What has come of it by half stays, whoever has put a file in its place.

@@ -389,7 +389,7 @@ TEST_F(Storage, WhatWasConvertedStaysForAnotherConversionUnlessItIsARecording)
         note_download_begun(record.progress);
         write(record.id + ".mp4"_L1, "whole");
         ASSERT_TRUE(note_download(record.progress, record.progress.workfile_path, {}));
-        note_delivery(record.progress, folder.filePath(u"target/song.mp3"_s), {});
+        note_delivery(record.progress, {.path = folder.filePath(u"target/song.mp3"_s)});
         EXPECT_EQ(read(record.id + ".mp4"_L1), is_live ? "(missing)" : "whole");
     }
 }

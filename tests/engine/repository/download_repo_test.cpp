@@ -408,8 +408,7 @@ TEST_F(Repo, EachDownloadKnowsItsFile)
         ASSERT_TRUE(storage.take_document(*storage.open({.url = address}), clip));
         ASSERT_TRUE(TFile::WriteBytes(path, film));
         const ItemRecordPtr record = storage.open({.url = address});
-        note_delivery(record->progress, path, *file_marks(path));
-        record->progress.deliveries.see(look_at(*record->progress.delivered_file()));
+        note_delivery(record->progress, look_at({.path = path}));
         ASSERT_TRUE(storage.save_progress(*record));
     };
     const auto rename = [&] { return QFile::remove(place) && QFile::rename(other_place, place); };
@@ -432,18 +431,18 @@ TEST_F(Repo, EachDownloadKnowsItsFile)
         const char *what;
         QByteArray second_film;
         std::function<bool()> change;
-        bool are_exchanged = false; // their places
         Left first_left = Left::nothing;
+        Left second_left = Left::nothing;
     } cases[] = {
-        {"renamed to the name of a deleted one", "second", rename, true, Left::away},
-        {"of the same length", "other", rename, true, Left::away},
-        {"swapped", "second", swap, true},
-        {"of the same length, swapped", "other", swap, true},
-        {"copied to the name of a deleted one", "second", copy, false, Left::away},
+        {"renamed to the name of a deleted one", "second", rename, Left::away, Left::away},
+        {"of the same length", "other", rename, Left::away, Left::away},
+        {"swapped", "other", swap, Left::away, Left::away},
+        {"copied to the name of a deleted one", "second", copy, Left::away},
         {"edited", "second", edit},
         {"restored", "other", restore},
+        {"restored, of one film", "first", restore},
     };
-    for (const auto &[what, second_film, change, are_exchanged, first_left] : cases) {
+    for (const auto &[what, second_film, change, first_left, second_left] : cases) {
         deliver(u"http://a/1"_s, "first", place);
         deliver(u"http://a/2"_s, second_film, other_place);
         ASSERT_TRUE(change()) << what;
@@ -460,10 +459,10 @@ TEST_F(Repo, EachDownloadKnowsItsFile)
             item->look_for_file([&] { has_looked = true; });
             ASSERT_TRUE(wait_for([&] { return has_looked; }));
         }
-        EXPECT_EQ(first.final_path(), are_exchanged ? other_place : place) << what;
-        EXPECT_EQ(second.final_path(), are_exchanged ? place : other_place) << what;
+        EXPECT_EQ(first.final_path(), place) << what;
+        EXPECT_EQ(second.final_path(), other_place) << what;
         EXPECT_EQ(first.left(), first_left) << what;
-        EXPECT_EQ(second.left(), Left::nothing) << what;
+        EXPECT_EQ(second.left(), second_left) << what;
         next.cleanup_download_list(true);
         ASSERT_TRUE(wait_for([&] { return next.getlist().isEmpty(); }));
         next.surroundings().document_worker.waitForDone();

@@ -86,7 +86,7 @@ TEST_F(MediaFactsTest, MeasuresTheFileWhereThePageTellsNoSize)
 {
     ItemRecord done = record({{.format_id = u"0"_s}});
     done.state = yst_done;
-    note_final_file(done.progress, {.size = 1 << 19});
+    note_final_file(done.progress, {.marks = {.size = 1 << 19}});
     const QStringList facts = lines(general_facts(make_download(done)));
     EXPECT_TRUE(facts.contains(u"SOURCE: Size: 0.50 Mo"_s)) << facts.join(u'\n').toStdString();
 }
