@@ -128,7 +128,6 @@ void Delivery::take_end(const QString &target, const Result &result)
         const ItemError problem{translatable(u"The file \"%s\" can't be written: %s"_s),
                                 {target, qt_error_string(result.error)}};
         context_.log().AddLog(LK_WARNING, problem.english());
-        context_.surroundings.delivery_failed();
         emit ended({ItemEvent::run_failed, reason_of(result.error), problem}, result.error);
     } else {
         // The user may have changed the name in the meantime.

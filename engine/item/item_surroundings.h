@@ -57,7 +57,6 @@ struct ItemSurroundings {
     ItemStorage::InUse is_in_use; // or was removed so lately that its files are still there
     // Whether another download of the list has, or will have, its final file there, or a playlist its folder.
     std::function<bool(const QString &path, const Tvideo_downloader &item)> is_taken;
-    std::function<void()> delivery_failed; // so a part of the file may be left on a disk that has gone
     // Whether what lies in the place of a download's file is that, and not another's.
     std::function<bool(const QString &download_id, const DeliveredFile &found)> is_own;
     std::function<void(const QString &download_id, const QString &path)> file_placed; // so others lack theirs

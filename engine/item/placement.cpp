@@ -175,9 +175,8 @@ void clear_placement(const Placement &placement)
     remove_copy(copy_folder(placement));
 }
 
-bool clear_cut_copies(const QString &working_folder)
+void clear_cut_copies(const QString &working_folder)
 {
-    bool are_left = false;
     const QDir notes(working_folder);
     for (const QString &name : notes.entryList({note_prefix + u'*'}, QDir::Files)) {
         const QString note = notes.filePath(name);
@@ -191,8 +190,5 @@ bool clear_cut_copies(const QString &working_folder)
             continue;
         if (remove_copy(folder))
             TFile::Delete(note, 0);
-        else
-            are_left = true;
     }
-    return are_left;
 }

@@ -33,5 +33,5 @@ QString free_path(const QString &wanted);
 
 // Removes what a killed program had copied of it.
 void clear_placement(const Placement &placement);
-// The same for all copies out of this folder that were cut off and whose disks are there. Are others left?
-bool clear_cut_copies(const QString &working_folder);
+// The same for all copies out of this folder that were cut off and whose disks are there.
+void clear_cut_copies(const QString &working_folder);

@@ -96,14 +96,11 @@ TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const 
             again->save();
     };
     surroundings_.ask_browser = std::bind_front(&TDownloadRepo::ask_browser, this);
-    copy_watch_.callOnTimeout(this, &TDownloadRepo::clear_copies);
-    copy_watch_.setSingleShot(true);
-    copy_watch_.setInterval(1min);
     loading_watch_.callOnTimeout(this, &TDownloadRepo::go_on_with_files); // a target folder may never answer
     loading_watch_.setSingleShot(true);
     loading_watch_.setInterval(30s);
-    surroundings_.delivery_failed = [this] { copy_watch_.start(); };
     connect(&drives_, &Drives::changed, this, &TDownloadRepo::look_for_files);
+    connect(&drives_, &Drives::changed, this, &TDownloadRepo::clear_copies);
     connect(&loader_, &QFutureWatcherBase::resultReadyAt, this, &TDownloadRepo::take_loaded);
     connect(&loader_, &QFutureWatcherBase::finished, this, &TDownloadRepo::take_loaded);
 }
@@ -111,23 +108,22 @@ TDownloadRepo::TDownloadRepo(Engines &engines, const TextCipher &encrypt, const 
 // Files that have arrived may have gone with a drive, or may be back.
 void TDownloadRepo::look_for_files(const QSet<QString> &drives)
 {
-    const auto folders_of = [](const Tvideo_downloader *item) {
-        QSet<QString> folders;
-        for (const QString &path : item->delivered_paths())
-            folders += QFileInfo(path).path();
-        return folders;
-    };
     QSet<QString> folders;
     for (const Tvideo_downloader *item : getlist(true))
-        folders += folders_of(item);
+        for (const DeliveredFile &file : item->delivered_files())
+            folders += QFileInfo(file.path).path();
     const auto find = [drives, folders]() mutable {
         folders.removeIf([&](const QString &folder) { return !lies_on(drives, folder); });
         return folders;
     };
-    run_on_worker(this, find, [this, folders_of](const QSet<QString> &found) {
-        QList<Tvideo_downloader *> items = getlist(true);
-        items.removeIf([&](const Tvideo_downloader *item) { return !folders_of(item).intersects(found); });
-        for_each_in_slices(this, items, [](Tvideo_downloader &item) { item.look_for_file(); });
+    run_on_worker(this, find, [this](const QSet<QString> &found) {
+        for_each_in_slices(this, getlist(true), [found](Tvideo_downloader &item) {
+            const auto lies_there = [&](const DeliveredFile &file) {
+                return found.contains(QFileInfo(file.path).path());
+            };
+            if (std::ranges::any_of(item.delivered_files(), lies_there))
+                item.look_for_file();
+        });
     });
 }
 
@@ -303,21 +299,13 @@ bool TDownloadRepo::load_cache()
     return true;
 }
 
-// As long as some are left, since their disks come back at any time. One that doesn't answer is waited for
-// only once.
+// What was cut off lies on a disk that may have been away.
 void TDownloadRepo::clear_copies()
 {
-    if (std::exchange(is_clearing_copies_, true))
-        return copy_watch_.start();
-    const auto clear = [folders = former_folders_ + QStringList{surroundings_.storage.working_folder}] {
-        return std::ranges::count_if(folders, clear_cut_copies) > 0;
-    };
-    const auto end = [this](bool are_left) {
-        is_clearing_copies_ = false;
-        if (are_left)
-            copy_watch_.start();
-    };
-    run_on_worker(this, clear, end, &surroundings_.target_worker);
+    surroundings_.target_worker.start(
+        [folders = former_folders_ + QStringList{surroundings_.storage.working_folder}] {
+            std::ranges::for_each(folders, clear_cut_copies);
+        });
 }
 
 // What was wanted of delivered files has waited until all downloads were in the list.

@@ -102,7 +102,5 @@ private:
     bool is_taking_ = false;
 
     Drives drives_;
-    QTimer copy_watch_;
     QTimer loading_watch_;
-    bool is_clearing_copies_ = false;
 };
