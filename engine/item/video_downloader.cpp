@@ -768,7 +768,7 @@ void Tvideo_downloader::set_target_container(etarget_container value)
 
 void Tvideo_downloader::set_audio_normalize(bool value)
 {
-    convert_with(&TConvertBloc::audio_loudness, value ? u"-af loudnorm=I=-16:TP=-1.5:LRA=11"_s : QString());
+    set_conversion(&TConvertBloc::audio_loudness, value ? u"-af loudnorm=I=-16:TP=-1.5:LRA=11"_s : QString());
 }
 
 void Tvideo_downloader::set_conversion(TConvertBloc value)

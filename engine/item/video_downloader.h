@@ -76,17 +76,12 @@ public:
     void set_target_container(etarget_container value);
     void set_audio_normalize(bool value);
     void set_conversion(TConvertBloc value); // all but its container
-    void set_audio_format(const QString &value) { convert_with(&TConvertBloc::audio_format, value); }
-    void set_audio_quality(float value) { convert_with(&TConvertBloc::audio_quality, value); }
-    void set_video_format(const QString &value) { convert_with(&TConvertBloc::video_format, value); }
-    void set_video_quality(float value) { convert_with(&TConvertBloc::video_quality, value); }
-    void set_video_codec_flavor(evideocodec_flavor value)
+    template <class Value>
+    void set_conversion(Value TConvertBloc::*member, const std::type_identity_t<Value> &value)
     {
-        convert_with(&TConvertBloc::video_codec_flavor, value);
-    }
-    void set_subtitle_lang_preset(const QString &value)
-    {
-        convert_with(&TConvertBloc::subtitle_lang_preset, value);
+        TConvertBloc changed = conversion();
+        changed.*member = value;
+        set_conversion(changed);
     }
     void set_subtitle_languages(const QString &value);
     // Takes a name that no file in the target folder has, nor another download.
@@ -189,13 +184,6 @@ private:
     void ask_target();
 
     // Choices.
-    template <class Value>
-    void convert_with(Value TConvertBloc::*member, const Value &value)
-    {
-        TConvertBloc changed = conversion();
-        changed.*member = value;
-        set_conversion(changed);
-    }
     void take_name(const QString &value);
     // The one way in which they change; `edit` tells whether it changes any.
     bool choose(const std::function<bool(TProgressBloc &choices)> &edit, bool is_stored = true);

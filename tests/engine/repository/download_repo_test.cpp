@@ -206,7 +206,7 @@ TEST_F(Repo, ADownloadAnswersFromWhatItsPageSaid)
     EXPECT_FALSE(item.raw_log_entry(0) || item.raw_log_entry(-1) || repo.have_duplicate_id(item));
     EXPECT_EQ(repo.have_duplicate_id(analysed(u"http://a/2"_s, page)), &item);
 
-    item.set_audio_quality(1000);
+    item.set_conversion(&TConvertBloc::audio_quality, 1000);
     EXPECT_EQ(storage.load(item.download_id())->progress.conversion.audio_quality, 640);
 }
 
