@@ -111,13 +111,18 @@ void Delivery::take_end(const QString &target, const Result &result)
 {
     TProgressBloc &progress = context_.record.progress;
     copied_percent_.reset();
-    // Nobody has named what radar finds, and a site that is one page has one title for all its films. And the
-    // name of a film that was deleted may have gone to that of another download.
-    if (result.error == EEXIST && !arrived_ && !is_users_try_ &&
-        (progress.request.origin == request_origin_radar ||
-         (progress.delivered_file() && !context_.surroundings.is_own(context_.record.id, result.arrived)))) {
-        note_renaming(progress, target, result.free_path);
-        return move({file_to_deliver(progress), result.free_path, context_.record.id});
+    if (result.error == EEXIST && !arrived_ && !is_users_try_) {
+        // The name of a film that was deleted may have gone to that of another download.
+        const bool is_lost =
+            progress.delivered_file() && !context_.surroundings.is_own(context_.record.id, result.arrived);
+        // Nobody has named what radar finds, and a site that is one page has one title for all its films.
+        const bool is_free = progress.request.origin == request_origin_radar;
+        if (is_lost)
+            note_renaming(progress, target, result.free_path);
+        else if (is_free)
+            choose_final_path(progress, result.free_path);
+        if (is_lost || is_free)
+            return move({file_to_deliver(progress), result.free_path, context_.record.id});
     }
     if (result.error == 0)
         arrived_ = result.arrived;
@@ -222,19 +227,23 @@ void Delivery::move_to_name(const QString &name, const std::function<void(int er
     progress.deliveries.moving_size = final_file_size(progress);
     progress.deliveries.moving_to = placement.target;
     context_.save();
-    const auto move = [placement, known = *file] {
+    using Renamed = std::pair<int, DeliveredFile>; // an error, and what had that name already
+    const auto move = [placement, known = *file]() -> Renamed {
         if (placement.source == placement.target)
-            return 0;
+            return {};
         if (known.is_there)
-            return place_file(placement);
+            return {place_file(placement), {}};
         // One that the user has deleted is no obstacle, but one whose drive is away comes back.
         if (!QFileInfo(QFileInfo(placement.source).path()).isDir())
-            return ENOENT;
-        // The user may have given it that name already.
-        const bool is_own = is_same_file(known, look_at({.path = placement.target}));
-        return is_own || !standing_file(placement.target) ? 0 : EEXIST;
+            return {ENOENT, {}};
+        const DeliveredFile found = look_at({.path = placement.target});
+        return {is_same_file(known, found) || !standing_file(placement.target) ? 0 : EEXIST, found};
     };
-    const auto take = [this, placement, done, &progress](int error) {
+    const auto take = [this, placement, done, &progress](const Renamed &renamed) {
+        const auto &[moved, found] = renamed;
+        // The user may have given it that name already.
+        const bool is_others = found.is_there && !context_.surroundings.is_own(context_.record.id, found);
+        const int error = is_others ? EEXIST : moved;
         progress.deliveries.moving_to.clear();
         if (error == 0)
             note_renaming(progress, placement.source, placement.target);

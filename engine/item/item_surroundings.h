@@ -59,7 +59,7 @@ struct ItemSurroundings {
     std::function<bool(const QString &path, const Tvideo_downloader &item)> is_taken;
     // Whether what lies in the place of a download's file is that, and not another's.
     std::function<bool(const QString &download_id, const DeliveredFile &found)> is_own;
-    // A download has its file there now, so any other that had one there lacks it.
+    // A download has that place now, so any other that had its file there may lack it.
     std::function<void(const QString &download_id, const QString &path)> file_placed;
     bool is_loading = false; // some downloads are not in the list yet
     // Where a page refuses the cookies that yt-dlp finds in a browser's files, this asks the browser itself,

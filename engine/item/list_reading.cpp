@@ -1,6 +1,7 @@
 #include "engine/item/list_reading.h"
 
 #include "core/locale/translation.h"
+#include "core/net/origin.h"
 #include "core/tasks/worker.h"
 #include "core/text/addresses.h"
 #include "engine/item/private_json.h"
@@ -66,19 +67,24 @@ QHash<QString, ListAnswer> find_answers(const QByteArray &document, const QByteA
 }
 
 // Of a film that radar has found nobody knows more than where it was. So it is looked for among all addresses
-// that its page names, and one that has led there before is certain.
+// that its page names, and one that has led there before is certain. Unless yt-dlp knows the site, a visitor
+// may have named one that is alike, so only those of the film's own server count.
 QHash<QString, ListAnswer> find_film(const QByteArray &document, const QByteArray &cookies,
                                      const Tydl_playlist_entry &film, const MediumMarks &ways)
 {
-    QList<Tydl_playlist_entry> present;
-    for (const Tydl_playlist_entry &entry : read_list(document).entries)
-        for (const auto &format : entry.document["formats"_L1].toArray())
-            for (const auto &member : {"url"_L1, "manifest_url"_L1})
-                if (const QString address = format[member].toString(); !address.isEmpty())
-                    present += {.url = address};
     const auto has_led_there = [&](const Tydl_playlist_entry &entry) {
         return ways.contains(address_mark(entry.url));
     };
+    QList<Tydl_playlist_entry> present;
+    for (const Tydl_playlist_entry &entry : read_list(document).entries) {
+        const bool is_known = is_known_site(entry.document["extractor_key"_L1].toString());
+        for (const auto &format : entry.document["formats"_L1].toArray())
+            for (const auto &member : {"url"_L1, "manifest_url"_L1})
+                if (const Tydl_playlist_entry place{.url = format[member].toString()};
+                    is_known || has_led_there(place) ||
+                    is_same_server(origin_of(place.url), origin_of(film.url)))
+                    present += place;
+    }
     const auto way = std::ranges::find_if(present, has_led_there);
     const qsizetype place =
         way != present.end() ? way - present.begin() : find_titles({film}, present).first();

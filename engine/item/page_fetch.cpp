@@ -153,8 +153,8 @@ EngineRun::Launch PageFetch::launch()
         return {};
     if (type_ == metainfo_page) // see titles.py
         request->environment[u"FETCHORA_WHOLE_PAGE"_s] = u"1"_s;
-    if (is_page_of_film_) // see unknown_pages.py
-        request->environment[u"FETCHORA_ADDRESSES"_s] = u"1"_s;
+    if (is_page_of_film_)
+        request->environment[u"FETCHORA_RADAR"_s] = u"page of a film"_s;
     return {QStringList{context_.surroundings.engines.download_engine().fq_path()} +
                 info_arguments(request->ydl, type_),
             request->files, request->environment};

@@ -849,11 +849,11 @@ void Tvideo_downloader::set_target_folder(const QString &value)
 
 bool Tvideo_downloader::write_final_path(const QString &path)
 {
-    const DeliveredFile found = look_at({.path = path});
-    if (!found.is_there)
+    const QFileInfo file(path);
+    if (!file.isFile())
         return false;
     choose_final_path(record_.progress, path);
-    note_final_file(record_.progress, found);
+    note_final_file(record_.progress, {.marks = marks_of(file)});
     save();
     happen(ItemEvent::final_file_named);
     return true;

@@ -299,13 +299,15 @@ bool TDownloadRepo::load_cache()
     return true;
 }
 
-// What was cut off lies on a disk that may have been away.
+// What was cut off lies on a disk that may have been away. One that doesn't answer is waited for only once.
 void TDownloadRepo::clear_copies()
 {
-    surroundings_.target_worker.start(
-        [folders = former_folders_ + QStringList{surroundings_.storage.working_folder}] {
-            std::ranges::for_each(folders, clear_cut_copies);
-        });
+    if (!clearing_.isFinished())
+        return;
+    const auto clear = [folders = former_folders_ + QStringList{surroundings_.storage.working_folder}] {
+        std::ranges::for_each(folders, clear_cut_copies);
+    };
+    clearing_ = QtConcurrent::run(&surroundings_.target_worker, clear);
 }
 
 // What was wanted of delivered files has waited until all downloads were in the list.

@@ -103,4 +103,5 @@ private:
 
     Drives drives_;
     QTimer loading_watch_;
+    QFuture<void> clearing_; // of copies that were cut off
 };

@@ -8,7 +8,7 @@
 #include <QJsonDocument>
 #include <QRegularExpression>
 #include <QStringTokenizer>
-#include <QUrlQuery>
+#include <QUrl>
 
 #include <limits>
 
@@ -79,19 +79,19 @@ QStringList playlists_within(const QByteArray &json)
     return playlists;
 }
 
-bool lie_together(const QStringList &qualities)
+QString with_entries(const QString &list, const std::function<bool(const QString &address)> &are_wanted)
 {
-    QSet<QString> places;
-    for (const QString &quality : qualities) {
-        const QUrl address(quality);
-        QString place = address.path().section(u'/', 1, -2).section(u'/', 0, 0);
-        if (place.isEmpty())
-            return false;
-        for (const auto &[name, value] : QUrlQuery(address).queryItems())
-            place += u'&' + name;
-        places += address.toString(QUrl::RemovePath | QUrl::RemoveQuery) + u'/' + place;
+    QStringList lines;
+    QString tag; // of the next entry
+    for (const QString &line : list.split(u'\n', Qt::SkipEmptyParts)) {
+        const bool is_entry = !line.startsWith(u'#');
+        const QString named = is_entry ? line.trimmed() : attribute_of(line).toString();
+        if (line.startsWith("#EXT-X-STREAM-INF"_L1))
+            tag = line + u'\n';
+        else if (named.isEmpty() || are_wanted(named))
+            lines += (is_entry ? std::exchange(tag, {}) : QString()) + line;
     }
-    return places.size() == 1;
+    return lines.join(u'\n');
 }
 
 // What tells a film is in the addresses of its pieces, too, or these lie below its playlist.

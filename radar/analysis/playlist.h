@@ -2,6 +2,8 @@
 
 #include <QStringList>
 
+#include <functional>
+
 // What a list of media names, in full addresses.
 struct MediaList {
     QStringList media = {}; // its pieces, or its variants
@@ -14,9 +16,8 @@ MediaList read_hls(const QString &url, const QByteArray &body);
 // The lists of a film's qualities that a site hands to its player within the answer to a script, so that they
 // have no address.
 QStringList playlists_within(const QByteArray &json);
-// Whether they are asked for in the same way, as the qualities of one film are: of one server, in one of its
-// folders, with the same parameters. A visitor may have written such a list, too.
-bool lie_together(const QStringList &qualities);
+// Such a list without its other entries.
+QString with_entries(const QString &list, const std::function<bool(const QString &address)> &are_wanted);
 // To which of the playlists the piece belongs, as far as addresses tell that. Empty in doubt.
 QString playlist_of_piece(const QString &piece, const QStringList &playlists);
 // Whoever comments on a film may name any address. What only a text names may be asked for where the browser

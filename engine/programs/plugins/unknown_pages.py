@@ -6,12 +6,16 @@ import re
 import urllib.parse
 
 from yt_dlp.extractor.generic import GenericIE
-from yt_dlp.utils import ExtractorError, lowercase_escape, unescapeHTML
+from yt_dlp.utils import ExtractorError, UnsupportedError, lowercase_escape, unescapeHTML
+from yt_dlp.YoutubeDL import YoutubeDL
 
+found_by_radar = os.environ.get('FETCHORA_RADAR')  # a "page", a "medium", or the "page of a film" that it knows
 find_films = GenericIE._extract_embeds
+process_result = YoutubeDL.process_ie_result
 login_address = re.compile(r'[/.](?:wp-)?(?:log|sign)[-_]?(?:in|on)(?:[/.]|$)', re.IGNORECASE)
-played = re.compile(
-    r'''(?<![\w-])(?:src|file|source|content(?:Url)?|video_url)["']?\s*+[:=]\s*+["']?([^][\s"'<>\\]+)''')
+# As read_players() in page_content.cpp knows it.
+played = re.compile(r'''(?<![\w-])(?:src|file|source|content(?:Url)?|video_url)["']?\s*+[:=]\s*+'''
+                    r'''(?:"([^]["<>\\]+)|'([^]['<>\\]+)|([^][\s"'<>\\]+))''')
 password = re.compile(r'''(?i)\btype=["']?password\b''')
 
 
@@ -37,23 +41,32 @@ def find_addresses(url, page):
     """What its players play, for a film whose address is known from before. A visitor may have written some of it, so
     nothing there is looked into."""
     text = re.sub(r'\\+/', '/', lowercase_escape(unescapeHTML(page)))
-    named = (urllib.parse.quote(address, '%/;:@&=+$,!~*()?#') for address in played.findall(text))
+    named = (urllib.parse.quote(''.join(place), '%/;:@&=+$,!~*()?#') for place in played.findall(text))
     return list(dict.fromkeys(urllib.parse.urljoin(url, address) for address in named))[:5000]
 
 
 def find_each_film_once(self, url, webpage, *, urlh=None, **kwargs):
-    takes_addresses = 'FETCHORA_ADDRESSES' in os.environ
     films = {}
-    for film in () if takes_addresses else find_films(self, url, webpage, urlh=urlh, **kwargs):
+    for film in find_films(self, url, webpage, urlh=urlh, **kwargs) if found_by_radar in (None, 'page') else ():
         site, address = film.get('ie_key'), film.get('url')
         film_id = site and address and self._downloader.get_info_extractor(site).get_temp_id(address)
         films.setdefault((site, film_id) if film_id else id(film), film)
     is_page = urlh and 'FETCHORA_RECEIVED' not in os.environ  # and no part of one, nor where a film has played
     if not films and is_page and shows_only_login(urlh.url, webpage):
         raise ExtractorError('The page asks strangers to log in', expected=True)
-    if takes_addresses:
+    if found_by_radar == 'page of a film':
         return [{'formats': [{'url': address} for address in find_addresses(url, webpage)]}]
     return list(films.values())
 
 
+def follow_no_link(self, result, *args, **kwargs):
+    """On a site that yt-dlp knows, a post may link to any page. The user has only opened that post."""
+    leads_anywhere = result.get('_type', '').startswith('url') and result.get('ie_key') in (None, 'Generic')
+    if leads_anywhere and result.get('extractor_key') not in (None, 'Generic'):  # a list's entries aren't followed
+        raise UnsupportedError(result['url'])
+    return process_result(self, result, *args, **kwargs)
+
+
 GenericIE._extract_embeds = find_each_film_once
+if found_by_radar == 'page':
+    YoutubeDL.process_ie_result = follow_no_link

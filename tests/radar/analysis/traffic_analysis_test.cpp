@@ -260,6 +260,8 @@ TEST(TrafficAnalysis, ASmallFileCountsWhereAPageHasAPlayerForIt)
           R"({"@type": "VideoObject", "contentUrl": "https:\/\/a.org\/films\/v.mp4"})"_ba,
           "jwplayer('p').setup({file: 'v.mp4'})"_ba})
         EXPECT_TRUE(plays(player)) << player.constData();
+    EXPECT_TRUE(read_players(QUrl(u"https://a.org/1"_s), u"<audio src='Song 1.mp3'>"_s)
+                    .contains(address_mark(u"https://a.org/Song%201.mp3"_s)));
     for (const QByteArray &other : {"<a href=v.mp4>"_ba, "<video src=a.mp4 data-preview-src=v.mp4>"_ba})
         EXPECT_FALSE(plays(other)) << other.constData();
 
@@ -324,13 +326,17 @@ TEST(TrafficAnalysis, APlayerMayGetItsPlaylistWithinAnAnswer)
     EXPECT_EQ(playlists(R"({"list": "#EXTM3U\n#EXT-X-STREAM-INF:A=1\n)" + many + "\"}").size(), 0);
 }
 
-TEST(TrafficAnalysis, QualitiesOfOneFilmLieTogether)
+// Whoever writes there may have written it, and named anything beside the film.
+TEST(TrafficAnalysis, OfSuchAPlaylistOnlyWhatWasAskedForCounts)
 {
-    const QString film = u"https://cdn.org/hls/7/720.m3u8?t=1"_s;
-    EXPECT_TRUE(lie_together({film, u"https://cdn.org/hls/7/sound/en.m3u8?t=2"_s}));
-    for (const char *other : {"https://evil.org/hls/7/en.m3u8?t=1", "https://cdn.org/hls/act?t=1&do=delete",
-                              "https://cdn.org/act/7?t=1", "http://cdn.org/hls/7/en.m3u8?t=1"})
-        EXPECT_FALSE(lie_together({film, QString::fromLatin1(other)})) << other;
+    const QString list =
+        u"#EXTM3U\n#EXT-X-MEDIA:TYPE=AUDIO,URI=\"%1\"\n#EXT-X-MEDIA:TYPE=AUDIO,URI=\"/act\"\n"
+        "#EXT-X-STREAM-INF:BANDWIDTH=1\n%2\n#EXT-X-STREAM-INF:BANDWIDTH=2\n/act?do=delete\n"_s;
+    const QStringList asked{u"https://a.org/s"_s, u"https://a.org/v"_s};
+    EXPECT_EQ(
+        with_entries(list.arg(asked[0], asked[1]), [&](const QString &one) { return asked.contains(one); }),
+        u"#EXTM3U\n#EXT-X-MEDIA:TYPE=AUDIO,URI=\"https://a.org/s\"\n"
+        "#EXT-X-STREAM-INF:BANDWIDTH=1\nhttps://a.org/v"_s);
 }
 
 TEST(TrafficAnalysis, BadEntriesInTheSettingsSpoilNothing)

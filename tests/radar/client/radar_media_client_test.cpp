@@ -168,8 +168,8 @@ TEST_F(RadarClient, AFilmWhosePlaylistComesWithinAnAnswerIsWhole)
             {"/api",
              {"application/json",
               R"({"list": "#EXTM3U\n#EXT-X-STREAM-INF:\n)" + host + "/7/v?a\\n" + host + R"(/7/s?a"})"}},
-            {"/7/v?a", {"application/x-mpegurl", "#EXTM3U\nv.ts\n"}},
-            {"/7/s?a", {"application/x-mpegurl", "#EXTM3U\ns.ts\n"}}};
+            {"/7/v?a", {"application/x-mpegurl", "#EXTM3U\n#EXTINF:2,\nv.ts\n"}},
+            {"/7/s?a", {"application/x-mpegurl", "#EXTM3U\n#EXTINF:2,\ns.ts\n"}}};
         return answer_with(files[request.path]);
     });
     launch();
@@ -193,7 +193,7 @@ TEST_F(RadarClient, NoOtherSiteTellsWhatAFilmIsMadeOf)
              {"application/json",
               R"({"list": "#EXTM3U\n#EXT-X-STREAM-INF:\n)" + host + "/7/v\\n" + host + R"(/7/act"})"}},
             {"/all", {"application/x-mpegurl", "#EXTM3U\n" + host + "/7/v\n"}},
-            {"/7/v", {"application/x-mpegurl", "#EXTM3U\nv.ts\n"}}};
+            {"/7/v", {"application/x-mpegurl", "#EXTM3U\n#EXTINF:2,\nv.ts\n"}}};
         return answer_with(files[request.path]);
     });
     QUrl elsewhere = site.url(u"/list"_s);
