@@ -1,20 +1,19 @@
 # On a page that it doesn't know, yt-dlp looks for players of sites that it does know. Some pages name a film twice, by
 # its address and by its id. And a members' page may show strangers nothing but a login, where no film will be found.
+# A visitor may have written any player there, so none is looked for where radar has found the film itself.
 
 import os
 import re
 import urllib.parse
 
 from yt_dlp.extractor.generic import GenericIE
-from yt_dlp.utils import ExtractorError, UnsupportedError, lowercase_escape, unescapeHTML
-from yt_dlp.YoutubeDL import YoutubeDL
+from yt_dlp.utils import ExtractorError, lowercase_escape, unescapeHTML
 
 found_by_radar = os.environ.get('FETCHORA_RADAR')  # a "page", a "medium", or the "page of a film" that it knows
 find_films = GenericIE._extract_embeds
-process_result = YoutubeDL.process_ie_result
 login_address = re.compile(r'[/.](?:wp-)?(?:log|sign)[-_]?(?:in|on)(?:[/.]|$)', re.IGNORECASE)
 # As read_players() in page_content.cpp knows it.
-played = re.compile(r'''(?<![\w-])(?:src|file|source|content(?:Url)?|video_url)["']?\s*+[:=]\s*+'''
+played = re.compile(r'''(?<![\w-])(?:src|file|source|content(?:Url)?|video_url)\\*+["']?\s*+[:=]\s*+\\*+'''
                     r'''(?:"([^]["<>\\]+)|'([^]['<>\\]+)|([^][\s"'<>\\]+))''')
 password = re.compile(r'''(?i)\btype=["']?password\b''')
 
@@ -59,14 +58,4 @@ def find_each_film_once(self, url, webpage, *, urlh=None, **kwargs):
     return list(films.values())
 
 
-def follow_no_link(self, result, *args, **kwargs):
-    """On a site that yt-dlp knows, a post may link to any page. The user has only opened that post."""
-    leads_anywhere = result.get('_type', '').startswith('url') and result.get('ie_key') in (None, 'Generic')
-    if leads_anywhere and result.get('extractor_key') not in (None, 'Generic'):  # a list's entries aren't followed
-        raise UnsupportedError(result['url'])
-    return process_result(self, result, *args, **kwargs)
-
-
 GenericIE._extract_embeds = find_each_film_once
-if found_by_radar == 'page':
-    YoutubeDL.process_ie_result = follow_no_link

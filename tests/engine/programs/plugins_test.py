@@ -2,6 +2,7 @@
 """Tries the plugins in the Python of the first yt-dlp on the PATH."""
 
 import ast
+import contextlib
 import http.client
 import http.cookiejar
 import io
@@ -28,8 +29,9 @@ yt_dlp_library = pathlib.Path(shutil.which('yt-dlp')).resolve().parent.parent / 
 sys.path[:0] = str(yt_dlp_library), str(plugins.parent)
 sys.dont_write_bytecode = True
 
-from plugins import manifests, site_secrets, titles  # noqa: E402
+from plugins import links, manifests, site_secrets, titles, unknown_pages  # noqa: E402
 from yt_dlp.extractor.common import InfoExtractor  # noqa: E402
+from yt_dlp.utils import UnsupportedError  # noqa: E402
 from yt_dlp.YoutubeDL import YoutubeDL  # noqa: E402
 
 # Where these are missing, a plugin does the same in another way.
@@ -405,6 +407,33 @@ class UnknownPageTest(unittest.TestCase):
                     self.assertRaisesRegex(Exception, 'log in', self.found, page, address)
                 else:
                     self.assertEqual(self.found(page, address), [])
+
+
+class RadarTest(unittest.TestCase):
+    """What yt-dlp may ask for where the browser has met a film. A visitor may have written what the page names."""
+
+    def test_a_post_leads_to_no_other_page(self):
+        for result, is_followed in (
+            ({'_type': 'url', 'extractor_key': 'Twitter'}, False),
+            ({'_type': 'url', 'extractor_key': 'Reddit', 'ie_key': 'Generic'}, False),
+            ({'_type': 'url_transparent', 'extractor_key': 'News', 'ie_key': 'Vimeo'}, True),
+            ({'_type': 'url', 'extractor_key': 'Generic'}, True),  # it was redirected
+            ({'_type': 'url'}, True),  # of a list
+            ({'extractor_key': 'Twitter'}, True),
+        ):
+            with self.subTest(**result), mock.patch.object(links, 'process_result') as process:
+                with contextlib.suppress(UnsupportedError):
+                    links.follow_no_link(None, {'url': 'https://any/page', **result})
+                self.assertEqual(process.called, is_followed)
+
+    def test_the_page_of_a_film_tells_addresses_alone(self):
+        page = ('<video src="/Film 1.mp4?sig=2&amp;x=1" poster=/p.jpg></video>'
+                r'<script>{"comment": "<iframe src=\"https:\/\/youtube.com\/embed\/plainFilm01\">"}</script>')
+        answer = urllib.response.addinfourl(io.BytesIO(), {}, 'https://site/1')
+        with YoutubeDL({'quiet': True}) as ydl, mock.patch.object(unknown_pages, 'found_by_radar', 'page of a film'):
+            films = ydl.get_info_extractor('Generic')._extract_embeds('https://site/1', page, urlh=answer)
+        self.assertEqual([place['url'] for film in films for place in film['formats']],
+                         ['https://site/Film%201.mp4?sig=2&x=1', 'https://youtube.com/embed/plainFilm01'])
 
 
 class HomeNetworkTest(unittest.TestCase):

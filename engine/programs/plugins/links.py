@@ -1,0 +1,20 @@
+# On a site that yt-dlp knows, a post may link to any page, which yt-dlp would read, too. Who has radar on has only
+# opened that post.
+
+import os
+
+from yt_dlp.utils import UnsupportedError
+from yt_dlp.YoutubeDL import YoutubeDL
+
+process_result = YoutubeDL.process_ie_result
+
+
+def follow_no_link(self, result, *args, **kwargs):
+    leads_anywhere = result.get('_type', '').startswith('url') and result.get('ie_key') in (None, 'Generic')
+    if leads_anywhere and result.get('extractor_key') not in (None, 'Generic'):  # a list's entries aren't followed
+        raise UnsupportedError(result['url'])
+    return process_result(self, result, *args, **kwargs)
+
+
+if os.environ.get('FETCHORA_RADAR') == 'page':
+    YoutubeDL.process_ie_result = follow_no_link
