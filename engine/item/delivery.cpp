@@ -56,6 +56,19 @@ void log_subtitles(const ItemContext &context)
                                  for_log(subtitle.lang_code), for_log(subtitle.extension));
 }
 
+// The user may have given it that name already, with signs for which we write others.
+std::optional<DeliveredFile> find_called(const QString &path, const DeliveredFile &known)
+{
+    const QDir folder(QFileInfo(path).path());
+    for (const QString &name : folder.entryList(QDir::Files)) {
+        if (path_with_name(path, QFileInfo(name).completeBaseName()) != path)
+            continue;
+        if (const DeliveredFile found = look_at({.path = folder.filePath(name)}); is_same_file(known, found))
+            return found;
+    }
+    return std::nullopt;
+}
+
 } // namespace
 
 void Delivery::start()
@@ -227,29 +240,29 @@ void Delivery::move_to_name(const QString &name, const std::function<void(int er
     progress.deliveries.moving_size = final_file_size(progress);
     progress.deliveries.moving_to = placement.target;
     context_.save();
-    using Renamed = std::pair<int, DeliveredFile>; // an error, and what had that name already
+    using Renamed = std::pair<int, std::optional<DeliveredFile>>; // an error, and what had that name already
     const auto move = [placement, known = *file]() -> Renamed {
-        if (placement.source == placement.target)
-            return {};
+        const bool is_new = placement.source != placement.target;
         if (known.is_there)
-            return {place_file(placement), {}};
+            return {is_new ? place_file(placement) : 0, {}};
         // One that the user has deleted is no obstacle, but one whose drive is away comes back.
-        if (!QFileInfo(QFileInfo(placement.source).path()).isDir())
-            return {ENOENT, {}};
-        const DeliveredFile found = look_at({.path = placement.target});
-        return {is_same_file(known, found) || !standing_file(placement.target) ? 0 : EEXIST, found};
+        const QDir folder(QFileInfo(placement.source).path());
+        if (!folder.exists())
+            return {is_new ? ENOENT : 0, {}};
+        const std::optional<DeliveredFile> found = find_called(placement.target, known);
+        return {is_new && !found && standing_file(placement.target) ? EEXIST : 0, found};
     };
     const auto take = [this, placement, done, &progress](const Renamed &renamed) {
         const auto &[moved, found] = renamed;
-        // The user may have given it that name already.
-        const bool is_others = found.is_there && !context_.surroundings.is_own(context_.record.id, found);
+        const bool is_others = found && !context_.surroundings.is_own(context_.record.id, *found);
         const int error = is_others ? EEXIST : moved;
+        const QString place = found ? found->path : placement.target;
         progress.deliveries.moving_to.clear();
         if (error == 0)
-            note_renaming(progress, placement.source, placement.target);
+            note_renaming(progress, placement.source, place);
         context_.save();
         if (error == 0)
-            context_.surroundings.file_placed(context_.record.id, placement.target);
+            context_.surroundings.file_placed(context_.record.id, place);
         look([this, error, done] {
             done(error);
             end_turn();

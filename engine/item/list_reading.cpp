@@ -10,6 +10,7 @@
 
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QUrlQuery>
 
 #include <algorithm>
 
@@ -66,9 +67,20 @@ QHash<QString, ListAnswer> find_answers(const QByteArray &document, const QByteA
     return answers;
 }
 
+bool asks_for_same(const QString &one, const QString &other)
+{
+    const auto parameters = [](const QString &address) {
+        QStringList names;
+        for (const auto &[name, value] : QUrlQuery(QUrl(address)).queryItems())
+            names += name;
+        return names;
+    };
+    return is_same_server(origin_of(one), origin_of(other)) && parameters(one) == parameters(other);
+}
+
 // Of a film that radar has found nobody knows more than where it was. So it is looked for among all addresses
 // that its page names, and one that has led there before is certain. Unless yt-dlp knows the site, a visitor
-// may have named one that is alike, so only those of the film's own server count.
+// may have named one that is alike, so only those count that ask the film's own server for as much.
 QHash<QString, ListAnswer> find_film(const QByteArray &document, const QByteArray &cookies,
                                      const Tydl_playlist_entry &film, const MediumMarks &ways)
 {
@@ -81,8 +93,7 @@ QHash<QString, ListAnswer> find_film(const QByteArray &document, const QByteArra
         for (const auto &format : entry.document["formats"_L1].toArray())
             for (const auto &member : {"url"_L1, "manifest_url"_L1})
                 if (const Tydl_playlist_entry place{.url = format[member].toString()};
-                    is_known || has_led_there(place) ||
-                    is_same_server(origin_of(place.url), origin_of(film.url)))
+                    is_known || has_led_there(place) || asks_for_same(place.url, film.url))
                     present += place;
     }
     const auto way = std::ranges::find_if(present, has_led_there);

@@ -79,17 +79,26 @@ QStringList playlists_within(const QByteArray &json)
     return playlists;
 }
 
-QString with_entries(const QString &list, const std::function<bool(const QString &address)> &are_wanted)
+QString with_entries(const QString &list, const std::function<QString(const QString &entry)> &place_of)
 {
-    QStringList lines;
-    QString tag; // of the next entry
-    for (const QString &line : list.split(u'\n', Qt::SkipEmptyParts)) {
-        const bool is_entry = !line.startsWith(u'#');
-        const QString named = is_entry ? line.trimmed() : attribute_of(line).toString();
-        if (line.startsWith("#EXT-X-STREAM-INF"_L1))
-            tag = line + u'\n';
-        else if (named.isEmpty() || are_wanted(named))
-            lines += (is_entry ? std::exchange(tag, {}) : QString()) + line;
+    static const QRegularExpression attribute(uR"re((?<![\w-])(?!URI=)[A-Z-]+=(?:"[\w .,-]*"|[\w.-]+))re"_s);
+    const auto tag = [](const QString &line) { // without what might be an address, or begin another line
+        QStringList attributes;
+        for (const QRegularExpressionMatch &found : attribute.globalMatch(line))
+            attributes += found.captured();
+        return line.section(u':', 0, 0) + u':' + attributes.join(u',');
+    };
+    QStringList lines{u"#EXTM3U"_s};
+    QString stream = u"#EXT-X-STREAM-INF:"_s;
+    for (const QString &line : list.split(u'\n')) {
+        if (line.startsWith("#EXT-X-STREAM-INF:"_L1))
+            stream = line;
+        else if (!line.startsWith(u'#'))
+            if (const QString place = place_of(line.trimmed()); !place.isEmpty())
+                lines += {tag(stream), place};
+        if (line.startsWith("#EXT-X-MEDIA:"_L1))
+            if (const QString place = place_of(attribute_of(line).toString()); !place.isEmpty())
+                lines += tag(line) + ",URI=\""_L1 + place + u'"';
     }
     return lines.join(u'\n');
 }

@@ -16,8 +16,8 @@ MediaList read_hls(const QString &url, const QByteArray &body);
 // The lists of a film's qualities that a site hands to its player within the answer to a script, so that they
 // have no address.
 QStringList playlists_within(const QByteArray &json);
-// Such a list without its other entries.
-QString with_entries(const QString &list, const std::function<bool(const QString &address)> &are_wanted);
+// Such a list anew, as a visitor may have written it: with entries alone whose place is known.
+QString with_entries(const QString &list, const std::function<QString(const QString &entry)> &place_of);
 // To which of the playlists the piece belongs, as far as addresses tell that. Empty in doubt.
 QString playlist_of_piece(const QString &piece, const QStringList &playlists);
 // Whoever comments on a film may name any address. What only a text names may be asked for where the browser

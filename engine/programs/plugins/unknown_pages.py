@@ -13,7 +13,7 @@ found_by_radar = os.environ.get('FETCHORA_RADAR')  # a "page", a "medium", or th
 find_films = GenericIE._extract_embeds
 login_address = re.compile(r'[/.](?:wp-)?(?:log|sign)[-_]?(?:in|on)(?:[/.]|$)', re.IGNORECASE)
 # As read_players() in page_content.cpp knows it.
-played = re.compile(r'''(?<![\w-])(?:src|file|source|content(?:Url)?|video_url)\\*+["']?\s*+[:=]\s*+\\*+'''
+played = re.compile(r'''(?<![\w-])(?:data-)?(?:src|file|source|content(?:Url)?|video_url)\\*+["']?\s*+[:=]\s*+\\*+'''
                     r'''(?:"([^]["<>\\]+)|'([^]['<>\\]+)|([^][\s"'<>\\]+))''')
 password = re.compile(r'''(?i)\btype=["']?password\b''')
 
@@ -39,7 +39,7 @@ def shows_only_login(address, page):
 def find_addresses(url, page):
     """What its players play, for a film whose address is known from before. A visitor may have written some of it, so
     nothing there is looked into."""
-    text = re.sub(r'\\+/', '/', lowercase_escape(unescapeHTML(page)))
+    text = re.sub(r'(?<!\\)\\+/', '/', lowercase_escape(unescapeHTML(page)))
     named = (urllib.parse.quote(''.join(place), '%/;:@&=+$,!~*()?#') for place in played.findall(text))
     return list(dict.fromkeys(urllib.parse.urljoin(url, address) for address in named))[:5000]
 

@@ -127,14 +127,15 @@ TEST_F(OwnFiles, AreGivenBackByTheirNames)
         EXPECT_TRUE(eventually([&] { return error.has_value(); }));
         return error;
     };
-    ASSERT_TRUE(QFile::rename(first_name, target(u"Mine.mp4"_s)));
+    const QString mine = u"Vol. 2: \"Live\" [50%]"_s;
+    ASSERT_TRUE(QFile::rename(first_name, target(mine + u".MP4"_s)));
     ASSERT_TRUE(TFile::WriteBytes(target(u"Other.mp4"_s), "the user's own"));
     EXPECT_EQ(rename(u"Other"_s), EEXIST);
     EXPECT_TRUE(is_away(item));
-    EXPECT_EQ(rename(u"Mine"_s), 0);
+    EXPECT_EQ(rename(mine), 0);
     EXPECT_EQ(item.left(), Left::nothing);
     EXPECT_EQ(rename(u"News"_s), 0);
-    EXPECT_TRUE(is_same(first_name, u"small.mp4"_s));
+    EXPECT_TRUE(is_same(item.final_path(), u"small.mp4"_s));
     EXPECT_EQ(all_in(target()).size(), 2);
 }
 

@@ -16,6 +16,8 @@ TEST(NamedSubtitles, AreThoseBesideTheOnlyPlayer)
          {u"de https://site.com/de.vtt?a=1&b=2"_s, u"English https://site.com/films/en.vtt"_s}},
         {u"<hls-video>"_s + german + u"<track kind=metadata label=m src=pictures.vtt></hls-video>"_s,
          {u"de https://site.com/de.vtt?a=1&b=2"_s}},
+        {u"<video><track label='by eve srclang=en src=/en.vtt' srclang=de src=de.vtt></video>"_s,
+         {u"de https://site.com/films/de.vtt"_s}},
         {u"<video><track srclang=de src=file:///etc/passwd><track srclang=en><track src=x.vtt></video>"_s,
          {}},
         {u"<video></video><video>"_s + german + u"</video>"_s, {}},

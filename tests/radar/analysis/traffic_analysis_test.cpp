@@ -244,12 +244,10 @@ TEST(TrafficAnalysis, ASmallFileCountsWhereAPageHasAPlayerForIt)
     EXPECT_EQ(small("http://a.org/v.mp4", ""), u"http://a.org/v.mp4"_s) << "browsers tell less there";
     EXPECT_EQ(small("https://a.org/v.mp4", "Sec-Fetch-Dest: empty"), QString());
 
-    const auto plays = [](const QByteArray &html, const QByteArray &headers = "Content-Length: 300",
-                          const RadarSettings &settings = usual_settings()) {
-        const ReportFindings found =
-            analyse(recorded("GET https://a.org/films/1", "Content-Type: text/html|" + headers,
-                             "Sec-Fetch-Dest: document"),
-                    settings);
+    const auto plays = [](const QByteArray &html, const RadarSettings &settings = usual_settings()) {
+        const ReportFindings found = analyse(
+            recorded("GET https://a.org/films/1", "Content-Type: text/html", "Sec-Fetch-Dest: document"),
+            settings);
         const PageContent page = analyse_peeked_data(found.digs.value(0), html).page;
         return page.plays({address_mark(u"https://a.org/films/v.mp4"_s)});
     };
@@ -258,7 +256,7 @@ TEST(TrafficAnalysis, ASmallFileCountsWhereAPageHasAPlayerForIt)
          {film, "<video><source type='video/mp4' src='/films/v.mp4'></video>"_ba,
           "<meta property=og:video content=\"https://a.org/films/v.mp4\">"_ba,
           R"({"@type": "VideoObject", "contentUrl": "https:\/\/a.org\/films\/v.mp4"})"_ba,
-          "jwplayer('p').setup({file: 'v.mp4'})"_ba})
+          "jwplayer('p').setup({file: 'v.mp4'})"_ba, "<video src='' data-src=v.mp4>"_ba})
         EXPECT_TRUE(plays(player)) << player.constData();
     EXPECT_TRUE(read_players(QUrl(u"https://a.org/1"_s), u"<audio src='Song 1.mp3'>"_s)
                     .contains(address_mark(u"https://a.org/Song%201.mp3"_s)));
@@ -267,9 +265,7 @@ TEST(TrafficAnalysis, ASmallFileCountsWhereAPageHasAPlayerForIt)
 
     RadarSettings plain = usual_settings();
     plain.heuristic = false;
-    EXPECT_TRUE(plays(film, "Content-Length: 257", plain));
-    EXPECT_FALSE(plays(film, "Content-Length: 256", plain));
-    EXPECT_TRUE(plays(film, "Content-Encoding: gzip", plain));
+    EXPECT_FALSE(plays(film, plain));
 }
 
 TEST(TrafficAnalysis, AnExchangeCountsOnceAndAPlaylistOnlyWhenItIsWhole)
@@ -327,16 +323,21 @@ TEST(TrafficAnalysis, APlayerMayGetItsPlaylistWithinAnAnswer)
 }
 
 // Whoever writes there may have written it, and named anything beside the film.
-TEST(TrafficAnalysis, OfSuchAPlaylistOnlyWhatWasAskedForCounts)
+TEST(TrafficAnalysis, OfSuchAPlaylistOnlyWhatIsKnownCounts)
 {
-    const QString list =
-        u"#EXTM3U\n#EXT-X-MEDIA:TYPE=AUDIO,URI=\"%1\"\n#EXT-X-MEDIA:TYPE=AUDIO,URI=\"/act\"\n"
-        "#EXT-X-STREAM-INF:BANDWIDTH=1\n%2\n#EXT-X-STREAM-INF:BANDWIDTH=2\n/act?do=delete\n"_s;
-    const QStringList asked{u"https://a.org/s"_s, u"https://a.org/v"_s};
+    const QString list = u"#EXTM3U\n#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID=\"s\",URI=\"/s\"\n"
+                         "#EXT-X-MEDIA:TYPE=AUDIO,NAME=\"a\u2028/act\",URI=/act,URI=\"/s\"\n"
+                         "#EXT-X-MEDIA:TYPE=AUDIO,URI=\"/act\"\n#EXT-X-A:1\r#EXT-X-STREAM-INF:A=1\r/act\n"
+                         "#EXT-X-STREAM-INF:BANDWIDTH=1,RESOLUTION=640x360,CODECS=\"avc1.4d,mp4a.40.2\"\n/v\n"
+                         "#EXT-X-STREAM-INF:BANDWIDTH=2\n/act?do=delete\n"_s;
+    const auto place_of = [](const QString &entry) {
+        return entry == "/s"_L1 || entry == "/v"_L1 ? "https://a.org"_L1 + entry : QString();
+    };
     EXPECT_EQ(
-        with_entries(list.arg(asked[0], asked[1]), [&](const QString &one) { return asked.contains(one); }),
-        u"#EXTM3U\n#EXT-X-MEDIA:TYPE=AUDIO,URI=\"https://a.org/s\"\n"
-        "#EXT-X-STREAM-INF:BANDWIDTH=1\nhttps://a.org/v"_s);
+        with_entries(list, place_of),
+        u"#EXTM3U\n#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID=\"s\",URI=\"https://a.org/s\"\n"
+        "#EXT-X-MEDIA:TYPE=AUDIO,URI=\"https://a.org/s\"\n"
+        "#EXT-X-STREAM-INF:BANDWIDTH=1,RESOLUTION=640x360,CODECS=\"avc1.4d,mp4a.40.2\"\nhttps://a.org/v"_s);
 }
 
 TEST(TrafficAnalysis, BadEntriesInTheSettingsSpoilNothing)

@@ -179,7 +179,8 @@ TEST_F(RadarClient, AFilmWhosePlaylistComesWithinAnAnswerIsWhole)
     ASSERT_TRUE(wait_for([&] { return found_.size() == 1; }));
     wait_for([] { return false; }, 2s);
     EXPECT_EQ(found_, QStringList{u"/7/v"_s});
-    EXPECT_EQ(first_.playlist.count(u'\n'), 3);
+    for (const QString &part : {u"/7/v?a"_s, u"/7/s?a"_s})
+        EXPECT_TRUE(first_.playlist.contains(site.url(part).toString()));
     EXPECT_EQ(first_.url, site.url(u"/7/v?a&film"_s).toString());
 }
 
