@@ -79,9 +79,11 @@ QStringList playlists_within(const QByteArray &json)
     return playlists;
 }
 
-QString with_entries(const QString &list, const std::function<QString(const QString &entry)> &place_of)
+QString with_entries(const QString &list, const QUrl &base,
+                     const std::function<bool(const QString &address)> &is_known)
 {
-    static const QRegularExpression attribute(uR"re((?<![\w-])(?!URI=)[A-Z-]+=(?:"[\w .,-]*"|[\w.-]+))re"_s);
+    static const QRegularExpression attribute(
+        uR"re((?<![\w-])(?!URI=)[A-Z-]+=(?:"[^"\p{Cc}\p{Zl}\p{Zp}]+"|[\w.-]+))re"_s);
     const auto tag = [](const QString &line) { // without what might be an address, or begin another line
         QStringList attributes;
         for (const QRegularExpressionMatch &found : attribute.globalMatch(line))
@@ -90,15 +92,21 @@ QString with_entries(const QString &list, const std::function<QString(const QStr
     };
     QStringList lines{u"#EXTM3U"_s};
     QString stream = u"#EXT-X-STREAM-INF:"_s;
-    for (const QString &line : list.split(u'\n')) {
+    for (const QString &line : list.split(u'\n', Qt::SkipEmptyParts)) {
+        const bool is_entry = !line.startsWith(u'#');
+        const bool is_beside = line.startsWith("#EXT-X-MEDIA:"_L1);
         if (line.startsWith("#EXT-X-STREAM-INF:"_L1))
             stream = line;
-        else if (!line.startsWith(u'#'))
-            if (const QString place = place_of(line.trimmed()); !place.isEmpty())
-                lines += {tag(stream), place};
-        if (line.startsWith("#EXT-X-MEDIA:"_L1))
-            if (const QString place = place_of(attribute_of(line).toString()); !place.isEmpty())
-                lines += tag(line) + ",URI=\""_L1 + place + u'"';
+        const QString named = is_entry    ? line.trimmed()
+                              : is_beside ? attribute_of(line).toString()
+                                          : QString();
+        const QString address = base.resolved(QUrl(named)).toString(QUrl::FullyEncoded);
+        if (named.isEmpty() || !is_known(address))
+            continue;
+        if (is_entry)
+            lines += {tag(stream), address};
+        else
+            lines += tag(line) + ",URI=\""_L1 + address + u'"';
     }
     return lines.join(u'\n');
 }

@@ -2,6 +2,7 @@
 # opened that post.
 
 import os
+import re
 import urllib.parse
 
 from yt_dlp.utils import UnsupportedError
@@ -10,16 +11,14 @@ from yt_dlp.YoutubeDL import YoutubeDL
 process_result = YoutubeDL.process_ie_result
 
 
-def site_of(address):
-    names = (urllib.parse.urlsplit(address).hostname or '').split('.')
-    has_short_end = len(names) > 2 and len(names[-1]) == 2 and len(names[-2]) <= 3  # "co.uk"
-    return names[-3 if has_short_end else -2:]
+def is_opened(address, page):  # with that page, as a player's has its song's; or it is an id, like "nrk:7"
+    return address in urllib.parse.unquote(page) or re.match(r'(?!https?:)\w+:(?!//)', address, re.IGNORECASE)
 
 
 def follow_no_link(self, result, *args, **kwargs):
     leads_anywhere = result.get('_type', '').startswith('url') and result.get('ie_key') in (None, 'Generic')
-    if leads_anywhere and result.get('extractor_key') not in (None, 'Generic') and \
-            result['url'].startswith('http') and site_of(result['url']) != site_of(result['webpage_url']):
+    is_from_site = result.get('extractor_key') not in (None, 'Generic')  # a list's entries aren't followed
+    if leads_anywhere and is_from_site and not is_opened(result['url'], result['webpage_url']):
         raise UnsupportedError(result['url'])
     return process_result(self, result, *args, **kwargs)
 

@@ -415,8 +415,8 @@ class RadarTest(unittest.TestCase):
     def test_a_post_leads_to_no_other_page(self):
         for result, is_followed in (
             ({'_type': 'url', 'extractor_key': 'Twitter'}, False),
-            ({'_type': 'url', 'extractor_key': 'Embed', 'url': 'https://api.post.co.uk/7'}, True),
-            ({'_type': 'url', 'extractor_key': 'Embed', 'url': 'https://other.co.uk/7'}, False),
+            ({'_type': 'url', 'extractor_key': 'Player', 'url': 'https://api/7'}, True),  # in the player's own address
+            ({'_type': 'url', 'extractor_key': 'Post', 'url': '//any.com/1'}, False),
             ({'_type': 'url', 'extractor_key': 'School', 'url': 'nrk:7'}, True),
             ({'_type': 'url', 'extractor_key': 'Reddit', 'ie_key': 'Generic'}, False),
             ({'_type': 'url_transparent', 'extractor_key': 'News', 'ie_key': 'Vimeo'}, True),
@@ -426,7 +426,8 @@ class RadarTest(unittest.TestCase):
         ):
             with self.subTest(**result), mock.patch.object(links, 'process_result') as process:
                 with contextlib.suppress(UnsupportedError):
-                    links.follow_no_link(None, {'url': 'https://any.com/1', 'webpage_url': 'https://post.co.uk/', **result})
+                    links.follow_no_link(None, {
+                        'url': 'https://any.com/1', 'webpage_url': 'https://post/?url=https%3A//api/7', **result})
                 self.assertEqual(process.called, is_followed)
 
     def test_the_page_of_a_film_tells_addresses_alone(self):

@@ -325,17 +325,18 @@ TEST(TrafficAnalysis, APlayerMayGetItsPlaylistWithinAnAnswer)
 // Whoever writes there may have written it, and named anything beside the film.
 TEST(TrafficAnalysis, OfSuchAPlaylistOnlyWhatIsKnownCounts)
 {
-    const QString list = u"#EXTM3U\n#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID=\"s\",URI=\"/s\"\n"
-                         "#EXT-X-MEDIA:TYPE=AUDIO,NAME=\"a\u2028/act\",URI=/act,URI=\"/s\"\n"
-                         "#EXT-X-MEDIA:TYPE=AUDIO,URI=\"/act\"\n#EXT-X-A:1\r#EXT-X-STREAM-INF:A=1\r/act\n"
-                         "#EXT-X-STREAM-INF:BANDWIDTH=1,RESOLUTION=640x360,CODECS=\"avc1.4d,mp4a.40.2\"\n/v\n"
-                         "#EXT-X-STREAM-INF:BANDWIDTH=2\n/act?do=delete\n"_s;
-    const auto place_of = [](const QString &entry) {
-        return entry == "/s"_L1 || entry == "/v"_L1 ? "https://a.org"_L1 + entry : QString();
-    };
+    const QString list =
+        u"#EXTM3U\n#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID=\"s\",NAME=\"Français (5.1)\",URI=\"/s\"\n\n"
+        "#EXT-X-MEDIA:TYPE=CLOSED-CAPTIONS,GROUP-ID=\"c\"\n"
+        "#EXT-X-MEDIA:TYPE=AUDIO,NAME=\"a\u2028/act\",URI=/act,URI=\"/s\"\n"
+        "#EXT-X-MEDIA:TYPE=AUDIO,URI=\"/act\"\n#EXT-X-A:1\r#EXT-X-STREAM-INF:A=1\r/act\n"
+        "#EXT-X-STREAM-INF:BANDWIDTH=1,RESOLUTION=640x360,CODECS=\"avc1.4d,mp4a.40.2\"\nv\n"
+        "#EXT-X-STREAM-INF:BANDWIDTH=2\n/act?do=delete\n"_s;
+    const QStringList known{u"https://a.org/s"_s, u"https://a.org/v"_s};
+    const auto is_known = [&](const QString &address) { return known.contains(address); };
     EXPECT_EQ(
-        with_entries(list, place_of),
-        u"#EXTM3U\n#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID=\"s\",URI=\"https://a.org/s\"\n"
+        with_entries(list, QUrl(u"https://a.org/api"_s), is_known),
+        u"#EXTM3U\n#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID=\"s\",NAME=\"Français (5.1)\",URI=\"https://a.org/s\"\n"
         "#EXT-X-MEDIA:TYPE=AUDIO,URI=\"https://a.org/s\"\n"
         "#EXT-X-STREAM-INF:BANDWIDTH=1,RESOLUTION=640x360,CODECS=\"avc1.4d,mp4a.40.2\"\nhttps://a.org/v"_s);
 }
