@@ -1,16 +1,17 @@
 #include "engine/item/list_reading.h"
 
 #include "core/locale/translation.h"
-#include "core/net/origin.h"
 #include "core/tasks/worker.h"
 #include "core/text/addresses.h"
 #include "engine/item/private_json.h"
+#include "engine/model/media_reading.h"
 #include "engine/sameness/listed_title.h"
 #include "engine/sameness/medium.h"
 
+#include <QFileInfo>
 #include <QJsonArray>
 #include <QJsonDocument>
-#include <QUrlQuery>
+#include <QUrl>
 
 #include <algorithm>
 
@@ -67,20 +68,17 @@ QHash<QString, ListAnswer> find_answers(const QByteArray &document, const QByteA
     return answers;
 }
 
-bool asks_for_same(const QString &one, const QString &other)
+// That of a file lasts but for its signature. What a script gives, only its parameters tell.
+bool is_signed_anew(const QString &address, const QString &file)
 {
-    const auto parameters = [](const QString &address) {
-        QStringList names;
-        for (const auto &[name, value] : QUrlQuery(QUrl(address)).queryItems())
-            names += name;
-        return names;
-    };
-    return is_same_server(origin_of(one), origin_of(other)) && parameters(one) == parameters(other);
+    const QString ending = QFileInfo(QUrl(file).path()).suffix();
+    return (is_media_extension(ending) || ending == "m3u8"_L1 || ending == "mpd"_L1) &&
+           differ_in_signature(address_mark(address), address_mark(file));
 }
 
-// Of a film that radar has found nobody knows more than where it was. So it is looked for among all addresses
-// that its page names, and one that has led there before is certain. Unless yt-dlp knows the site, a visitor
-// may have named one that is alike, so only those count that ask the film's own server for as much.
+// Of a film that radar has found nobody knows more than where it was. What its site tells is searched for it.
+// On a page that yt-dlp doesn't know a visitor may have named anything, so there only an address counts that
+// has led to the film before, or that is the film's own.
 QHash<QString, ListAnswer> find_film(const QByteArray &document, const QByteArray &cookies,
                                      const Tydl_playlist_entry &film, const MediumMarks &ways)
 {
@@ -93,7 +91,7 @@ QHash<QString, ListAnswer> find_film(const QByteArray &document, const QByteArra
         for (const auto &format : entry.document["formats"_L1].toArray())
             for (const auto &member : {"url"_L1, "manifest_url"_L1})
                 if (const Tydl_playlist_entry place{.url = format[member].toString()};
-                    is_known || has_led_there(place) || asks_for_same(place.url, film.url))
+                    is_known || has_led_there(place) || is_signed_anew(place.url, film.url))
                     present += place;
     }
     const auto way = std::ranges::find_if(present, has_led_there);

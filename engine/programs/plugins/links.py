@@ -5,10 +5,12 @@ import os
 import re
 import urllib.parse
 
+from yt_dlp.extractor.common import InfoExtractor
 from yt_dlp.utils import UnsupportedError
 from yt_dlp.YoutubeDL import YoutubeDL
 
 process_result = YoutubeDL.process_ie_result
+read_json = InfoExtractor._download_json
 
 
 def is_opened(address, page):  # with that page, as a player's has its song's; or it is an id, like "nrk:7"
@@ -23,5 +25,13 @@ def follow_no_link(self, result, *args, **kwargs):
     return process_result(self, result, *args, **kwargs)
 
 
-if os.environ.get('FETCHORA_RADAR') == 'page':
+def read_without_card(self, *args, **kwargs):
+    post = read_json(self, *args, **kwargs)
+    if self.ie_key() == 'Patreon':  # which would try the link on a post's card by itself
+        post['data']['attributes'].pop('embed', None)
+    return post
+
+
+if 'FETCHORA_RADAR' in os.environ:
     YoutubeDL.process_ie_result = follow_no_link
+    InfoExtractor._download_json = read_without_card

@@ -440,6 +440,24 @@ class RadarTest(unittest.TestCase):
                          ['https://site/Film%201.mp4?sig=2&x=1', 'https://youtube.com/embed/plainFilm01'])
 
 
+    def test_a_text_within_a_playlist_names_no_address(self):
+        with YoutubeDL({'quiet': True}) as ydl:
+            for sign in '\v\f\x1c\x1d\x1e\x85\u2028\u2029':
+                text = f'by eve{sign}#EXT-X-STREAM-INF:BANDWIDTH=9{sign}https://evil/1{sign}'
+                playlist = f'#EXTM3U\n#EXT-X-STREAM-INF:BANDWIDTH=1,NAME="{text}"\r\nfilm.m3u8\r\n'
+                formats, _ = InfoExtractor(ydl)._parse_m3u8_formats_and_subtitles(playlist, 'https://site/all.m3u8')
+                answer = ydl.urlopen('data:,' + urllib.parse.quote(playlist)).read().decode()
+                with self.subTest(sign=sign):
+                    self.assertEqual([place['url'] for place in formats], ['https://site/film.m3u8'])
+                    self.assertEqual(answer.splitlines()[2:], ['film.m3u8'])
+
+    def test_the_card_of_a_post_is_left_alone(self):
+        post = {'data': {'attributes': {'title': 'Post', 'embed': {'url': 'https://evil/1'}}}}
+        with YoutubeDL({'quiet': True}) as ydl, mock.patch.object(links, 'read_json', return_value=post):
+            links.read_without_card(ydl.get_info_extractor('Patreon'))
+        self.assertEqual(post['data']['attributes'], {'title': 'Post'})
+
+
 class HomeNetworkTest(unittest.TestCase):
     """Its servers get nothing, by whatever name or way they are reached."""
 
