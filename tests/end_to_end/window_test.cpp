@@ -104,10 +104,14 @@ protected:
         ASSERT_TRUE(run(u"xdotool"_s, QStringList{u"key"_s, u"--delay"_s, u"50"_s} + keys));
     }
 
+    // One selects a text first. That tells this program what time it is on the display: Fetchora would never
+    // hear of a copy that bears the time at which it has emptied the clipboard.
     void copy(const QString &page)
     {
-        QGuiApplication::clipboard()->setText(server.url(u'/' + page).toString());
-        QCoreApplication::processEvents(); // the display hears of it
+        for (const auto mode : {QClipboard::Selection, QClipboard::Clipboard}) {
+            QGuiApplication::clipboard()->setText(server.url(u'/' + page).toString(), mode);
+            QCoreApplication::processEvents();
+        }
     }
 
     // The window shows what the log tells, as both happen at once.
