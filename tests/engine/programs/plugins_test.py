@@ -413,22 +413,27 @@ class RadarTest(unittest.TestCase):
     """What yt-dlp may ask for where the browser has met a film. A visitor may have written what the page names."""
 
     def test_a_post_leads_to_no_other_page(self):
-        for result, is_followed in (
-            ({'_type': 'url', 'extractor_key': 'Twitter'}, False),
-            ({'_type': 'url', 'extractor_key': 'Player', 'url': 'https://api/7'}, True),  # in the player's own address
-            ({'_type': 'url', 'extractor_key': 'Post', 'url': '//any.com/1'}, False),
-            ({'_type': 'url', 'extractor_key': 'School', 'url': 'nrk:7'}, True),
-            ({'_type': 'url', 'extractor_key': 'Reddit', 'ie_key': 'Generic'}, False),
-            ({'_type': 'url_transparent', 'extractor_key': 'News', 'ie_key': 'Vimeo'}, True),
-            ({'_type': 'url', 'extractor_key': 'Generic'}, True),  # it was redirected
-            ({'_type': 'url'}, True),  # of a list
-            ({'extractor_key': 'Twitter'}, True),
-        ):
-            with self.subTest(**result), mock.patch.object(links, 'process_result') as process:
-                with contextlib.suppress(UnsupportedError):
-                    links.follow_no_link(None, {
-                        'url': 'https://any.com/1', 'webpage_url': 'https://post/?url=https%3A//api/7', **result})
-                self.assertEqual(process.called, is_followed)
+        film = {'id': 'film', 'formats': []}
+        address = 'https://twitter.com/ann/status/1?url=https%3A//api/7'
+        with YoutubeDL({'quiet': True}) as ydl:
+            for result, is_followed in (
+                ({'url': 'https://any.com/1'}, False),
+                ({'url': '//any.com/1'}, False),
+                ({'url': 'https://twitter.com/logout'}, False),
+                ({'url': 'https://twitter.com/ann/status/2'}, True),
+                ({'url': 'https://api/7'}, True),  # in the player's own address
+                ({'url': 'nrk:7'}, True),
+                ({'url': 'https://twitter.com/ann/status/1', 'ie_key': 'Generic'}, False),
+                ({'url': 'https://vimeo.com/1', 'ie_key': 'Vimeo', '_type': 'url_transparent'}, True),
+            ):
+                result.setdefault('_type', 'url')
+                for page, expected in ((result, result if is_followed else None),
+                                       ({'entries': [film, result]}, {'entries': [film, result][:1 + is_followed]})):
+                    found = None
+                    with self.subTest(**page), mock.patch.object(links, 'extract', return_value=page):
+                        with contextlib.suppress(UnsupportedError):
+                            found = links.extract_without_links(ydl.get_info_extractor('Twitter'), address)
+                        self.assertEqual(found, expected)
 
     def test_the_page_of_a_film_tells_addresses_alone(self):
         page = ('<video src="/Film 1.mp4?sig=2&amp;x=1" poster=/p.jpg></video>'
@@ -455,6 +460,8 @@ class RadarTest(unittest.TestCase):
         post = {'data': {'attributes': {'title': 'Post', 'embed': {'url': 'https://evil/1'}}}}
         with YoutubeDL({'quiet': True}) as ydl, mock.patch.object(links, 'read_json', return_value=post):
             links.read_without_card(ydl.get_info_extractor('Patreon'))
+            links.read_json.return_value = False  # of a medium that has gone
+            self.assertFalse(links.read_without_card(ydl.get_info_extractor('Patreon')))
         self.assertEqual(post['data']['attributes'], {'title': 'Post'})
 
 
