@@ -139,8 +139,12 @@ QString playlist_of_piece(const QString &piece, const QStringList &playlists)
 
 bool lies_around(const QString &playlist, const QString &piece)
 {
+    static const QRegularExpression plain_name(uR"(^[\w.-]{1,50}$)"_s);
+    static const QRegularExpression of_stream(uR"(\.(ts|m4s|cmf[av])$)"_s); // else it may be a whole film
     const QUrl list(playlist);
     const QUrl part(piece);
+    if (!list.fileName().contains(plain_name) || !part.fileName().contains(of_stream))
+        return false;
     const std::optional<Origin> server = origin_of(list);
     const QString folder = list.path(QUrl::FullyDecoded).section(u'/', 0, -2) + u'/';
     return server && server == origin_of(part) && part.path(QUrl::FullyDecoded).startsWith(folder) &&

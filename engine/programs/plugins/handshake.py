@@ -11,9 +11,10 @@ from yt_dlp.version import __version__
 
 
 def known_sites():
-    """The patterns of addresses that yt-dlp has extractors for."""
+    """The patterns of the addresses that radar leaves to yt-dlp's extractors."""
     for extractor in gen_extractor_classes():
-        if extractor.ie_key() != 'Generic':  # which takes any address
+        # The one takes any address, and the other asks the server that a post's author names.
+        if extractor.ie_key() not in ('Generic', 'Bluesky'):
             own = getattr(extractor, '_VALID_URL', None) or []
             yield from [own] if isinstance(own, str) else own
 

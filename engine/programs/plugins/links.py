@@ -13,10 +13,10 @@ read_json = InfoExtractor._download_json
 
 
 def is_known_page(self, address, page):
-    """That yt-dlp reads by what it knows of that site."""
+    """Of the same site, which yt-dlp knows."""
+    hosts = [(urllib.parse.urlsplit(place).hostname or '').split('.')[-2:] for place in (address, page)]
     sites = (site for name, site in self._downloader._ies.items() if name != 'Generic')
-    is_there = urllib.parse.urlsplit(address).netloc == urllib.parse.urlsplit(page).netloc
-    return is_there and any(site.suitable(address) for site in sites)
+    return hosts[0] == hosts[1] and any(site.suitable(address) for site in sites)
 
 
 def is_link(self, result, page):
@@ -24,10 +24,8 @@ def is_link(self, result, page):
         return False
     if result.get('ie_key'):
         return result['ie_key'] == 'Generic'
-    address = result['url']
-    is_opened = address in urllib.parse.unquote(page)  # with that page, as a player's has its song's
-    is_id = re.match(r'(?!https?:)\w+:(?!//)', address, re.IGNORECASE)  # like "nrk:7"
-    return not (is_opened or is_id or is_known_page(self, address, page))
+    is_id = re.match(r'(?!https?:)\w+:(?!//)', result['url'], re.IGNORECASE)  # like "nrk:7"
+    return not is_id and not is_known_page(self, result['url'], page)
 
 
 def extract_without_links(self, url):

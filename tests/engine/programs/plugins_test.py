@@ -414,14 +414,13 @@ class RadarTest(unittest.TestCase):
 
     def test_a_post_leads_to_no_other_page(self):
         film = {'id': 'film', 'formats': []}
-        address = 'https://twitter.com/ann/status/1?url=https%3A//api/7'
+        address = 'https://twitter.com/ann/status/1?from=https://any.com/1'
         with YoutubeDL({'quiet': True}) as ydl:
             for result, is_followed in (
                 ({'url': 'https://any.com/1'}, False),
                 ({'url': '//any.com/1'}, False),
                 ({'url': 'https://twitter.com/logout'}, False),
-                ({'url': 'https://twitter.com/ann/status/2'}, True),
-                ({'url': 'https://api/7'}, True),  # in the player's own address
+                ({'url': 'https://mobile.twitter.com/ann/status/2'}, True),
                 ({'url': 'nrk:7'}, True),
                 ({'url': 'https://twitter.com/ann/status/1', 'ie_key': 'Generic'}, False),
                 ({'url': 'https://vimeo.com/1', 'ie_key': 'Vimeo', '_type': 'url_transparent'}, True),

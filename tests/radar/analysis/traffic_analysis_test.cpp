@@ -460,10 +460,11 @@ TEST(TrafficAnalysis, OfPlaylistsThatOnlyATextNamesTheOneAroundAPieceMayBeAskedF
     for (const char *other :
          {"https://cdn.org/act.php/film-77/master.m3u8?do=delete&id=7",
           "https://cdn.org/hls/film-77.m3u8?id=7", "https://cdn.org/act.php/film-77/master.m3u8",
-          "https://cdn.org/hls/..%2Fact.php%2Fdelete%2F7.m3u8",
+          "https://cdn.org/delete;film-77.m3u8", "https://cdn.org/hls/..%2Fact.php%2Fdelete%2F7.m3u8",
           "https://cdn.org:8443/hls/film-77/master.m3u8", "http://cdn.org/hls/film-77/master.m3u8",
           "https://evil.org/hls/film-77/master.m3u8", "http://192.168.1.1/hls/film-77/master.m3u8"})
         EXPECT_FALSE(lies_around(QString::fromLatin1(other), piece)) << other;
+    EXPECT_FALSE(lies_around(u"https://a.org/upload/7.m3u8"_s, u"https://a.org/upload/7.mp4"_s)) << "a film";
 }
 
 // Whoever comments on a film may name a playlist that is called like it.
