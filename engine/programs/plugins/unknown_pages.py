@@ -13,8 +13,8 @@ found_by_radar = os.environ.get('FETCHORA_RADAR')  # a "page", a "medium", or th
 find_films = GenericIE._extract_embeds
 login_address = re.compile(r'[/.](?:wp-)?(?:log|sign)[-_]?(?:in|on)(?:[/.]|$)', re.IGNORECASE)
 # As read_players() in page_content.cpp knows it.
-played = re.compile(r'''(?<![\w-])(?:data-)?(?:src|file|source|content(?:Url)?|video_url)\\*+["']?\s*+[:=]\s*+\\*+'''
-                    r'''(?:"([^]["<>\\]+)|'([^]['<>\\]+)|([^][\s"'<>\\]+))''')
+played = re.compile(r'''(?<![\w-])(?:data-)?(?:src|file|source|loadSource|content(?:Url)?|video_url)'''
+                    r'''\\*+["']?\s*+[:=(]\s*+\\*+(?:"([^]["<>\\]+)|'([^]['<>\\]+)|([^][\s"'<>\\]+))''')
 password = re.compile(r'''(?i)\btype=["']?password\b''')
 
 

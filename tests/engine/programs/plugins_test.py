@@ -436,12 +436,14 @@ class RadarTest(unittest.TestCase):
 
     def test_the_page_of_a_film_tells_addresses_alone(self):
         page = ('<video src="/Film 1.mp4?sig=2&amp;x=1" poster=/p.jpg></video>'
-                r'<script>{"comment": "<iframe src=\"https:\/\/youtube.com\/embed\/plainFilm01\">"}</script>')
+                r'<script>{"comment": "<iframe src=\"https:\/\/youtube.com\/embed\/plainFilm01\">"}</script>'
+                '<script>hls.loadSource("all.m3u8")</script>')
         answer = urllib.response.addinfourl(io.BytesIO(), {}, 'https://site/1')
         with YoutubeDL({'quiet': True}) as ydl, mock.patch.object(unknown_pages, 'found_by_radar', 'page of a film'):
             films = ydl.get_info_extractor('Generic')._extract_embeds('https://site/1', page, urlh=answer)
         self.assertEqual([place['url'] for film in films for place in film['formats']],
-                         ['https://site/Film%201.mp4?sig=2&x=1', 'https://youtube.com/embed/plainFilm01'])
+                         ['https://site/Film%201.mp4?sig=2&x=1', 'https://youtube.com/embed/plainFilm01',
+                          'https://site/all.m3u8'])
 
 
     def test_a_text_within_a_playlist_names_no_address(self):
