@@ -4,14 +4,11 @@
 #include "core/tasks/worker.h"
 #include "core/text/addresses.h"
 #include "engine/item/private_json.h"
-#include "engine/model/media_reading.h"
 #include "engine/sameness/listed_title.h"
 #include "engine/sameness/medium.h"
 
-#include <QFileInfo>
 #include <QJsonArray>
 #include <QJsonDocument>
-#include <QUrlQuery>
 
 #include <algorithm>
 
@@ -66,21 +63,6 @@ QHash<QString, ListAnswer> find_answers(const QByteArray &document, const QByteA
         if (places[title] >= 0)
             answers[titles[title].download_id] = {.entry = list.entries[places[title]], .cookies = cookies};
     return answers;
-}
-
-// That of a file lasts but for its signature. What a script gives, only its parameters tell.
-bool is_signed_anew(const QString &address, const QString &file)
-{
-    const auto parameters = [](const QString &place) {
-        QStringList names;
-        for (const auto &[name, value] : QUrlQuery(QUrl(place)).queryItems())
-            names += name;
-        return names;
-    };
-    const QString ending = QFileInfo(QUrl(file).path()).suffix();
-    return (is_media_extension(ending) || ending == "m3u8"_L1 || ending == "mpd"_L1) &&
-           differ_in_signature(address_mark(address), address_mark(file)) &&
-           parameters(address) == parameters(file);
 }
 
 // Of a film that radar has found nobody knows more than where it was. What its site tells is searched for it.

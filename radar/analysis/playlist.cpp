@@ -45,7 +45,9 @@ MediaList read_hls(const QString &url, const QByteArray &body)
         if (constexpr QStringView piece = u"#EXTINF:"; line.startsWith(piece))
             list.length += line.sliced(piece.size()).split(u',').first().toDouble();
         const bool is_entry = !line.trimmed().startsWith(u'#');
-        const QStringView named = is_entry ? line.trimmed() : attribute_of(line);
+        const QStringView named = is_entry                      ? line.trimmed()
+                                  : line.startsWith(u"#EXT-X-") ? attribute_of(line)
+                                                                : QStringView();
         if (named.isEmpty())
             continue;
         const QString address =

@@ -19,13 +19,15 @@ def is_known_page(self, address, page):
     return hosts[0] == hosts[1] and any(site.suitable(address) for site in sites)
 
 
-def is_link(self, result, page):
+def is_link(self, result, page, is_entry=False):
     if not (result and result.get('_type', '').startswith('url')):
         return False
-    if result.get('ie_key'):
-        return result['ie_key'] == 'Generic'
-    is_id = re.match(r'(?!https?:)\w+:(?!//)', result['url'], re.IGNORECASE)  # like "nrk:7"
-    return not is_id and not is_known_page(self, result['url'], page)
+    address, site = result['url'], result.get('ie_key')
+    is_id = re.match(r'(?!https?:)\w+:(?!//)', address, re.IGNORECASE)  # like "nrk:7"
+    if site or is_id:
+        return site == 'Generic'
+    is_named = is_entry or address in urllib.parse.unquote(page)  # there, as a player's address has its song's
+    return not (is_named and is_known_page(self, address, page))
 
 
 def extract_without_links(self, url):
@@ -35,7 +37,7 @@ def extract_without_links(self, url):
     if is_link(self, page, url):
         raise UnsupportedError(page['url'])
     if page and isinstance(page.get('entries'), list):
-        page['entries'] = [entry for entry in page['entries'] if not is_link(self, entry, url)]
+        page['entries'] = [entry for entry in page['entries'] if not is_link(self, entry, url, is_entry=True)]
     return page
 
 

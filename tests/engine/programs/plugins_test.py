@@ -2,7 +2,6 @@
 """Tries the plugins in the Python of the first yt-dlp on the PATH."""
 
 import ast
-import contextlib
 import http.client
 import http.cookiejar
 import io
@@ -414,25 +413,29 @@ class RadarTest(unittest.TestCase):
 
     def test_a_post_leads_to_no_other_page(self):
         film = {'id': 'film', 'formats': []}
-        address = 'https://twitter.com/ann/status/1?from=https://any.com/1'
-        with YoutubeDL({'quiet': True}) as ydl:
-            for result, is_followed in (
-                ({'url': 'https://any.com/1'}, False),
-                ({'url': '//any.com/1'}, False),
-                ({'url': 'https://twitter.com/logout'}, False),
-                ({'url': 'https://mobile.twitter.com/ann/status/2'}, True),
-                ({'url': 'nrk:7'}, True),
-                ({'url': 'https://twitter.com/ann/status/1', 'ie_key': 'Generic'}, False),
-                ({'url': 'https://vimeo.com/1', 'ie_key': 'Vimeo', '_type': 'url_transparent'}, True),
+        address = 'https://twitter.com/ann/status/1?from=https://any.com/1&song=https%3A//twitter.com/ann/status/3'
+        with YoutubeDL({'quiet': True}) as ydl, mock.patch.object(links, 'extract') as extract:
+            for result, is_followed, is_entry in (
+                ({'url': 'https://any.com/1'}, False, False),
+                ({'url': '//any.com/1'}, False, False),
+                ({'url': 'https://twitter.com/logout'}, False, False),
+                ({'url': 'https://mobile.twitter.com/ann/status/2'}, False, True),
+                ({'url': 'https://twitter.com/ann/status/3'}, True, True),
+                ({'url': 'nrk:7'}, True, True),
+                ({'url': 'https://twitter.com/ann/status/1', 'ie_key': 'Generic'}, False, False),
+                ({'url': 'https://vimeo.com/1', 'ie_key': 'Vimeo', '_type': 'url_transparent'}, True, True),
             ):
                 result.setdefault('_type', 'url')
-                for page, expected in ((result, result if is_followed else None),
-                                       ({'entries': [film, result]}, {'entries': [film, result][:1 + is_followed]})):
-                    found = None
-                    with self.subTest(**page), mock.patch.object(links, 'extract', return_value=page):
-                        with contextlib.suppress(UnsupportedError):
-                            found = links.extract_without_links(ydl.get_info_extractor('Twitter'), address)
-                        self.assertEqual(found, expected)
+                site = ydl.get_info_extractor('Twitter')
+                with self.subTest(**result):
+                    extract.return_value = {'entries': [film, result]}
+                    found = links.extract_without_links(site, address)
+                    self.assertEqual(found['entries'], [film, result][:1 + is_entry])
+                    extract.return_value = result
+                    if is_followed:
+                        self.assertEqual(links.extract_without_links(site, address), result)
+                    else:
+                        self.assertRaises(UnsupportedError, links.extract_without_links, site, address)
 
     def test_the_page_of_a_film_tells_addresses_alone(self):
         page = ('<video src="/Film 1.mp4?sig=2&amp;x=1" poster=/p.jpg></video>'

@@ -174,4 +174,19 @@ TEST(FindTitles, AFeedTellsItsEpisodesByNamesOfTheirOwn)
         << "which may be no more than an address";
 }
 
+// Where its address has run out, a visitor may have named another on its page.
+TEST(FindTitles, OfAFileOnlyTheSignatureMayBeAnother)
+{
+    const QString file = u"https://a.org/get.mp4?id=7&sig=3f9a0c21be77&until=1798335551"_s;
+    EXPECT_TRUE(is_signed_anew(u"https://a.org/get.mp4?id=7&sig=77c1d03ae912&until=1798421951"_s, file));
+    for (const char *other : {"https://a.org/get.mp4?id=8&sig=77c1d03ae912&until=1798421951",
+                              "https://a.org/get.mp4?id=7&sig=delete-number-7&until=1798421951",
+                              "https://a.org/get.mp4?id=7&do=77c1d03ae912&until=1798421951",
+                              "https://a.org/act.mp4?id=7&sig=77c1d03ae912&until=1798421951",
+                              "https://b.org/get.mp4?id=7&sig=77c1d03ae912&until=1798421951"})
+        EXPECT_FALSE(is_signed_anew(QString::fromLatin1(other), file)) << other;
+    EXPECT_FALSE(
+        is_signed_anew(u"https://a.org/get?film=77c1d03ae912"_s, u"https://a.org/get?film=3f9a0c21be77"_s));
+}
+
 } // namespace
