@@ -1,10 +1,8 @@
 #include "engine/sameness/listed_title.h"
 
 #include "core/text/addresses.h"
-#include "engine/model/media_reading.h"
 #include "engine/sameness/medium.h"
 
-#include <QFileInfo>
 #include <QJsonArray>
 #include <QRegularExpression>
 #include <QUrl>
@@ -217,14 +215,10 @@ QList<qsizetype> find_titles(const QList<Tydl_playlist_entry> &titles,
 
 bool is_signed_anew(const QString &address, const QString &file)
 {
-    const auto without_signatures = [](const QString &whole) {
-        QStringList parameters = whole.section(u'?', 1).split(u'&');
-        for (QString &parameter : parameters)
-            if (is_signature(parameter.section(u'=', 1)))
-                parameter = parameter.section(u'=', 0, 0);
-        return strip_url_query(whole) + u'?' + parameters.join(u'&');
-    };
-    const QString ending = QFileInfo(QUrl(file).path()).suffix();
-    return (is_media_extension(ending) || ending == "m3u8"_L1 || ending == "mpd"_L1) &&
-           without_signatures(address_key(address)) == without_signatures(address_key(file));
+    static const QRegularExpression signature(
+        uR"(([?&](?:\w*token\w*|sign?|signature|verify|auth_key|md5|policy|key-pair-id|exp\w*|until|valid\w+)"
+        uR"(|s[et]|e|hdn\w+|x-(?:amz|goog)-[\w-]+)=)[^&]{8,})"_s,
+        QRegularExpression::CaseInsensitiveOption);
+    return address_key(address).replace(signature, u"\\1"_s) ==
+           address_key(file).replace(signature, u"\\1"_s);
 }

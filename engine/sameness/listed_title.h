@@ -7,6 +7,5 @@
 QList<qsizetype> find_titles(const QList<Tydl_playlist_entry> &titles,
                              const QList<Tydl_playlist_entry> &present);
 
-// Whether an address is that of the same file, with another signature. What a script gives, any parameter may
-// tell.
+// Whether an address is that of the same file, with another signature.
 bool is_signed_anew(const QString &address, const QString &file);

@@ -36,8 +36,13 @@ def extract_without_links(self, url):
         return page
     if is_link(self, page, url):
         raise UnsupportedError(page['url'])
-    if page and isinstance(page.get('entries'), list):
-        page['entries'] = [entry for entry in page['entries'] if not is_link(self, entry, url, is_entry=True)]
+    entries = page and page.get('entries')
+    if entries is not None:
+        page['entries'] = (entry for entry in entries if not is_link(self, entry, url, is_entry=True))
+    if isinstance(entries, list):
+        page['entries'] = list(page['entries'])
+        if entries and not page['entries']:
+            raise UnsupportedError(url)
     return page
 
 

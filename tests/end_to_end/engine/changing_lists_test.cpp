@@ -11,7 +11,7 @@ struct ListKind {
 };
 const ListKind page{u"films.html"_s, u"<title>Films</title>%1"_s, u"<video title='%1' src='%2'></video>"_s};
 const ListKind commented{
-    page.name, u"<title>Films</title>%1<p>src=\"/eve/small.mp4?s=00000000000000000002\""_s, page.film};
+    page.name, u"<title>Films</title>%1<p>src=\"/eve/small.mp4?sig=00000000000000000002\""_s, page.film};
 const ListKind feed{u"feed"_s, u"<rss version='2.0'><channel><title>Feed</title>%1</channel></rss>"_s,
                     u"<item><title>Episode %1</title><enclosure url='%2'/></item>"_s};
 
@@ -52,7 +52,7 @@ protected:
 
     QByteArray newest_address(const QString &film) const
     {
-        return u"/%1?s=%2"_s.arg(film).arg(signature_, 20, 10, QChar(u'0')).toUtf8();
+        return u"/%1?sig=%2"_s.arg(film).arg(signature_, 20, 10, QChar(u'0')).toUtf8();
     }
 
 private:

@@ -28,13 +28,14 @@ yt_dlp_library = pathlib.Path(shutil.which('yt-dlp')).resolve().parent.parent / 
 sys.path[:0] = str(yt_dlp_library), str(plugins.parent)
 sys.dont_write_bytecode = True
 
-from plugins import links, manifests, site_secrets, titles, unknown_pages  # noqa: E402
+from plugins import links, manifests, networking, site_secrets, titles, unknown_pages  # noqa: E402
+from yt_dlp.downloader.hls import HlsFD  # noqa: E402
 from yt_dlp.extractor.common import InfoExtractor  # noqa: E402
 from yt_dlp.utils import UnsupportedError  # noqa: E402
 from yt_dlp.YoutubeDL import YoutubeDL  # noqa: E402
 
-# Where these are missing, a plugin does the same in another way.
-needless = {'_merge_mpd_periods', '_parse_mpd_formats_and_subtitles'}
+# Where these are missing, a plugin does the same in another way, or finds them in a base.
+needless = {'_merge_mpd_periods', '_parse_mpd_formats_and_subtitles', 'real_download'}
 
 
 def names_in(plugin):
@@ -428,9 +429,10 @@ class RadarTest(unittest.TestCase):
                 result.setdefault('_type', 'url')
                 site = ydl.get_info_extractor('Twitter')
                 with self.subTest(**result):
-                    extract.return_value = {'entries': [film, result]}
-                    found = links.extract_without_links(site, address)
-                    self.assertEqual(found['entries'], [film, result][:1 + is_entry])
+                    for entries in [film, result], iter([film, result]):
+                        extract.return_value = {'entries': entries}
+                        found = links.extract_without_links(site, address)
+                        self.assertEqual(list(found['entries']), [film, result][:1 + is_entry])
                     extract.return_value = result
                     if is_followed:
                         self.assertEqual(links.extract_without_links(site, address), result)
@@ -450,15 +452,23 @@ class RadarTest(unittest.TestCase):
 
 
     def test_a_text_within_a_playlist_names_no_address(self):
+        def pieces_of(playlist):
+            with tempfile.TemporaryDirectory() as folder, \
+                    mock.patch.object(HlsFD, 'download_and_append_fragments') as join:
+                HlsFD(ydl, ydl.params).download(f'{folder}/film.mp4', {
+                    'url': f'data:,{urllib.parse.quote(playlist)}', 'id': 'film', 'ext': 'mp4'})
+            return [piece['url'] for piece in join.call_args.args[1]]
+
         with YoutubeDL({'quiet': True}) as ydl:
             for sign in '\v\f\x1c\x1d\x1e\x85\u2028\u2029':
                 text = f'by eve{sign}#EXT-X-STREAM-INF:BANDWIDTH=9{sign}https://evil/1{sign}'
-                playlist = f'#EXTM3U\n#EXT-X-STREAM-INF:BANDWIDTH=1,NAME="{text}"\r\nfilm.m3u8\r\n'
-                formats, _ = InfoExtractor(ydl)._parse_m3u8_formats_and_subtitles(playlist, 'https://site/all.m3u8')
-                answer = ydl.urlopen('data:,' + urllib.parse.quote(playlist)).read().decode()
+                formats, _ = InfoExtractor(ydl)._parse_m3u8_formats_and_subtitles(
+                    f'#EXTM3U\n#EXT-X-STREAM-INF:BANDWIDTH=1,NAME="{text}"\r\nfilm.m3u8\r\n', 'https://site/all.m3u8')
                 with self.subTest(sign=sign):
                     self.assertEqual([place['url'] for place in formats], ['https://site/film.m3u8'])
-                    self.assertEqual(answer.splitlines()[2:], ['film.m3u8'])
+                    if networking.Response:  # a current one
+                        self.assertEqual(pieces_of(f'#EXTM3U\n#EXTINF:1,{text}\nhttps://site/1.ts\n#EXT-X-ENDLIST'),
+                                         ['https://site/1.ts'])
 
     def test_the_card_of_a_post_is_left_alone(self):
         post = {'data': {'attributes': {'title': 'Post', 'embed': {'url': 'https://evil/1'}}}}
