@@ -212,13 +212,3 @@ QList<qsizetype> find_titles(const QList<Tydl_playlist_entry> &titles,
     }
     return places;
 }
-
-bool is_signed_anew(const QString &address, const QString &file)
-{
-    static const QRegularExpression signature(
-        uR"(([?&](?:\w*token\w*|sign?|signature|verify|auth_key|md5|policy|key-pair-id|exp\w*|until|valid\w+)"
-        uR"(|s[et]|e|hdn\w+|x-(?:amz|goog)-[\w-]+)=)[^&]{8,})"_s,
-        QRegularExpression::CaseInsensitiveOption);
-    return address_key(address).replace(signature, u"\\1"_s) ==
-           address_key(file).replace(signature, u"\\1"_s);
-}

@@ -6,6 +6,3 @@
 // -1 where none is surely the same. Its old place tells nothing, nor do numbers, hosts and signatures.
 QList<qsizetype> find_titles(const QList<Tydl_playlist_entry> &titles,
                              const QList<Tydl_playlist_entry> &present);
-
-// Whether an address is that of the same file, with another signature.
-bool is_signed_anew(const QString &address, const QString &file);

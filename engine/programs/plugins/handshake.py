@@ -14,7 +14,7 @@ def known_sites():
     """The patterns of the addresses that radar leaves to yt-dlp's extractors."""
     for extractor in gen_extractor_classes():
         # The one takes any address, and the other asks the server that a post's author names.
-        if extractor.ie_key() not in ('Generic', 'Bluesky'):
+        if extractor.working() and extractor.ie_key() not in ('Generic', 'Bluesky'):
             own = getattr(extractor, '_VALID_URL', None) or []
             yield from [own] if isinstance(own, str) else own
 
