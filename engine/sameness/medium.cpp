@@ -77,7 +77,7 @@ QString without_signatures(QString addresses)
 {
     static const QRegularExpression signature(
         uR"((?<=[?&/~;,])(?:sig|sign|signature|hmac|hdn\w+|token|exp|expires?|expiry|until|policy|key-pair-id)"
-        uR"(|x-(?:amz|goog)-\w+|md5(?=[^\n]+expires=))=[^&/~;,\n]*+)"_s,
+        uR"(|x-(?:amz|goog)-\w+|md5(?==[^&\n]*+&expires=))=[^&/~;,\n]*+)"_s,
         QRegularExpression::CaseInsensitiveOption);
     return addresses.remove(signature);
 }

@@ -26,8 +26,9 @@ def is_link(self, result, page, is_entry=False):
     is_id = re.match(r'(?!https?:)\w+:(?!//)', address, re.IGNORECASE)  # like "nrk:7"
     if site or is_id:
         return site == 'Generic'
-    is_named = is_entry or address in urllib.parse.unquote(page)  # there, as a player's address has its song's
-    return not (is_named and is_known_page(self, address, page))
+    is_opened = address in urllib.parse.unquote(page)  # with that page, as a player's has its song's
+    is_other_post = not is_entry and not is_opened and self.suitable(address)
+    return is_other_post or not is_known_page(self, address, page)
 
 
 def extract_without_links(self, url):

@@ -6,12 +6,12 @@ import re
 
 from yt_dlp.downloader.hls import HlsFD
 from yt_dlp.extractor.common import InfoExtractor
-
-from .networking import Response
+from yt_dlp.YoutubeDL import YoutubeDL
 
 other_ends = re.compile('[\v\f\x1c-\x1e\x85\u2028\u2029]')
 parse = InfoExtractor._parse_m3u8_formats_and_subtitles
 download = HlsFD.real_download
+takes_playlist = 'hls_media_playlist_data' in YoutubeDL._format_fields  # an older one asks for it itself
 
 
 def parse_lines(self, playlist, *args, **kwargs):
@@ -28,5 +28,5 @@ def download_lines(self, filename, info_dict):
 
 
 InfoExtractor._parse_m3u8_formats_and_subtitles = parse_lines
-if Response:  # an older one takes no playlist that is there
+if takes_playlist:
     HlsFD.real_download = download_lines

@@ -28,7 +28,7 @@ yt_dlp_library = pathlib.Path(shutil.which('yt-dlp')).resolve().parent.parent / 
 sys.path[:0] = str(yt_dlp_library), str(plugins.parent)
 sys.dont_write_bytecode = True
 
-from plugins import links, manifests, networking, site_secrets, titles, unknown_pages  # noqa: E402
+from plugins import links, manifests, playlist_lines, site_secrets, titles, unknown_pages  # noqa: E402
 from yt_dlp.downloader.hls import HlsFD  # noqa: E402
 from yt_dlp.extractor.common import InfoExtractor  # noqa: E402
 from yt_dlp.utils import UnsupportedError  # noqa: E402
@@ -421,6 +421,7 @@ class RadarTest(unittest.TestCase):
                 ({'url': '//any.com/1'}, False, False),
                 ({'url': 'https://twitter.com/logout'}, False, False),
                 ({'url': 'https://mobile.twitter.com/ann/status/2'}, False, True),
+                ({'url': 'https://twitter.com/i/broadcasts/1abcdefghijkl'}, True, True),
                 ({'url': 'https://twitter.com/ann/status/3'}, True, True),
                 ({'url': 'nrk:7'}, True, True),
                 ({'url': 'https://twitter.com/ann/status/1', 'ie_key': 'Generic'}, False, False),
@@ -457,7 +458,9 @@ class RadarTest(unittest.TestCase):
                     mock.patch.object(HlsFD, 'download_and_append_fragments') as join:
                 HlsFD(ydl, ydl.params).download(f'{folder}/film.mp4', {
                     'url': f'data:,{urllib.parse.quote(playlist)}', 'id': 'film', 'ext': 'mp4'})
-            return [piece['url'] for piece in join.call_args.args[1]]
+            download, pieces, _ = join.call_args.args
+            download['dest_stream'].close()
+            return [piece['url'] for piece in pieces]
 
         with YoutubeDL({'quiet': True}) as ydl:
             for sign in '\v\f\x1c\x1d\x1e\x85\u2028\u2029':
@@ -466,7 +469,7 @@ class RadarTest(unittest.TestCase):
                     f'#EXTM3U\n#EXT-X-STREAM-INF:BANDWIDTH=1,NAME="{text}"\r\nfilm.m3u8\r\n', 'https://site/all.m3u8')
                 with self.subTest(sign=sign):
                     self.assertEqual([place['url'] for place in formats], ['https://site/film.m3u8'])
-                    if networking.Response:  # a current one
+                    if playlist_lines.takes_playlist:
                         self.assertEqual(pieces_of(f'#EXTM3U\n#EXTINF:1,{text}\nhttps://site/1.ts\n#EXT-X-ENDLIST'),
                                          ['https://site/1.ts'])
 
