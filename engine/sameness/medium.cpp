@@ -1,7 +1,9 @@
 #include "engine/sameness/medium.h"
 
 #include "core/text/addresses.h"
+#include "engine/model/media_reading.h"
 
+#include <QFileInfo>
 #include <QRegularExpression>
 #include <QUrlQuery>
 
@@ -102,9 +104,12 @@ QString medium_id(const Tydl_meta_information &page)
     return page.extractor_key + u' ' + page.id + list;
 }
 
+// Of a script's address the token may be all that tells the film.
 bool is_signed_anew(const QString &address, const QString &file)
 {
-    return without_signatures(address_key(address)) == without_signatures(address_key(file));
+    const QString ending = QFileInfo(QUrl(file).path()).suffix();
+    return (is_media_extension(ending) || ending == "m3u8"_L1 || ending == "mpd"_L1) &&
+           without_signatures(address_key(address)) == without_signatures(address_key(file));
 }
 
 bool shows_another_film(const Tydl_meta_information &before, const Tydl_meta_information &now)

@@ -19,7 +19,7 @@ def is_known_page(self, address, page):
     return hosts[0] == hosts[1] and any(site.suitable(address) for site in sites)
 
 
-def is_link(self, result, page, is_entry=False):
+def is_link(self, result, page):
     if not (result and result.get('_type', '').startswith('url')):
         return False
     address, site = result['url'], result.get('ie_key')
@@ -27,7 +27,7 @@ def is_link(self, result, page, is_entry=False):
     if site or is_id:
         return site == 'Generic'
     is_opened = address in urllib.parse.unquote(page)  # with that page, as a player's has its song's
-    is_other_post = not is_entry and not is_opened and self.suitable(address)
+    is_other_post = self.suitable(address) and not is_opened
     return is_other_post or not is_known_page(self, address, page)
 
 
@@ -39,7 +39,7 @@ def extract_without_links(self, url):
         raise UnsupportedError(page['url'])
     entries = page and page.get('entries')
     if entries is not None:
-        page['entries'] = (entry for entry in entries if not is_link(self, entry, url, is_entry=True))
+        page['entries'] = (entry for entry in entries if not is_link(self, entry, url))
     if isinstance(entries, list):
         page['entries'] = list(page['entries'])
         if entries and not page['entries']:

@@ -416,16 +416,16 @@ class RadarTest(unittest.TestCase):
         film = {'id': 'film', 'formats': []}
         address = 'https://twitter.com/ann/status/1?from=https://any.com/1&song=https%3A//twitter.com/ann/status/3'
         with YoutubeDL({'quiet': True}) as ydl, mock.patch.object(links, 'extract') as extract:
-            for result, is_followed, is_entry in (
-                ({'url': 'https://any.com/1'}, False, False),
-                ({'url': '//any.com/1'}, False, False),
-                ({'url': 'https://twitter.com/logout'}, False, False),
-                ({'url': 'https://mobile.twitter.com/ann/status/2'}, False, True),
-                ({'url': 'https://twitter.com/i/broadcasts/1abcdefghijkl'}, True, True),
-                ({'url': 'https://twitter.com/ann/status/3'}, True, True),
-                ({'url': 'nrk:7'}, True, True),
-                ({'url': 'https://twitter.com/ann/status/1', 'ie_key': 'Generic'}, False, False),
-                ({'url': 'https://vimeo.com/1', 'ie_key': 'Vimeo', '_type': 'url_transparent'}, True, True),
+            for result, is_followed in (
+                ({'url': 'https://any.com/1'}, False),
+                ({'url': '//any.com/1'}, False),
+                ({'url': 'https://twitter.com/logout'}, False),
+                ({'url': 'https://mobile.twitter.com/ann/status/2'}, False),
+                ({'url': 'https://twitter.com/i/broadcasts/1abcdefghijkl'}, True),
+                ({'url': 'https://twitter.com/ann/status/3'}, True),
+                ({'url': 'nrk:7'}, True),
+                ({'url': 'https://twitter.com/ann/status/1', 'ie_key': 'Generic'}, False),
+                ({'url': 'https://vimeo.com/1', 'ie_key': 'Vimeo', '_type': 'url_transparent'}, True),
             ):
                 result.setdefault('_type', 'url')
                 site = ydl.get_info_extractor('Twitter')
@@ -433,7 +433,7 @@ class RadarTest(unittest.TestCase):
                     for entries in [film, result], iter([film, result]):
                         extract.return_value = {'entries': entries}
                         found = links.extract_without_links(site, address)
-                        self.assertEqual(list(found['entries']), [film, result][:1 + is_entry])
+                        self.assertEqual(list(found['entries']), [film, result][:1 + is_followed])
                     extract.return_value = result
                     if is_followed:
                         self.assertEqual(links.extract_without_links(site, address), result)
