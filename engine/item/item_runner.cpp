@@ -116,9 +116,6 @@ std::optional<PrivateRequest> ItemRunner::make_request(Handover handover)
         return QJsonDocument(page).toJson(QJsonDocument::Compact);
     };
     auto request = private_request(plain, cookies, secrets, engines.abilities());
-    if (const TFullRequest &asked = context_.record.progress.request;
-        request && asked.origin == request_origin_radar) // see links.py and unknown_pages.py
-        request->environment[u"FETCHORA_RADAR"_s] = asked.received.isEmpty() ? u"page"_s : u"medium"_s;
     if (request && answer_plugin(*request, u"FETCHORA_PAGE"_s, take_page) &&
         add_received(*request, context_.received()))
         return request;

@@ -65,24 +65,20 @@ QHash<QString, ListAnswer> find_answers(const QByteArray &document, const QByteA
     return answers;
 }
 
-// Of a film that radar has found nobody knows more than where it was. What its site tells is searched for it.
-// On a page that yt-dlp doesn't know a visitor may have named anything, so there only an address counts that
-// has led to the film before, or that is the film's own.
+// Of a film that radar has found nobody knows more than where it was. So it is looked for among all addresses
+// that its page names, and one that has led there before is certain.
 QHash<QString, ListAnswer> find_film(const QByteArray &document, const QByteArray &cookies,
                                      const Tydl_playlist_entry &film, const MediumMarks &ways)
 {
+    QList<Tydl_playlist_entry> present;
+    for (const Tydl_playlist_entry &entry : read_list(document).entries)
+        for (const auto &format : entry.document["formats"_L1].toArray())
+            for (const auto &member : {"url"_L1, "manifest_url"_L1})
+                if (const QString address = format[member].toString(); !address.isEmpty())
+                    present += {.url = address};
     const auto has_led_there = [&](const Tydl_playlist_entry &entry) {
         return ways.contains(address_mark(entry.url));
     };
-    QList<Tydl_playlist_entry> present;
-    for (const Tydl_playlist_entry &entry : read_list(document).entries) {
-        const bool is_known = is_known_site(entry.document["extractor_key"_L1].toString());
-        for (const auto &format : entry.document["formats"_L1].toArray())
-            for (const auto &member : {"url"_L1, "manifest_url"_L1})
-                if (const Tydl_playlist_entry place{.url = format[member].toString()};
-                    is_known || has_led_there(place) || is_signed_anew(place.url, film.url))
-                    present += place;
-    }
     const auto way = std::ranges::find_if(present, has_led_there);
     const qsizetype place =
         way != present.end() ? way - present.begin() : find_titles({film}, present).first();
@@ -134,7 +130,7 @@ void ListReading::stop()
 void ListReading::start()
 {
     is_running_ = true;
-    runner_.with_engines([this] { page_.start_list(is_of_film_); });
+    runner_.with_engines([this] { page_.start_list(); });
 }
 
 void ListReading::take_list(const QByteArray &document, const QByteArray &cookies, const StepResult &rest)

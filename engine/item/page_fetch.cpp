@@ -115,10 +115,9 @@ void PageFetch::start()
     run(what_is_meant(context_.record));
 }
 
-void PageFetch::start_list(bool is_page_of_film)
+void PageFetch::start_list()
 {
     is_list_ = true;
-    is_page_of_film_ = is_page_of_film;
     run(what_is_meant(context_.record));
 }
 
@@ -153,8 +152,6 @@ EngineRun::Launch PageFetch::launch()
         return {};
     if (type_ == metainfo_page) // see titles.py
         request->environment[u"FETCHORA_WHOLE_PAGE"_s] = u"1"_s;
-    if (is_page_of_film_)
-        request->environment[u"FETCHORA_RADAR"_s] = u"page of a film"_s;
     return {QStringList{context_.surroundings.engines.download_engine().fq_path()} +
                 info_arguments(request->ydl, type_),
             request->files, request->environment};

@@ -11,9 +11,8 @@ public:
     PageFetch(ItemContext &context, ItemRunner &runner, const Titles &titles = {});
 
     void start();
-    // Reads a list once more, for the titles that it had: `list_read` follows, and nothing is kept. So it does for
-    // the page of a film that radar has found, which tells only addresses.
-    void start_list(bool is_page_of_film);
+    // Reads a list once more, for the titles that it had: `list_read` follows, and nothing is kept.
+    void start_list();
     void refuse(); // there is nothing to download
 
 signals:
@@ -45,7 +44,6 @@ private:
     QByteArray document_;        // as yt-dlp printed it
     bool is_incomplete_ = false; // it told of an error, too
     bool is_list_ = false;       // that is read for its titles
-    bool is_page_of_film_ = false;
     std::shared_ptr<PrivateFile> cookies_;
     bool shows_another_ = false; // another film than before
 };

@@ -23,7 +23,6 @@ struct TFullRequest {
     erequest_origin origin = request_origin_user;
     int playlist_index = 0; // above 0 for one of several media on its page; others may stand there by now
     // What the browser got there, where radar has found it: marks by which it is known under other addresses.
-    // A page has none.
     QList<quint64> received = {};
     QString title = {};               // of the page that plays it, where radar knows that
     QStringList named_subtitles = {}; // by that page, beside the film: "de https://site.com/de.vtt"

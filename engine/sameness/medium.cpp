@@ -1,9 +1,7 @@
 #include "engine/sameness/medium.h"
 
 #include "core/text/addresses.h"
-#include "engine/model/media_reading.h"
 
-#include <QFileInfo>
 #include <QRegularExpression>
 #include <QUrlQuery>
 
@@ -78,8 +76,8 @@ QString part_of_list(const QString &address)
 QString without_signatures(QString addresses)
 {
     static const QRegularExpression signature(
-        uR"((?<=[?&/~;,])(?:sig|sign|signature|hmac|hdn\w+|token|exp|expires?|expiry|until|policy|key-pair-id)"
-        uR"(|x-(?:amz|goog)-\w+|md5(?==[^&\n]*+&expires=))=[^&/~;,\n]*+)"_s,
+        uR"((?<=[?&/~;,])(?:sig|sign|signature|hmac|hdnts|hdnea|token|exp|expires|expiry|policy|key-pair-id)"
+        uR"(|x-(?:amz|goog)-\w+)=[^&/~;,\n]*+)"_s,
         QRegularExpression::CaseInsensitiveOption);
     return addresses.remove(signature);
 }
@@ -102,14 +100,6 @@ QString medium_id(const Tydl_meta_information &page)
     const QString list =
         page.is_playlist() ? u" list "_s + page.title + part_of_list(page.webpage_url) : QString();
     return page.extractor_key + u' ' + page.id + list;
-}
-
-// Of a script's address the token may be all that tells the film.
-bool is_signed_anew(const QString &address, const QString &file)
-{
-    const QString ending = QFileInfo(QUrl(file).path()).suffix();
-    return (is_media_extension(ending) || ending == "m3u8"_L1 || ending == "mpd"_L1) &&
-           without_signatures(address_key(address)) == without_signatures(address_key(file));
 }
 
 bool shows_another_film(const Tydl_meta_information &before, const Tydl_meta_information &now)

@@ -12,9 +12,6 @@ bool is_known_site(const QString &extractor_key);
 // nothing.
 QString medium_id(const Tydl_meta_information &page);
 
-// Whether an address is that of the same file, with another signature.
-bool is_signed_anew(const QString &address, const QString &file);
-
 // Whether a page that was read again shows another film by then. Its title or the address of its media may
 // change by itself, so it is what most of title, address and length say. A live stream stays what it is.
 bool shows_another_film(const Tydl_meta_information &before, const Tydl_meta_information &now);

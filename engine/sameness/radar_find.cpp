@@ -81,11 +81,12 @@ bool share_a_site(const RadarFind &one, const RadarFind &other)
     return sites.isEmpty() || others.isEmpty() || sites.intersects(others);
 }
 
-// News pages name their film as a file, too, that nobody plays.
+// News pages name their film as a file, too, that nobody plays. An extractor of the site's own knows better.
 bool names_as_file(const RadarFind &page, const RadarFind &stream)
 {
-    const bool is_alike = page.length > 0 && stream.length > 0 &&
-                          std::abs(page.length - stream.length) <= 3; // seconds, as both may be rounded
+    const bool is_alike = page.length > 0 && stream.length > 0
+                              ? std::abs(page.length - stream.length) <= 3 // seconds, as both may be rounded
+                              : stream.is_told && is_web_address(page.medium);
     return page.stage == ready && is_alike && page.titles.isEmpty() && plays(page, stream);
 }
 

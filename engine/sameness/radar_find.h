@@ -41,6 +41,7 @@ struct RadarFind {
     MediumMarks ways = {};  // addresses that have led there, by which a page may name it
     quint64 content = 0;    // of a medium at an address that may serve several
     double length = 0;      // in seconds, where that is known
+    bool is_told = false;   // by the page that plays it, which has played no other before
 
     FindStage stage = FindStage::pending;
     QString medium = {};            // the `medium_id`, once it is analysed

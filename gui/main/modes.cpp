@@ -100,7 +100,7 @@ QString Modes::first_step() const
     return mode_ == Clipboard
                ? translate(u"Copy the address of a page with a video, and it is added here."_s)
                : translate(
-                     u"Play a video in your browser, and it is added here. If not, play it in a private window."_s);
+                     u"Play a video in your browser, and it is added here. If not, reload its page with Ctrl+F5."_s);
 }
 
 void Modes::set_compact(bool compact)

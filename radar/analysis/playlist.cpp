@@ -45,9 +45,7 @@ MediaList read_hls(const QString &url, const QByteArray &body)
         if (constexpr QStringView piece = u"#EXTINF:"; line.startsWith(piece))
             list.length += line.sliced(piece.size()).split(u',').first().toDouble();
         const bool is_entry = !line.trimmed().startsWith(u'#');
-        const QStringView named = is_entry                      ? line.trimmed()
-                                  : line.startsWith(u"#EXT-X-") ? attribute_of(line)
-                                                                : QStringView();
+        const QStringView named = is_entry ? line.trimmed() : attribute_of(line);
         if (named.isEmpty())
             continue;
         const QString address =
@@ -66,8 +64,7 @@ MediaList read_hls(const QString &url, const QByteArray &body)
 
 QStringList playlists_within(const QByteArray &json)
 {
-    // One that lacks its end counts, too, or the next would be searched for that again.
-    static const QRegularExpression text(uR"re("#EXTM3U(?:[^"\\]++|\\.)*+"?)re"_s);
+    static const QRegularExpression text(uR"re("#EXTM3U(?:[^"\\]++|\\.)*+")re"_s);
     constexpr qsizetype most_playlists = 5;
     QStringList playlists;
     if (!json.contains("\"#EXTM3U"))
@@ -80,38 +77,6 @@ QStringList playlists_within(const QByteArray &json)
             break;
     }
     return playlists;
-}
-
-QString with_entries(const QString &list, const QUrl &base,
-                     const std::function<bool(const QString &address)> &is_known)
-{
-    static const QRegularExpression attribute(
-        uR"re((?<![\w-])(?!URI=)[A-Z-]+=(?:"[^"\p{Cc}\p{Zl}\p{Zp}]+"|[\w.-]+))re"_s);
-    const auto tag = [](const QString &line) { // without what might be an address, or begin another line
-        QStringList attributes;
-        for (const QRegularExpressionMatch &found : attribute.globalMatch(line))
-            attributes += found.captured();
-        return line.section(u':', 0, 0) + u':' + attributes.join(u',');
-    };
-    QStringList lines{u"#EXTM3U"_s};
-    QString stream = u"#EXT-X-STREAM-INF:"_s;
-    for (const QString &line : list.split(u'\n', Qt::SkipEmptyParts)) {
-        const bool is_entry = !line.startsWith(u'#');
-        const bool is_beside = line.startsWith("#EXT-X-MEDIA:"_L1);
-        if (line.startsWith("#EXT-X-STREAM-INF:"_L1))
-            stream = line;
-        const QString named = is_entry    ? line.trimmed()
-                              : is_beside ? attribute_of(line).toString()
-                                          : QString();
-        const QString address = base.resolved(QUrl(named)).toString(QUrl::FullyEncoded);
-        if (named.isEmpty() || !is_known(address))
-            continue;
-        if (is_entry)
-            lines += {tag(stream), address};
-        else
-            lines += tag(line) + ",URI=\""_L1 + address + u'"';
-    }
-    return lines.join(u'\n');
 }
 
 // What tells a film is in the addresses of its pieces, too, or these lie below its playlist.
@@ -141,12 +106,8 @@ QString playlist_of_piece(const QString &piece, const QStringList &playlists)
 
 bool lies_around(const QString &playlist, const QString &piece)
 {
-    static const QRegularExpression plain_name(uR"(^[\w.-]{1,50}$)"_s);
-    static const QRegularExpression of_stream(uR"(\.(ts|m4s|cmf[av])$)"_s); // else it may be a whole film
     const QUrl list(playlist);
     const QUrl part(piece);
-    if (!list.fileName().contains(plain_name) || !part.fileName().contains(of_stream))
-        return false;
     const std::optional<Origin> server = origin_of(list);
     const QString folder = list.path(QUrl::FullyDecoded).section(u'/', 0, -2) + u'/';
     return server && server == origin_of(part) && part.path(QUrl::FullyDecoded).startsWith(folder) &&

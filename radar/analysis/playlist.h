@@ -2,10 +2,6 @@
 
 #include <QStringList>
 
-#include <functional>
-
-class QUrl;
-
 // What a list of media names, in full addresses.
 struct MediaList {
     QStringList media = {}; // its pieces, or its variants
@@ -18,9 +14,6 @@ MediaList read_hls(const QString &url, const QByteArray &body);
 // The lists of a film's qualities that a site hands to its player within the answer to a script, so that they
 // have no address.
 QStringList playlists_within(const QByteArray &json);
-// Such a list anew, as a visitor may have written it: with entries alone whose address is known.
-QString with_entries(const QString &list, const QUrl &base,
-                     const std::function<bool(const QString &address)> &is_known);
 // To which of the playlists the piece belongs, as far as addresses tell that. Empty in doubt.
 QString playlist_of_piece(const QString &piece, const QStringList &playlists);
 // Whoever comments on a film may name any address. What only a text names may be asked for where the browser

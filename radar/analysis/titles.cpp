@@ -464,9 +464,9 @@ QString Titles::title_of(const QUrl &address, const QString &site) const
     return {};
 }
 
-QString Titles::title_at(const QList<quint64> &marks) const
+QString Titles::title_at(const QUrl &address) const
 {
-    return first_title(certain_, marks);
+    return first_title(certain_, marks_of_named(address));
 }
 
 QString telling_part(const QUrl &address)

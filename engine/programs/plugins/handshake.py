@@ -10,18 +10,10 @@ from yt_dlp.options import create_parser
 from yt_dlp.version import __version__
 
 
-# These search the whole text of a page, where a visitor may have named a film, or ask the server that a post's author
-# names. There radar goes by what the browser plays alone.
-misled = {
-    'APA', 'BTVPlus', 'Bluesky', 'CBSNewsEmbed', 'Canal1', 'Chaturbate', 'Cracked', 'Crtvg', 'CtsNews',
-    'Freespeech', 'Funker530', 'Generic', 'Heise', 'KickStarter', 'LifeEmbed', 'Meipai', 'MovingImage',
-    'NBCOlympics', 'NDR', 'RbgTum', 'Slutload', 'StarTV', 'ViMPPlaylist', 'VidLii', 'XHamster'}
-
-
 def known_sites():
-    """The patterns of the addresses that radar leaves to yt-dlp's extractors."""
+    """The patterns of addresses that yt-dlp has extractors for."""
     for extractor in gen_extractor_classes():
-        if extractor.working() and extractor.ie_key() not in misled:
+        if extractor.ie_key() != 'Generic':  # which takes any address
             own = getattr(extractor, '_VALID_URL', None) or []
             yield from [own] if isinstance(own, str) else own
 

@@ -1,20 +1,14 @@
 # On a page that it doesn't know, yt-dlp looks for players of sites that it does know. Some pages name a film twice, by
 # its address and by its id. And a members' page may show strangers nothing but a login, where no film will be found.
-# A visitor may have written any player there, so none is looked for where radar has found the film itself.
 
 import os
 import re
-import urllib.parse
 
 from yt_dlp.extractor.generic import GenericIE
-from yt_dlp.utils import ExtractorError, lowercase_escape, unescapeHTML
+from yt_dlp.utils import ExtractorError
 
-found_by_radar = os.environ.get('FETCHORA_RADAR')  # a "page", a "medium", or the "page of a film" that it knows
 find_films = GenericIE._extract_embeds
 login_address = re.compile(r'[/.](?:wp-)?(?:log|sign)[-_]?(?:in|on)(?:[/.]|$)', re.IGNORECASE)
-# As read_players() in page_content.cpp knows it.
-played = re.compile(r'''(?<![\w-])(?:data-)?(?:src|file|source|loadSource|content(?:Url)?|video_url)'''
-                    r'''\\*+["']?\s*+[:=(]\s*+\\*+(?:"([^]["<>\\]+)|'([^]['<>\\]+)|([^][\s"'<>\\]+))''')
 password = re.compile(r'''(?i)\btype=["']?password\b''')
 
 
@@ -36,25 +30,15 @@ def shows_only_login(address, page):
     return has_password and others < 300
 
 
-def find_addresses(url, page):
-    """What its players play, for a film whose address is known from before. A visitor may have written some of it, so
-    nothing there is looked into."""
-    text = re.sub(r'(?<!\\)\\+/', '/', lowercase_escape(unescapeHTML(page)))
-    named = (urllib.parse.quote(''.join(place), '%/;:@&=+$,!~*()?#') for place in played.findall(text))
-    return list(dict.fromkeys(urllib.parse.urljoin(url, address) for address in named))[:5000]
-
-
 def find_each_film_once(self, url, webpage, *, urlh=None, **kwargs):
     films = {}
-    for film in find_films(self, url, webpage, urlh=urlh, **kwargs) if found_by_radar in (None, 'page') else ():
+    for film in find_films(self, url, webpage, urlh=urlh, **kwargs):
         site, address = film.get('ie_key'), film.get('url')
         film_id = site and address and self._downloader.get_info_extractor(site).get_temp_id(address)
         films.setdefault((site, film_id) if film_id else id(film), film)
     is_page = urlh and 'FETCHORA_RECEIVED' not in os.environ  # and no part of one, nor where a film has played
     if not films and is_page and shows_only_login(urlh.url, webpage):
         raise ExtractorError('The page asks strangers to log in', expected=True)
-    if found_by_radar == 'page of a film':
-        return [{'formats': [{'url': address} for address in find_addresses(url, webpage)]}]
     return list(films.values())
 
 

@@ -28,14 +28,12 @@ yt_dlp_library = pathlib.Path(shutil.which('yt-dlp')).resolve().parent.parent / 
 sys.path[:0] = str(yt_dlp_library), str(plugins.parent)
 sys.dont_write_bytecode = True
 
-from plugins import links, manifests, playlist_lines, site_secrets, titles, unknown_pages  # noqa: E402
-from yt_dlp.downloader.hls import HlsFD  # noqa: E402
+from plugins import manifests, site_secrets, titles  # noqa: E402
 from yt_dlp.extractor.common import InfoExtractor  # noqa: E402
-from yt_dlp.utils import UnsupportedError  # noqa: E402
 from yt_dlp.YoutubeDL import YoutubeDL  # noqa: E402
 
-# Where these are missing, a plugin does the same in another way, or finds them in a base.
-needless = {'_merge_mpd_periods', '_parse_mpd_formats_and_subtitles', 'real_download'}
+# Where these are missing, a plugin does the same in another way.
+needless = {'_merge_mpd_periods', '_parse_mpd_formats_and_subtitles'}
 
 
 def names_in(plugin):
@@ -407,79 +405,6 @@ class UnknownPageTest(unittest.TestCase):
                     self.assertRaisesRegex(Exception, 'log in', self.found, page, address)
                 else:
                     self.assertEqual(self.found(page, address), [])
-
-
-class RadarTest(unittest.TestCase):
-    """What yt-dlp may ask for where the browser has met a film. A visitor may have written what the page names."""
-
-    def test_a_post_leads_to_no_other_page(self):
-        film = {'id': 'film', 'formats': []}
-        address = 'https://twitter.com/ann/status/1?from=https://any.com/1&song=https%3A//twitter.com/ann/status/3'
-        with YoutubeDL({'quiet': True}) as ydl, mock.patch.object(links, 'extract') as extract:
-            for result, is_followed in (
-                ({'url': 'https://any.com/1'}, False),
-                ({'url': '//any.com/1'}, False),
-                ({'url': 'https://twitter.com/logout'}, False),
-                ({'url': 'https://mobile.twitter.com/ann/status/2'}, False),
-                ({'url': 'https://twitter.com/i/broadcasts/1abcdefghijkl'}, True),
-                ({'url': 'https://twitter.com/ann/status/3'}, True),
-                ({'url': 'nrk:7'}, True),
-                ({'url': 'https://twitter.com/ann/status/1', 'ie_key': 'Generic'}, False),
-                ({'url': 'https://vimeo.com/1', 'ie_key': 'Vimeo', '_type': 'url_transparent'}, True),
-            ):
-                result.setdefault('_type', 'url')
-                site = ydl.get_info_extractor('Twitter')
-                with self.subTest(**result):
-                    for entries in [film, result], iter([film, result]):
-                        extract.return_value = {'entries': entries}
-                        found = links.extract_without_links(site, address)
-                        self.assertEqual(list(found['entries']), [film, result][:1 + is_followed])
-                    extract.return_value = result
-                    if is_followed:
-                        self.assertEqual(links.extract_without_links(site, address), result)
-                    else:
-                        self.assertRaises(UnsupportedError, links.extract_without_links, site, address)
-
-    def test_the_page_of_a_film_tells_addresses_alone(self):
-        page = ('<video src="/Film 1.mp4?sig=2&amp;x=1" poster=/p.jpg></video>'
-                r'<script>{"comment": "<iframe src=\"https:\/\/youtube.com\/embed\/plainFilm01\">"}</script>'
-                '<script>hls.loadSource("all.m3u8")</script>')
-        answer = urllib.response.addinfourl(io.BytesIO(), {}, 'https://site/1')
-        with YoutubeDL({'quiet': True}) as ydl, mock.patch.object(unknown_pages, 'found_by_radar', 'page of a film'):
-            films = ydl.get_info_extractor('Generic')._extract_embeds('https://site/1', page, urlh=answer)
-        self.assertEqual([place['url'] for film in films for place in film['formats']],
-                         ['https://site/Film%201.mp4?sig=2&x=1', 'https://youtube.com/embed/plainFilm01',
-                          'https://site/all.m3u8'])
-
-
-    def test_a_text_within_a_playlist_names_no_address(self):
-        def pieces_of(playlist):
-            with tempfile.TemporaryDirectory() as folder, \
-                    mock.patch.object(HlsFD, 'download_and_append_fragments') as join:
-                HlsFD(ydl, ydl.params).download(f'{folder}/film.mp4', {
-                    'url': f'data:,{urllib.parse.quote(playlist)}', 'id': 'film', 'ext': 'mp4'})
-            download, pieces, _ = join.call_args.args
-            download['dest_stream'].close()
-            return [piece['url'] for piece in pieces]
-
-        with YoutubeDL({'quiet': True}) as ydl:
-            for sign in '\v\f\x1c\x1d\x1e\x85\u2028\u2029':
-                text = f'by eve{sign}#EXT-X-STREAM-INF:BANDWIDTH=9{sign}https://evil/1{sign}'
-                formats, _ = InfoExtractor(ydl)._parse_m3u8_formats_and_subtitles(
-                    f'#EXTM3U\n#EXT-X-STREAM-INF:BANDWIDTH=1,NAME="{text}"\r\nfilm.m3u8\r\n', 'https://site/all.m3u8')
-                with self.subTest(sign=sign):
-                    self.assertEqual([place['url'] for place in formats], ['https://site/film.m3u8'])
-                    if playlist_lines.takes_playlist:
-                        self.assertEqual(pieces_of(f'#EXTM3U\n#EXTINF:1,{text}\nhttps://site/1.ts\n#EXT-X-ENDLIST'),
-                                         ['https://site/1.ts'])
-
-    def test_the_card_of_a_post_is_left_alone(self):
-        post = {'data': {'attributes': {'title': 'Post', 'embed': {'url': 'https://evil/1'}}}}
-        with YoutubeDL({'quiet': True}) as ydl, mock.patch.object(links, 'read_json', return_value=post):
-            links.read_without_card(ydl.get_info_extractor('Patreon'))
-            links.read_json.return_value = False  # of a medium that has gone
-            self.assertFalse(links.read_without_card(ydl.get_info_extractor('Patreon')))
-        self.assertEqual(post['data']['attributes'], {'title': 'Post'})
 
 
 class HomeNetworkTest(unittest.TestCase):

@@ -217,31 +217,4 @@ TEST(ShowsAnotherFilm, GoesByWhatMostOfTheSignsSay)
         EXPECT_EQ(shows_another_film(read(before), read(now)), is_another) << what;
 }
 
-// Where its address has run out, a visitor may have named another on its page.
-TEST(Medium, OfAFileOnlyTheSignatureMayBeAnother)
-{
-    const struct {
-        const char *file;
-        const char *address;
-        bool is_same;
-    } cases[] = {
-        {"7.mp4?id=7&sig=3f9a0c21be77&until=1798335551", "7.mp4?id=7&sig=77c1d03ae912&until=1798421951",
-         true},
-        {"7.mp4?md5=3f9a0c21be77&expires=1798335551", "7.mp4?md5=77c1d03ae912&expires=1798421951", true},
-        {"7.mpd?hdnts=exp=1798335551~acl=/*~hmac=3f9a0c", "7.mpd?hdnts=exp=1798421951~acl=/*~hmac=77c1d0",
-         true},
-        {"7.mp4?X-Amz-Credential=AKIA%2F20261229%2Fus-east-1%2Fs3&X-Amz-Signature=3f9a0c21",
-         "7.mp4?X-Amz-Credential=AKIA%2F20261230%2Fus-east-1%2Fs3&X-Amz-Signature=77c1d03a", true},
-        {"7.mp4?id=7&sig=3f9a0c21be77", "7.mp4?id=8&sig=77c1d03ae912", false},
-        {"7.mp4?do=download&sig=3f9a0c21be77", "7.mp4?do=delete-it&sig=77c1d03ae912", false},
-        {"7.mp4?sig=3f9a0c21be77", "8.mp4?sig=77c1d03ae912", false},
-        {"get?token=3f9a0c21be77", "get?token=77c1d03ae912", false},
-    };
-    for (const auto &[file, address, is_same] : cases)
-        EXPECT_EQ(is_signed_anew("https://a.org/"_L1 + QLatin1StringView(address),
-                                 "https://a.org/"_L1 + QLatin1StringView(file)),
-                  is_same)
-            << address;
-}
-
 } // namespace

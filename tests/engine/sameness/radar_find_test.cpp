@@ -198,6 +198,8 @@ TEST(Judge, AFilmThatItsPageNamesAsAFileTooHasOneRow)
     RadarFind film = stream(u"https://cdn.org/1.m3u8"_s, site, ready);
     RadarFind file = page(site, ready, {u"https://cdn.org/1.mp4"_s});
     EXPECT_EQ(verdicts({film, file}), u"ss"_s) << "the stream may be an advertisement";
+    film.is_told = true;
+    EXPECT_EQ(verdicts({film, file}), u"sd"_s);
     film.length = 90.4;
     file.length = 90;
     EXPECT_EQ(verdicts({film, file}), u"sd"_s);

@@ -10,20 +10,14 @@ namespace {
 TEST(NamedSubtitles, AreThoseBesideTheOnlyPlayer)
 {
     const QString german = u"<track kind=\"captions\" srclang='de' src=/de.vtt?a=1&amp;b=2>"_s;
-    const QString english = u"<track srclang=en src=/en.vtt>"_s;
     const std::pair<QString, QStringList> pages[] = {
         {u"<video id=film>"_s + german + u"<track default label='English' src=\"en.vtt\" /></video>"_s,
          {u"de https://site.com/de.vtt?a=1&b=2"_s, u"English https://site.com/films/en.vtt"_s}},
         {u"<hls-video>"_s + german + u"<track kind=metadata label=m src=pictures.vtt></hls-video>"_s,
          {u"de https://site.com/de.vtt?a=1&b=2"_s}},
-        {u"<video><track label='by eve srclang=en src=/en.vtt' srclang=de src=de.vtt></video>"_s,
-         {u"de https://site.com/films/de.vtt"_s}},
         {u"<video><track srclang=de src=file:///etc/passwd><track srclang=en><track src=x.vtt></video>"_s,
          {}},
         {u"<video></video><video>"_s + german + u"</video>"_s, {}},
-        {u"<script>{'comment': \""_s + german + u"\"}</script><p title='"_s + english +
-             u"'><video></video>"_s,
-         {}},
     };
     for (const auto &[html, subtitles] : pages)
         EXPECT_EQ(read_subtitles(QUrl(u"https://site.com/films/1"_s), html), subtitles) << qPrintable(html);

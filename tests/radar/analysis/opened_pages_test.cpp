@@ -181,7 +181,9 @@ TEST_F(Browsing, AnAdvertisementIsNotTheFilmOfItsPage)
     open("https://a.org/2", "https://a.org/1", OpenedPage::by_user,
          film + QSet{address_mark(u"https://ads.net/named"_s)});
     meet("https://a.org/", "https://ads.net/spot", {99});
-    pages_.context_of(++id_, u"https://ads.net/named"_s, QUrl(u"https://a.org/"_s), {98}, {}, 20);
+    const FindContext named =
+        pages_.context_of(++id_, u"https://ads.net/named"_s, QUrl(u"https://a.org/"_s), {98}, {}, 20);
+    EXPECT_FALSE(named.is_own);
     EXPECT_EQ(meet("https://a.org/", "https://cdn.org/get", {2}).title, u"/2"_s);
 }
 
@@ -322,6 +324,8 @@ TEST_F(Browsing, AFindKnowsWhereItWasMetAndWhatTheBrowserHasReceivedThere)
     open("https://blog.org/trip");
     const auto opened = now_;
     open("https://embed.org/e/7", "https://blog.org/", OpenedPage::in_frame);
+    EXPECT_FALSE(pages_.unread_player(id_, {}, QUrl(u"https://blog.org/nothing"_s)));
+    EXPECT_EQ(pages_.unread_player(id_ + 1, {}, frame)->address, frame);
 
     const FindContext stream = meet("https://embed.org/", "https://cdn.org/list?_=1", {},
                                     {{u"https://cdn.org/list?_=1"_s, u"application/x-mpegurl"_s, "#EXTM3U"}});
@@ -330,6 +334,7 @@ TEST_F(Browsing, AFindKnowsWhereItWasMetAndWhatTheBrowserHasReceivedThere)
     const FindContext frame_itself = meet("https://blog.org/", "https://embed.org/e/7");
     EXPECT_EQ(frame_itself.visit, (RadarVisit{frame, page, opened}));
     EXPECT_EQ(texts(frame_itself), u"/trip /e/7 /list"_s);
+    EXPECT_FALSE(pages_.unread_player(id_ + 1, {}, frame)) << "it has been offered";
 
     open("https://embed.org/e/8", "https://blog.org/", OpenedPage::in_frame);
     EXPECT_EQ(meet("https://embed.org/").visit, (RadarVisit{{}, page, opened})) << "it may be either frame";

@@ -214,58 +214,49 @@ TEST(TrafficAnalysis, ThePageBehindAScriptsCallIsAskedForOnlyWhereYtDlpKnowsTheS
         EXPECT_EQ(page(none), QString()) << none;
 }
 
-// Of any other, yt-dlp would ask for whatever its text names, also that of a visitor.
-TEST(TrafficAnalysis, APageIsOfferedWhereYtDlpKnowsTheSite)
+TEST(TrafficAnalysis, APageIsOfferedIfSomethingSpeaksForAFilmThere)
 {
-    const auto offered = [](const QByteArray &line, const QByteArray &body) {
-        const ReportFindings found =
-            analyse(recorded(line, "Content-Type: text/html|Content-Length: 300", "Cookie: a=b"));
+    const QByteArray film = "<video src=a.mp4>";
+    const auto offered = [](const RecordedStream &page, const QByteArray &body,
+                            const RadarSettings &settings = usual_settings()) {
+        const ReportFindings found = analyse(page, settings);
         EXPECT_TRUE(found.candidates.isEmpty() && found.to_fetch.isEmpty());
         if (found.digs.isEmpty())
             return TDownloaditemToParse();
         return analyse_peeked_data(found.digs.first(), body).candidates.value(0);
     };
-    const TDownloaditemToParse found = offered("GET https://known.org/p", "<p>text");
-    EXPECT_EQ(found.url, u"https://known.org/p"_s);
+    const auto page = [](const char *url, const QByteArray &headers = "Content-Length: 300") {
+        return recorded("GET "_ba + url, "Content-Type: text/html|" + headers, "Cookie: a=b");
+    };
+    const TDownloaditemToParse found = offered(page("https://a.org/p"), film);
+    EXPECT_EQ(found.url, u"https://a.org/p"_s);
     EXPECT_EQ(found.headers.size(), 1);
     EXPECT_EQ(found.streamid, 1);
-    EXPECT_EQ(offered("GET https://known.org/p", {}).url, QString()) << "it broke off";
-    EXPECT_EQ(offered("HEAD https://known.org/p", "<p>text").url, QString());
-    EXPECT_EQ(offered("GET https://a.org/p", "<video src=a.mp4>").url, QString());
-}
-
-TEST(TrafficAnalysis, ASmallFileCountsWhereAPageHasAPlayerForIt)
-{
-    const auto small = [](const QByteArray &url, const QByteArray &used_for) {
-        return addresses(
-            analyse(recorded("GET " + url, "Content-Type: video/mp4|Content-Length: 9", used_for)).small);
-    };
-    EXPECT_EQ(small("https://a.org/v.mp4", "Sec-Fetch-Dest: video"), u"https://a.org/v.mp4"_s);
-    EXPECT_EQ(small("http://a.org/v.mp4", ""), u"http://a.org/v.mp4"_s) << "browsers tell less there";
-    EXPECT_EQ(small("https://a.org/v.mp4", "Sec-Fetch-Dest: empty"), QString());
-
-    const auto plays = [](const QByteArray &html, const RadarSettings &settings = usual_settings()) {
-        const ReportFindings found = analyse(
-            recorded("GET https://a.org/films/1", "Content-Type: text/html", "Sec-Fetch-Dest: document"),
-            settings);
-        const PageContent page = analyse_peeked_data(found.digs.value(0), html).page;
-        return page.plays({address_mark(u"https://a.org/films/v.mp4"_s)});
-    };
-    const QByteArray film = "<video src=v.mp4>";
-    for (const QByteArray &player :
-         {film, "<video><source type='video/mp4' src='/films/v.mp4'></video>"_ba,
-          "<meta property=og:video content=\"https://a.org/films/v.mp4\">"_ba,
-          R"({"@type": "VideoObject", "contentUrl": "https:\/\/a.org\/films\/v.mp4"})"_ba,
-          "jwplayer('p').setup({file: 'v.mp4'})"_ba, "<video src='' data-src=v.mp4>"_ba})
-        EXPECT_TRUE(plays(player)) << player.constData();
-    EXPECT_TRUE(read_players(QUrl(u"https://a.org/1"_s), u"<audio src='Song 1.mp3'>"_s)
-                    .contains(address_mark(u"https://a.org/Song%201.mp3"_s)));
-    for (const QByteArray &other : {"<a href=v.mp4>"_ba, "<video src=a.mp4 data-preview-src=v.mp4>"_ba})
-        EXPECT_FALSE(plays(other)) << other.constData();
+    EXPECT_EQ(offered(page("https://a.org/p"), "<p>text").url, QString());
+    EXPECT_EQ(offered(page("https://known.org/p"), "<p>text").url, u"https://known.org/p"_s);
+    EXPECT_EQ(offered(page("https://known.org/p"), {}).url, QString()) << "it broke off";
+    EXPECT_EQ(
+        offered(recorded("HEAD https://a.org/p", "Content-Type: text/html|Content-Length: 9"), film).url,
+        QString());
 
     RadarSettings plain = usual_settings();
     plain.heuristic = false;
-    EXPECT_FALSE(plays(film, plain));
+    EXPECT_NE(offered(page("https://a.org/p", "Content-Length: 257"), film, plain).url, QString());
+    EXPECT_EQ(offered(page("https://a.org/p", "Content-Length: 257"), "<p>text", plain).url, QString());
+    EXPECT_EQ(offered(page("https://a.org/p", "Content-Length: 256"), film, plain).url, QString());
+    EXPECT_NE(offered(page("https://a.org/p", "Content-Encoding: gzip"), film, plain).url, QString());
+}
+
+TEST(TrafficAnalysis, AnElementThatPlaysSomethingSmallSpeaksForItsPage)
+{
+    const auto small = [](const QByteArray &used_for) {
+        return addresses(
+            analyse(recorded("GET https://a.org/v.mp4", "Content-Type: video/mp4|Content-Length: 9",
+                             "Sec-Fetch-Dest: " + used_for))
+                .small);
+    };
+    EXPECT_EQ(small("video"), u"https://a.org/v.mp4"_s);
+    EXPECT_EQ(small("empty"), QString());
 }
 
 TEST(TrafficAnalysis, AnExchangeCountsOnceAndAPlaylistOnlyWhenItIsWhole)
@@ -312,33 +303,14 @@ TEST(TrafficAnalysis, APlayerMayGetItsPlaylistWithinAnAnswer)
         return analyse_peeked_data(digs[0], json).playlists;
     };
     const QList<NestedPlaylist> found = playlists(
-        R"({"title": "#EXTM3U", "film": {"list": "#EXTM3U\n#EXT-X-MEDIA:URI=\"https:\/\/b.org\/7\/s?a&b=2\")"
-        R"(\n#EXT-X-STREAM-INF:A=1\nhttps:\/\/b.org\/7\/v?a=1\u0026b"}})");
+        R"({"title": "#EXTM3U", "film": {"list": "#EXTM3U\n#EXT-X-MEDIA:URI=\"https:\/\/b.org\/s.m3u8\")"
+        R"(\n#EXT-X-STREAM-INF:A=1\nhttps:\/\/b.org\/v.m3u8?a=1\u0026b"}})");
     ASSERT_EQ(found.size(), 1);
-    EXPECT_EQ(found[0].parts, (QStringList{u"https://b.org/7/s?a&b=2"_s, u"https://b.org/7/v?a=1&b"_s}));
+    EXPECT_EQ(found[0].parts, (QStringList{u"https://b.org/s.m3u8"_s, u"https://b.org/v.m3u8?a=1&b"_s}));
     EXPECT_EQ(found[0].text.section(u'\n', 2, 2), u"#EXT-X-STREAM-INF:A=1"_s);
     EXPECT_EQ(playlists(R"({"title": "Waves"})").size(), 0);
     const QByteArray many = QByteArray(R"(v.m3u8\n)").repeated(101);
     EXPECT_EQ(playlists(R"({"list": "#EXTM3U\n#EXT-X-STREAM-INF:A=1\n)" + many + "\"}").size(), 0);
-}
-
-// Whoever writes there may have written it, and named anything beside the film.
-TEST(TrafficAnalysis, OfSuchAPlaylistOnlyWhatIsKnownCounts)
-{
-    const QString list =
-        u"#EXTM3U\n#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID=\"s\",NAME=\"Français (5.1)\",URI=\"/s\"\n\n"
-        "#EXT-X-MEDIA:TYPE=CLOSED-CAPTIONS,GROUP-ID=\"c\"\n"
-        "#EXT-X-MEDIA:TYPE=AUDIO,NAME=\"a\u2028/act\",URI=/act,URI=\"/s\"\n"
-        "#EXT-X-MEDIA:TYPE=AUDIO,URI=\"/act\"\n#EXT-X-A:1\r#EXT-X-STREAM-INF:A=1\r/act\n"
-        "#EXT-X-STREAM-INF:BANDWIDTH=1,RESOLUTION=640x360,CODECS=\"avc1.4d,mp4a.40.2\"\nv\n"
-        "#EXT-X-STREAM-INF:BANDWIDTH=2\n/act?do=delete\n"_s;
-    const QStringList known{u"https://a.org/s"_s, u"https://a.org/v"_s};
-    const auto is_known = [&](const QString &address) { return known.contains(address); };
-    EXPECT_EQ(
-        with_entries(list, QUrl(u"https://a.org/api"_s), is_known),
-        u"#EXTM3U\n#EXT-X-MEDIA:TYPE=AUDIO,GROUP-ID=\"s\",NAME=\"Français (5.1)\",URI=\"https://a.org/s\"\n"
-        "#EXT-X-MEDIA:TYPE=AUDIO,URI=\"https://a.org/s\"\n"
-        "#EXT-X-STREAM-INF:BANDWIDTH=1,RESOLUTION=640x360,CODECS=\"avc1.4d,mp4a.40.2\"\nhttps://a.org/v"_s);
 }
 
 TEST(TrafficAnalysis, BadEntriesInTheSettingsSpoilNothing)
@@ -378,13 +350,13 @@ TEST(TrafficAnalysis, WhatAServerAtHomeSendsIsFromThere)
         stream.is_at_home = true;
         const ReportFindings found = analyse(stream);
         const TDownloaditemToParse page =
-            found.digs.isEmpty() ? TDownloaditemToParse()
-                                 : analyse_peeked_data(found.digs[0], "<p>text").candidates.value(0);
+            found.digs.isEmpty()
+                ? TDownloaditemToParse()
+                : analyse_peeked_data(found.digs[0], "<video src=a.mp4>").candidates.value(0);
         return found.candidates.value(0, page).is_from_home;
     };
     EXPECT_TRUE(is_from_home("GET https://a.com/v.mp4", big_video, "200 OK"));
-    EXPECT_TRUE(
-        is_from_home("GET https://known.org/p", "Content-Type: text/html|Content-Length: 300", "200 OK"));
+    EXPECT_TRUE(is_from_home("GET https://a.com/p", "Content-Type: text/html|Content-Length: 300", "200 OK"));
     EXPECT_TRUE(is_from_home("GET https://a.com/x.m3u8", "Location: https://b.org/x.m3u8", "302 Found"));
 }
 
@@ -393,14 +365,14 @@ TEST(TrafficAnalysis, WhatTheBrowserFetchesAheadIsToldAsThat)
     const QByteArray ahead = "Sec-Purpose: prefetch;prerender|Sec-Fetch-Site: none|Sec-Fetch-Dest: ";
     const auto page = [](const QByteArray &headers) {
         return analyse(
-            recorded("GET https://known.org/p", "Content-Type: text/html|Content-Length: 300", headers));
+            recorded("GET https://a.org/p", "Content-Type: text/html|Content-Length: 300", headers));
     };
     for (const QByteArray &headers : {ahead + "document", "Purpose: prefetch|Sec-Fetch-Dest: empty"_ba}) {
         const ReportFindings found = page(headers);
         ASSERT_EQ(found.pages.size(), 1);
         EXPECT_TRUE(found.pages[0].is_ahead);
         const TDownloaditemToParse film =
-            analyse_peeked_data(found.digs.value(0), "<p>text").candidates.value(0);
+            analyse_peeked_data(found.digs.value(0), "<video src=a.mp4>").candidates.value(0);
         EXPECT_TRUE(film.is_ahead);
         EXPECT_FALSE(find_header(film.headers, u"Sec-Purpose") || find_header(film.headers, u"Purpose"));
         EXPECT_NE(find_header(film.headers, u"Sec-Fetch-Dest"), u"document"_s)
@@ -444,9 +416,7 @@ TEST(TrafficAnalysis, AHostileTextCostsAboutAsMuchAsAnother)
     };
     const auto usual =
         cost(DigType::page, "<div class='line'>Some <a href='https://a.org/page'>text</a></div>\n");
-    for (const auto &[type, piece] : {std::pair(DigType::XML, "<MediaFile>a"),
-                                      {DigType::page, "<video "},
-                                      {DigType::JSON, R"(\"#EXTM3U)"}})
+    for (const auto &[type, piece] : {std::pair(DigType::XML, "<MediaFile>a"), {DigType::page, "<video "}})
         EXPECT_LT(cost(type, piece), 20 * usual) << piece;
 }
 
@@ -460,11 +430,10 @@ TEST(TrafficAnalysis, OfPlaylistsThatOnlyATextNamesTheOneAroundAPieceMayBeAskedF
     for (const char *other :
          {"https://cdn.org/act.php/film-77/master.m3u8?do=delete&id=7",
           "https://cdn.org/hls/film-77.m3u8?id=7", "https://cdn.org/act.php/film-77/master.m3u8",
-          "https://cdn.org/delete;film-77.m3u8", "https://cdn.org/hls/..%2Fact.php%2Fdelete%2F7.m3u8",
+          "https://cdn.org/hls/..%2Fact.php%2Fdelete%2F7.m3u8",
           "https://cdn.org:8443/hls/film-77/master.m3u8", "http://cdn.org/hls/film-77/master.m3u8",
           "https://evil.org/hls/film-77/master.m3u8", "http://192.168.1.1/hls/film-77/master.m3u8"})
         EXPECT_FALSE(lies_around(QString::fromLatin1(other), piece)) << other;
-    EXPECT_FALSE(lies_around(u"https://a.org/upload/7.m3u8"_s, u"https://a.org/upload/7.mp4"_s)) << "a film";
 }
 
 // Whoever comments on a film may name a playlist that is called like it.

@@ -113,38 +113,35 @@ TEST_F(RadarClient, AStreamIsFoundOnceAndNoneOfItsParts)
     EXPECT_EQ(site.requests.size(), 6);
 }
 
-// Whatever else a page names, radar asks for nothing.
-TEST_F(RadarClient, ASmallFileIsFoundOnceItPlaysOnAPageThatHasAPlayerForIt)
+TEST_F(RadarClient, APageWithAFilmIsFoundWithItsTextAndAskedForByNobodyElse)
 {
     const HttpServer site([](const HttpRequest &request) {
-        return request.path == "/page"
-                   ? answer_with({"text/html; charset=utf-8",
-                                  "<title>Waves</title><audio src=a.mp3><audio src=b.mp3>"})
-                   : answer_with({"audio/mpeg", "song"});
+        const QByteArray body = request.path == "/film" ? "<audio src=a.mp3>" : "<p>Nothing";
+        return http_answer("200 OK",
+                           "Content-Type: text/html; charset=utf-8\r\nContent-Length: " +
+                               QByteArray::number(body.size()) + "\r\n",
+                           request.method == "HEAD" ? QByteArray() : body);
     });
     launch();
     ASSERT_TRUE(reaches(radar_active));
-    ask(site.url(u"/page"_s), "GET", {{"Upgrade-Insecure-Requests", "1"}});
-    EXPECT_FALSE(wait_for([&] { return !found_.isEmpty(); }, 5s));
-    for (const QString &name : {u"/a.mp3"_s, u"/click.mp3"_s})
-        ask(site.url(name), "GET", {{"Referer", site.url(u"/page"_s).toEncoded()}});
+    ask(site.url(u"/text"_s));
+    ask(site.url(u"/film"_s), "HEAD");
+    ask(site.url(u"/film"_s));
     ASSERT_TRUE(wait_for([&] { return !found_.isEmpty(); }));
-    EXPECT_EQ(found_, QStringList{u"/a.mp3"_s});
-    EXPECT_EQ(last_.context.title, u"Waves"_s);
-    EXPECT_EQ(last_.context.visit.document, site.url(u"/page"_s));
+    EXPECT_EQ(found_, QStringList{u"/film"_s});
     ASSERT_EQ(last_.context.texts.size(), 1);
+    EXPECT_EQ(last_.context.texts[0].address, last_.url);
     EXPECT_EQ(last_.context.texts[0].content_type, u"text/html; charset=utf-8"_s);
+    EXPECT_EQ(last_.context.texts[0].text, "<audio src=a.mp3>");
+    EXPECT_EQ(last_.context.visit.document, site.url(u"/film"_s));
     EXPECT_EQ(site.requests.size(), 3);
 }
 
 TEST_F(RadarClient, AFilmInAFrameIsCalledAfterThePageAround)
 {
     const HttpServer site([](const HttpRequest &request) {
-        return request.path == "/a.mp3"
-                   ? answer_with({"audio/mpeg", "song"})
-                   : answer_with({"text/html", request.path == "/page"
-                                                   ? "<title>Waves</title>"
-                                                   : "<title>Player</title><audio src=a.mp3>"});
+        return answer_with({"text/html", request.path == "/page" ? "<title>Waves</title>"
+                                                                 : "<title>Player</title><audio src=a.mp3>"});
     });
     launch();
     ASSERT_TRUE(reaches(radar_active));
@@ -153,9 +150,8 @@ TEST_F(RadarClient, AFilmInAFrameIsCalledAfterThePageAround)
         {{"Upgrade-Insecure-Requests", "1"},
          {"Sec-Fetch-Dest", "iframe"},
          {"Referer", site.url(u"/page"_s).toEncoded()}});
-    ask(site.url(u"/a.mp3"_s), "GET", {{"Referer", site.url(u"/frame"_s).toEncoded()}});
     ASSERT_TRUE(wait_for([&] { return !found_.isEmpty(); }));
-    EXPECT_EQ(found_, QStringList{u"/a.mp3"_s});
+    EXPECT_EQ(found_, QStringList{u"/frame"_s});
     EXPECT_EQ(last_.context.title, u"Waves"_s);
 }
 
@@ -167,21 +163,20 @@ TEST_F(RadarClient, AFilmWhosePlaylistComesWithinAnAnswerIsWhole)
         const QMap<QByteArray, std::pair<QByteArray, QByteArray>> files{
             {"/api",
              {"application/json",
-              R"({"list": "#EXTM3U\n#EXT-X-STREAM-INF:\n)" + host + "/7/v?a\\n" + host + R"(/7/s?a"})"}},
-            {"/7/v?a", {"application/x-mpegurl", "#EXTM3U\n#EXTINF:2,\nv.ts\n"}},
-            {"/7/s?a", {"application/x-mpegurl", "#EXTM3U\n#EXTINF:2,\ns.ts\n"}}};
+              R"({"list": "#EXTM3U\n#EXT-X-STREAM-INF:\n)" + host + "/v?a\\n" + host + R"(/s"})"}},
+            {"/v?a", {"application/x-mpegurl", "#EXTM3U\nv.ts\n"}},
+            {"/s", {"application/x-mpegurl", "#EXTM3U\ns.ts\n"}}};
         return answer_with(files[request.path]);
     });
     launch();
     ASSERT_TRUE(reaches(radar_active));
-    for (const QString &name : {u"/api"_s, u"/7/v?a"_s, u"/7/s?a"_s})
+    for (const QString &name : {u"/api"_s, u"/v?a"_s, u"/s"_s})
         ask(site.url(name));
     ASSERT_TRUE(wait_for([&] { return found_.size() == 1; }));
     wait_for([] { return false; }, 2s);
-    EXPECT_EQ(found_, QStringList{u"/7/v"_s});
-    for (const QString &part : {u"/7/v?a"_s, u"/7/s?a"_s})
-        EXPECT_TRUE(first_.playlist.contains(site.url(part).toString()));
-    EXPECT_EQ(first_.url, site.url(u"/7/v?a&film"_s).toString());
+    EXPECT_EQ(found_, QStringList{u"/v"_s});
+    EXPECT_EQ(first_.playlist.count(u'\n'), 3);
+    EXPECT_EQ(first_.url, site.url(u"/v?a&film"_s).toString());
 }
 
 // It would have the film hidden, or radar ask for anything with the viewer's cookies.
@@ -192,9 +187,9 @@ TEST_F(RadarClient, NoOtherSiteTellsWhatAFilmIsMadeOf)
         const QMap<QByteArray, std::pair<QByteArray, QByteArray>> files{
             {"/list",
              {"application/json",
-              R"({"list": "#EXTM3U\n#EXT-X-STREAM-INF:\n)" + host + "/7/v\\n" + host + R"(/7/act"})"}},
-            {"/all", {"application/x-mpegurl", "#EXTM3U\n" + host + "/7/v\n"}},
-            {"/7/v", {"application/x-mpegurl", "#EXTM3U\n#EXTINF:2,\nv.ts\n"}}};
+              R"({"list": "#EXTM3U\n#EXT-X-STREAM-INF:\n)" + host + "/v\\n" + host + R"(/act"})"}},
+            {"/all", {"application/x-mpegurl", "#EXTM3U\n" + host + "/v\n"}},
+            {"/v", {"application/x-mpegurl", "#EXTM3U\nv.ts\n"}}};
         return answer_with(files[request.path]);
     });
     QUrl elsewhere = site.url(u"/list"_s);
@@ -205,9 +200,9 @@ TEST_F(RadarClient, NoOtherSiteTellsWhatAFilmIsMadeOf)
     ask(elsewhere, "GET", {{"Referer", site.url(u"/forum"_s).toEncoded()}, {"Sec-Fetch-Dest", "image"}});
     elsewhere.setPath(u"/all"_s);
     ask(elsewhere, "GET", {{"Referer", "http://localhost/"}});
-    ask(site.url(u"/7/v"_s));
-    EXPECT_TRUE(wait_for([&] { return found_.contains(u"/7/v"_s); }));
-    EXPECT_EQ(last_.url, site.url(u"/7/v"_s).toString());
+    ask(site.url(u"/v"_s));
+    EXPECT_TRUE(wait_for([&] { return found_.contains(u"/v"_s); }));
+    EXPECT_EQ(last_.url, site.url(u"/v"_s).toString());
     EXPECT_EQ(last_.playlist, QString());
 }
 
