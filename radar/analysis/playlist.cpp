@@ -64,7 +64,8 @@ MediaList read_hls(const QString &url, const QByteArray &body)
 
 QStringList playlists_within(const QByteArray &json)
 {
-    static const QRegularExpression text(uR"re("#EXTM3U(?:[^"\\]++|\\.)*+")re"_s);
+    // One that lacks its end counts, too, or the next would be searched for that again.
+    static const QRegularExpression text(uR"re("#EXTM3U(?:[^"\\]++|\\.)*+"?)re"_s);
     constexpr qsizetype most_playlists = 5;
     QStringList playlists;
     if (!json.contains("\"#EXTM3U"))

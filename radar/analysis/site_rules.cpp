@@ -28,7 +28,7 @@ QStringList find_all(const QRegularExpression &pattern, const QString &text, con
 
 bool is_youtube_watch_page(const Exchange &exchange)
 {
-    static const QRegularExpression film(uR"(watch|^/(shorts|live)/)"_s);
+    static const QRegularExpression film(uR"(watch|^/(shorts|live|embed)/)"_s);
     const QUrl address(exchange.url);
     const QUrlQuery query(address);
     return address.path().contains(film) && !query.hasQueryItem(u"ab_channel"_s) &&
@@ -38,7 +38,9 @@ bool is_youtube_watch_page(const Exchange &exchange)
 QString youtube_page(const Exchange &exchange)
 {
     const QString referer = find_header(exchange.request_headers, u"Referer").value_or(QString());
-    return referer.endsWith("pbj=1"_L1) || referer.contains("ab_channel="_L1) ? QString() : referer;
+    const bool is_other = is_by_other_site(exchange.request_headers) || referer.endsWith("pbj=1"_L1) ||
+                          referer.contains("ab_channel="_L1);
+    return is_other ? QString() : referer;
 }
 
 QStringList twitch_channels(const QString &body)

@@ -93,7 +93,7 @@ TEST_F(Browsing, AStreamIsCalledAsThePageThatPlaysIt)
     EXPECT_EQ(play("https://b.org/"), u"b.org"_s);
     EXPECT_EQ(play(""), u"cdn.org"_s);
 
-    open("https://news.org/clip?utm_source=mail");
+    open("https://news.org/clip?ref=mail");
     open("https://news.org/clip", "", OpenedPage::by_script);
     EXPECT_EQ(play("https://news.org/clip"), u"/clip"_s);
 
@@ -101,6 +101,11 @@ TEST_F(Browsing, AStreamIsCalledAsThePageThatPlaysIt)
     open("https://press.org/film?utm_source=mail", "", OpenedPage::by_user, film);
     open("https://press.org/film", "", OpenedPage::by_user, film);
     EXPECT_EQ(play("https://press.org/"), u"/film"_s);
+
+    open("https://club.org/index.php?film=7", "", OpenedPage::by_user, film);
+    open("https://club.org/index.php");
+    open("https://club.org/index.php", "", OpenedPage::by_script);
+    EXPECT_EQ(meet("https://club.org/").visit.document.query(), u"film=7"_s) << "another page of that script";
 
     open("https://blog.org/trip");
     open("https://embed.org/e/7", "https://blog.org/", OpenedPage::in_frame);

@@ -14,6 +14,7 @@ TEST(SiteRules, SomeRequestsGiveTheirPageAway)
         {"https://www.youtube.com/watch?v=x&pbj=0", "", "https://www.youtube.com/watch?v=x&pbj=0"},
         {"https://www.youtube.com/watch?v=x&pbj=1", "", ""},
         {"https://www.youtube.com/shorts/x", "", "https://www.youtube.com/shorts/x"},
+        {"https://www.youtube.com/embed/x", "", "https://www.youtube.com/embed/x"},
         {"https://www.youtube.com/results?search_query=live", "", ""},
         {"https://www.youtube.com/watch?v=x&ab_channel=y", "", ""},
         {"https://www.youtube.com/api", " https://www.youtube.com/watch?v=y ",
@@ -26,7 +27,7 @@ TEST(SiteRules, SomeRequestsGiveTheirPageAway)
         {"https://usher.ttvnw.net/api/channel/hls/some_one.m3u8?t=1", "", "https://www.twitch.tv/some_one"},
     };
     for (const auto &[url, referer, found] : cases) {
-        const bool is_page = url.contains("/watch") || url.contains("/shorts/");
+        const bool is_page = url.contains("/watch") || url.contains("/shorts/") || url.contains("/embed/");
         const QByteArray type = is_page ? "video/mp4" : "text/plain";
         const auto stream = recorded("GET " + url, "Content-Type: " + type, "Referer:" + referer);
         EXPECT_EQ(addresses(analyse(stream, settings).candidates).toUtf8(), found) << url.constData();

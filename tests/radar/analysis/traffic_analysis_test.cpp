@@ -416,7 +416,9 @@ TEST(TrafficAnalysis, AHostileTextCostsAboutAsMuchAsAnother)
     };
     const auto usual =
         cost(DigType::page, "<div class='line'>Some <a href='https://a.org/page'>text</a></div>\n");
-    for (const auto &[type, piece] : {std::pair(DigType::XML, "<MediaFile>a"), {DigType::page, "<video "}})
+    for (const auto &[type, piece] : {std::pair(DigType::XML, "<MediaFile>a"),
+                                      {DigType::page, "<video "},
+                                      {DigType::JSON, R"(\"#EXTM3U)"}})
         EXPECT_LT(cost(type, piece), 20 * usual) << piece;
 }
 
