@@ -1,6 +1,5 @@
 #include "radar/analysis/playlist.h"
 
-#include "core/net/origin.h"
 #include "core/text/addresses.h"
 #include "engine/model/live_manifest.h"
 #include "radar/analysis/titles.h"
@@ -103,16 +102,6 @@ QString playlist_of_piece(const QString &piece, const QStringList &playlists)
         longest = part.size();
     }
     return best;
-}
-
-bool lies_around(const QString &playlist, const QString &piece)
-{
-    const QUrl list(playlist);
-    const QUrl part(piece);
-    const std::optional<Origin> server = origin_of(list);
-    const QString folder = list.path(QUrl::FullyDecoded).section(u'/', 0, -2) + u'/';
-    return server && server == origin_of(part) && part.path(QUrl::FullyDecoded).startsWith(folder) &&
-           (!list.hasQuery() || list.query() == part.query());
 }
 
 MediaList read_dash(const QString &url, const QByteArray &body)

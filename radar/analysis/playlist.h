@@ -16,7 +16,4 @@ MediaList read_hls(const QString &url, const QByteArray &body);
 QStringList playlists_within(const QByteArray &json);
 // To which of the playlists the piece belongs, as far as addresses tell that. Empty in doubt.
 QString playlist_of_piece(const QString &piece, const QStringList &playlists);
-// Whoever comments on a film may name any address. What only a text names may be asked for where the browser
-// has asked the same server for a piece in that folder, or below it.
-bool lies_around(const QString &playlist, const QString &piece);
 MediaList read_dash(const QString &url, const QByteArray &body); // the patterns of its pieces, but no parts

@@ -1,7 +1,7 @@
 #include "radar/analysis/radar_cookies.h"
 
 #include "core/net/sent_cookies.h"
-#include "engine/cookies/cookie.h"
+#include "engine/cookies/request_cookies.h"
 
 #include <algorithm>
 #include <functional>
@@ -36,9 +36,28 @@ bool is_same(const QNetworkCookie &one, const QNetworkCookie &other)
     return one.name() == other.name() && one.value() == other.value();
 }
 
+// A path with a question mark is that very address; see site_secrets.py.
+void keep_to_address(TDownloaditemToParse &page)
+{
+    const QUrl address(page.url);
+    const QList<TcookieRec> all = cookies_of_headers({.url = page.url, .headers = header_text(page.headers)});
+    page.headers.removeIf([](const auto &header) {
+        return header.first == set_cookie || header.first.compare("Cookie"_L1, Qt::CaseInsensitive) == 0;
+    });
+    for (const TcookieRec &cookie : all) {
+        if (!is_matching(cookie, address))
+            continue;
+        QNetworkCookie own(cookie.name.toUtf8(), cookie.value.toUtf8());
+        own.setDomain(address.host());
+        own.setPath(address.path(QUrl::FullyEncoded) + u'?' + address.query(QUrl::FullyEncoded));
+        own.setSecure(cookie.secure);
+        page.headers.append({set_cookie, QString::fromUtf8(own.toRawForm())});
+    }
+}
+
 } // namespace
 
-void take_cookies_along(TDownloaditemToParse &found, const QByteArray &cookies_of_site,
+void take_cookies_along(TDownloaditemToParse &found, const QByteArray &cookies_of_site, bool is_known_site,
                         const QList<QNetworkCookie> &sent_for_parts)
 {
     const bool gets_all = found.kind == FindKind::page && is_own_page(found.headers);
@@ -48,23 +67,30 @@ void take_cookies_along(TDownloaditemToParse &found, const QByteArray &cookies_o
     taken.removeIf([&](const QNetworkCookie &cookie) {
         return !gets_all && std::ranges::none_of(exchanged, std::bind_front(is_same, cookie));
     });
+    const auto take = [&](const QNetworkCookie &cookie) {
+        found.headers.append({set_cookie, QString::fromUtf8(cookie.toRawForm())});
+    };
+    std::ranges::for_each(taken, take);
+    if (found.kind == FindKind::page && !is_known_site) {
+        keep_to_address(found);
+        taken.clear();
+    }
     for (const QNetworkCookie &sent : sent_for_parts) {
         const QUrl host = QUrl(u"https://"_s + sent.domain() + u'/');
         const auto is_it = [&](const QNetworkCookie &cookie) {
             return is_same(cookie, sent) && is_matching(record_of(cookie), host);
         };
         if (std::ranges::none_of(taken, is_it))
-            taken += sent;
+            take(sent);
     }
-    for (const QNetworkCookie &cookie : std::as_const(taken))
-        found.headers.append({set_cookie, QString::fromUtf8(cookie.toRawForm())});
 }
 
-TDownloaditemToParse page_of(const TDownloaditemToParse &found, const QByteArray &cookies_of_site)
+TDownloaditemToParse page_of(const TDownloaditemToParse &found, const QByteArray &cookies_of_site,
+                             bool is_known_site)
 {
     TDownloaditemToParse page{.url = found.context.visit.document.toString(QUrl::FullyEncoded),
                               .kind = FindKind::page,
                               .headers = found.context.headers};
-    take_cookies_along(page, cookies_of_site);
+    take_cookies_along(page, cookies_of_site, is_known_site);
     return page;
 }

@@ -201,9 +201,10 @@ protected:
     void browse(const QString &certificate, const QStringList &options = {})
     {
         site_.setWorkingDirectory(path("."));
-        site_.start(u"python3"_s, {QStringLiteral(SITE_SCRIPT), certificate});
+        site_.start(u"python3"_s,
+                    {QStringLiteral(SITE_SCRIPT), certificate, QString::fromLatin1(site_port_)});
         ASSERT_TRUE(wait_for([&] { return site_.canReadLine(); }));
-        const QString page = u"https://127.0.0.1:%1/page.html"_s.arg(site_.readLine().trimmed().toInt());
+        site_.readLine();
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.insert(u"TMPDIR"_s, path(".")); // a killed browser leaves files there
         browser_.setProcessEnvironment(environment);
@@ -212,10 +213,12 @@ protected:
             u"chromium --headless --no-sandbox --disable-gpu --no-first-run --password-store=basic"_s.split(
                 u' ')
                 << u"--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1"_s
-                << "--user-data-dir="_L1 + path("profile") << options << page);
+                << "--user-data-dir="_L1 + path("profile") << options
+                << QString::fromLatin1("https://127.0.0.1:" + site_port_ + "/page.html"));
     }
 
     const QByteArray port_ = free_port();
+    const QByteArray site_port_ = free_port();
     QByteArray users_setting_;
     QProcess fetchora_;
     QProcess site_;
@@ -269,6 +272,47 @@ TEST_F(RadarTest, WhatTheBrowserAsksForWithoutCookiesIsAskedForWithoutThem)
         EXPECT_EQ(times(list), 1) << "the browser has shown what it is";
     for (const QByteArray &request : requests.split('\n'))
         EXPECT_FALSE(request.startsWith("/act.php/") && request.endsWith("member")) << request.data();
+}
+
+// The browser asks for none of these films: it has kept them, or nobody has played them yet.
+TEST_F(RadarTest, WhatAPageNamesIsFoundButGetsNoCookies)
+{
+    bring_yt_dlp();
+    shell("mkdir open; for film in 1 2 3 4 5; do ffmpeg -nostdin -v error -i clip.m3u8 -c copy "
+          "open/$film.mp4; done");
+    const QByteArray site = "://127.0.0.1:" + site_port_;
+    const auto player = [](const QByteArray &film) {
+        return "<video preload=none src='" + film + ".mp4'></video>";
+    };
+    const struct {
+        const char *name, *title;
+        QByteArray text;
+        const char *next;
+    } pages[] = {
+        {"page.html", "Kept", player("/open/1"), "http.html"},
+        {"http.html", "Named by http", player("http" + site + "/open/2"), "five.html"},
+        {"five.html", "Five days",
+         player("/open/1") + player("/open/2") + player("/open/3") + player("/open/4") + player("/open/5"),
+         "talk.html"},
+        {"talk.html", "A visitor's comment",
+         "<script>said = {file: 'https" + site + "/act.php/film.mp4?do=delete'}</script>", "played"}};
+    for (const auto &[name, title, text, next] : pages)
+        write(name, "<title>"_ba + title + "</title><meta http-equiv=refresh content='2;" + next + "'>" +
+                        text + QByteArray(300, ' '));
+    store(setting::autostart_download, true);
+    start_and_agree();
+    browse(u"trusted"_s);
+    QByteArray requests;
+    const auto is_asked_for = [&](const QByteArray &request) {
+        return (requests += site_.readAll()).contains(request);
+    };
+    ASSERT_TRUE(wait_for([&] { return is_asked_for("/act.php/film.mp4?do=delete 200 "); }))
+        << requests.data();
+    EXPECT_TRUE(wait_for([&] { return log().contains("Autodetected download #4"_L1); }));
+    EXPECT_TRUE(wait_for([&] { return shell("ls Documents/Fetchora | wc -l") == "2"; }));
+    EXPECT_EQ(shell("ls Documents/Fetchora"), "Kept.mp4\nNamed by http.mp4");
+    EXPECT_FALSE(is_asked_for("/act.php/film.mp4?do=delete 200 member"));
+    EXPECT_FALSE(is_asked_for("/open/5.mp4")) << "of several films the user chooses";
 }
 
 TEST_F(RadarTest, AMediumHasOneRowHoweverOftenItIsAskedFor)

@@ -21,6 +21,7 @@ from yt_dlp.YoutubeDL import YoutubeDL
 from .ask_program import ask_program
 
 accepts_domain = http.cookiejar.DefaultCookiePolicy.return_ok_domain
+accepts_path = http.cookiejar.DefaultCookiePolicy.path_return_ok
 connect_socket = socket.socket.connect
 end_headers = http.client.HTTPConnection.endheaders
 get_response = http.client.HTTPConnection.getresponse
@@ -243,6 +244,9 @@ def is_strangers_post(request):
 
 def set_cookie_like_former(self, cookie):
     """One that a site renews during the run is no freer than the user's own was."""
+    for known in self:
+        if known.name == cookie.name and '?' in known.path and hasattr(known, 'is_for_site_alone'):
+            cookie.path = known.path
     former = self._cookies.get(cookie.domain, {}).get(cookie.path, {}).get(cookie.name)
     if getattr(former, 'is_for_site_alone', False):
         rest = {name.lower(): value for name, value in cookie._rest.items()}
@@ -259,7 +263,16 @@ def accepts_domain_as_browsers_do(self, cookie, request):
     return accepts_domain(self, cookie, request)
 
 
+def accepts_path_or_address(self, path, request):
+    """With a question mark, a path is that very address. No site can set one for more than that."""
+    if '?' not in path:
+        return accepts_path(self, path, request)
+    asked = urllib.parse.urlsplit(request.get_full_url())
+    return path == f'{asked.path or "/"}?{asked.query}'
+
+
 http.cookiejar.CookieJar.set_cookie = set_cookie_like_former
+http.cookiejar.DefaultCookiePolicy.path_return_ok = accepts_path_or_address
 http.cookiejar.DefaultCookiePolicy.return_ok_domain = accepts_domain_as_browsers_do
 http.client.HTTPConnection.endheaders = end_headers_with_secrets
 http.client.HTTPConnection.getresponse = get_response_that_tells_who_refuses

@@ -86,22 +86,6 @@ TEST_F(EngineTest, WhatABrowserHasJustReceivedIsAskedForOnlyByWhoeverWantsNews)
     EXPECT_TRUE(eventually(has_asked));
 }
 
-// Whoever comments on a page may name any address there.
-TEST_F(EngineTest, APlaylistThatOnlyAReceivedPageNamesIsNotAskedFor)
-{
-    const QString playlist = address(u"clip.m3u8"_s);
-    for (const QString &text : {u"<p>file=%1</p>"_s, u"<script>{'comment': '<video src=%1>'}</script>"_s}) {
-        Tvideo_downloader &item = *repo.create_downloader({.url = address(u"film?%1"_s).arg(text.size()),
-                                                           .origin = request_origin_radar})
-                                       .item;
-        item.set_received(
-            {{item.url(), u"text/html"_s, "<title>Tide</title>" + text.arg(playlist).toUtf8()}});
-        item.start_get_infos();
-        EXPECT_TRUE(reaches(item, yst_info_failed)) << text.toStdString();
-    }
-    EXPECT_EQ(server.requests.size(), 0);
-}
-
 TEST_F(EngineTest, AFileThatRadarHasFoundNeedsItsPageNoMore)
 {
     Tvideo_downloader &item =

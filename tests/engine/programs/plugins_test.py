@@ -257,6 +257,18 @@ class SecretsTest(unittest.TestCase):
                 jar.add_cookie_header(request)
                 self.assertEqual(request.has_header('Cookie'), is_sent)
 
+    def test_a_cookie_for_one_address_stays_that_when_the_site_renews_it(self):
+        jar = http.cookiejar.CookieJar()
+        for value, path in ('old', '/?film=7'), ('new', '/'):
+            cookie = http.cookiejar.Cookie(0, 'id', value, None, False, 'site.com', True, False, path, True, False,
+                                           None, False, None, None, {})
+            jar.set_cookie(cookie)
+            cookie.is_for_site_alone = True
+        for target, sent in ('/?film=7', 'id=new'), ('/?do=delete', None), ('/act.php/film.mp4', None):
+            request = urllib.request.Request(f'https://site.com{target}')
+            jar.add_cookie_header(request)
+            self.assertEqual(request.get_header('Cookie'), sent)
+
 
 class ChoiceTest(unittest.TestCase):
     """What yt-dlp takes by itself is what a player would show."""

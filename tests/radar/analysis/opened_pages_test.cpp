@@ -329,8 +329,8 @@ TEST_F(Browsing, AFindKnowsWhereItWasMetAndWhatTheBrowserHasReceivedThere)
     open("https://blog.org/trip");
     const auto opened = now_;
     open("https://embed.org/e/7", "https://blog.org/", OpenedPage::in_frame);
-    EXPECT_FALSE(pages_.unread_player(id_, {}, QUrl(u"https://blog.org/nothing"_s)));
-    EXPECT_EQ(pages_.unread_player(id_ + 1, {}, frame)->address, frame);
+    EXPECT_FALSE(pages_.player_of(id_, {}, QUrl(u"https://blog.org/nothing"_s)));
+    EXPECT_EQ(pages_.player_of(id_ + 1, {}, frame)->address, frame);
 
     const FindContext stream = meet("https://embed.org/", "https://cdn.org/list?_=1", {},
                                     {{u"https://cdn.org/list?_=1"_s, u"application/x-mpegurl"_s, "#EXTM3U"}});
@@ -339,7 +339,6 @@ TEST_F(Browsing, AFindKnowsWhereItWasMetAndWhatTheBrowserHasReceivedThere)
     const FindContext frame_itself = meet("https://blog.org/", "https://embed.org/e/7");
     EXPECT_EQ(frame_itself.visit, (RadarVisit{frame, page, opened}));
     EXPECT_EQ(texts(frame_itself), u"/trip /e/7 /list"_s);
-    EXPECT_FALSE(pages_.unread_player(id_ + 1, {}, frame)) << "it has been offered";
 
     open("https://embed.org/e/8", "https://blog.org/", OpenedPage::in_frame);
     EXPECT_EQ(meet("https://embed.org/").visit, (RadarVisit{{}, page, opened})) << "it may be either frame";

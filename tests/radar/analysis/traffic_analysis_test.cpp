@@ -422,22 +422,6 @@ TEST(TrafficAnalysis, AHostileTextCostsAboutAsMuchAsAnother)
         EXPECT_LT(cost(type, piece), 20 * usual) << piece;
 }
 
-// Whoever comments on a film may name any address, and have it called like the film.
-TEST(TrafficAnalysis, OfPlaylistsThatOnlyATextNamesTheOneAroundAPieceMayBeAskedFor)
-{
-    const QString piece = u"https://cdn.org/hls/film-77/720p/3.ts?t=1"_s;
-    for (const char *around : {"https://cdn.org/hls/film-77/master.m3u8", "https://cdn.org/hls/film-77.mpd",
-                               "https://cdn.org/hls/film-77/720p/list.m3u8?t=1"})
-        EXPECT_TRUE(lies_around(QString::fromLatin1(around), piece)) << around;
-    for (const char *other :
-         {"https://cdn.org/act.php/film-77/master.m3u8?do=delete&id=7",
-          "https://cdn.org/hls/film-77.m3u8?id=7", "https://cdn.org/act.php/film-77/master.m3u8",
-          "https://cdn.org/hls/..%2Fact.php%2Fdelete%2F7.m3u8",
-          "https://cdn.org:8443/hls/film-77/master.m3u8", "http://cdn.org/hls/film-77/master.m3u8",
-          "https://evil.org/hls/film-77/master.m3u8", "http://192.168.1.1/hls/film-77/master.m3u8"})
-        EXPECT_FALSE(lies_around(QString::fromLatin1(other), piece)) << other;
-}
-
 // Whoever comments on a film may name a playlist that is called like it.
 TEST(TrafficAnalysis, NoSecretGoesToAnotherServerThatAPageNames)
 {
