@@ -32,6 +32,7 @@ struct ItemSurroundings {
     Engines &engines;
     ItemStorage storage;
     bool automatic_subtitles = false; // ask for captions that a site makes itself
+    bool starts_titles = false;       // of a playlist, once they are chosen
     QString preset_format;            // the format text of a download for which nobody has chosen one
     // That yt-dlp may take for a page, in bytes. A list of 100,000 titles needs 0.8 GB.
     quint64 analysis_memory = 2ULL << 30;

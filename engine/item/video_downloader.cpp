@@ -351,7 +351,6 @@ void Tvideo_downloader::take_page(const PageDocument &page)
 
     const bool takes_preset = choose_format_of_page(context_, is_first ? nullptr : &earlier);
     avoid_taken_path(); // of a playlist it names the folder
-    record_.progress.starts_titles |= is_playlist() && autostart();
     playlist_.take(page.titles);
     playlist_.look_for_lists();
     if (takes_preset)
@@ -669,9 +668,8 @@ void Tvideo_downloader::want_again()
 
 void Tvideo_downloader::join_playlist()
 {
-    const TProgressBloc *playlist = owner() ? &owner()->record_.progress : nullptr;
-    if (playlist && playlist->starts_titles && !playlist->is_stopped)
-        owner()->happen(ItemEvent::title_joined);
+    if (owner() && context_.surroundings.starts_titles && !owner()->record_.progress.is_stopped)
+        owner()->happen(ItemEvent::title_joined, {});
     happen(ItemEvent::title_wanted);
 }
 

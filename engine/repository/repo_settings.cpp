@@ -26,6 +26,7 @@ void follow_settings(TAppSettings &settings, TDownloadRepo &repo)
            [&](int most) { surroundings.convert_queue.set_running_max(most); });
     follow(settings, setting::automatic_subtitles,
            [&](bool search) { surroundings.automatic_subtitles = search; });
+    follow(settings, setting::autostart_download, [&](bool starts) { surroundings.starts_titles = starts; });
     follow(settings, setting::target_resolution,
            [&](eTargetResolution preset) { surroundings.preset_format = enum_value_to_name(preset); });
     follow(settings, setting::former_working_folders,

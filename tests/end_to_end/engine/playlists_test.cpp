@@ -311,37 +311,47 @@ TEST_F(Playlists, ASiteThatAllowsNoMoreRequestsHoldsUpItsOwnTitlesAlone)
         << "and it isn't asked for each of them";
 }
 
-TEST_F(Playlists, OneThatWasToGoOnByItselfDoesSoWheneverATitleIsChosen)
+TEST_F(Playlists, WithAutoStartATitleBeginsOnceItIsChosenUnlessTheUserHasStoppedItsList)
 {
-    const QStringList pages{u"Waves"_s, u"Sound"_s, u"Cat"_s, u"Dog"_s};
+    const QStringList pages{u"Waves"_s, u"Sound"_s, u"Cat"_s, u"Dog"_s, u"Bird"_s, u"Frog"_s};
     for (const QString &page : pages)
         serve(page, {{u"formats"_s, formats({u"small.mp4"_s})}});
     serve_list(u"list"_s, pages);
-    Tvideo_downloader &playlist = open(u"list"_s);
-    playlist.set_autostart(true);
-    ASSERT_TRUE(reaches(playlist, yst_info_avail));
-    const auto comes = [this](Tvideo_downloader &title) {
-        title.set_user_wanted(true);
-        return eventually([&] { return title.has_arrived(); });
+    Tvideo_downloader &playlist = analysed(u"list"_s);
+    const auto choose = [](const Tvideo_downloader &list, int number) {
+        Tvideo_downloader *title = list.list_children()[number];
+        title->set_user_wanted(true);
+        return title;
     };
-    EXPECT_TRUE(comes(*playlist.list_children()[0]));
-    ASSERT_TRUE(reaches(playlist, yst_done));
-    EXPECT_TRUE(comes(*playlist.list_children()[1]));
-    ASSERT_TRUE(reaches(playlist, yst_done));
-
+    const auto comes = [&](const Tvideo_downloader &list, int number) {
+        const Tvideo_downloader *title = choose(list, number);
+        return eventually([&] { return title->has_arrived(); });
+    };
+    const auto waits = [&](const Tvideo_downloader &list, int number) {
+        const Tvideo_downloader *title = choose(list, number);
+        return eventually([&] { return title->state() == yst_info_avail; }) &&
+               !wait_for([&] { return list.autostart(); }, std::chrono::seconds(1));
+    };
     const auto restart = [&] {
         const ItemRecordPtr stored = repo.surroundings().storage.load(playlist.download_id());
         return std::make_unique<Tvideo_downloader>(repo.surroundings(), stored, nullptr);
     };
-    EXPECT_TRUE(comes(*restart()->list_children()[2]));
+    bool &has_auto_start = repo.surroundings().starts_titles;
+    has_auto_start = true; // since the list was read
+    EXPECT_TRUE(comes(playlist, 0));
+    ASSERT_TRUE(reaches(playlist, yst_done));
+    EXPECT_TRUE(comes(playlist, 1));
+    ASSERT_TRUE(reaches(playlist, yst_done));
+    EXPECT_TRUE(comes(*restart(), 2));
 
+    has_auto_start = false;
+    EXPECT_TRUE(waits(playlist, 3));
+    EXPECT_TRUE(waits(*restart(), 4));
+
+    has_auto_start = true;
     playlist.stop_async();
-    const auto stopped = restart();
-    for (Tvideo_downloader *list : {&playlist, stopped.get()}) {
-        list->list_children()[3]->set_user_wanted(true);
-        EXPECT_TRUE(eventually([&] { return list->list_children()[3]->state() == yst_info_avail; }));
-        EXPECT_FALSE(wait_for([&] { return list->autostart(); }, std::chrono::seconds(1)));
-    }
+    EXPECT_TRUE(waits(playlist, 4));
+    EXPECT_TRUE(waits(*restart(), 5));
 }
 
 TEST_F(Playlists, RetryTakesAWorkingFolderThatWasMended)
