@@ -2,6 +2,7 @@
 
 #include "core/files/file_content.h"
 #include "core/locale/translation.h"
+#include "core/net/site.h"
 #include "core/paths/file_system.h"
 #include "core/paths/path_join.h"
 #include "core/text/addresses.h"
@@ -281,9 +282,11 @@ void ItemRunner::await_site(Awaited awaited, const QString &host, const Again &a
     await(awaited);
     go_on_ = [again] { again({}); };
     ItemSurroundings &around = context_.surroundings;
-    const std::pair site(order_.queue, host);
-    outage_ = awaited == Awaited::limit ? &around.limits.try_emplace(site, 10s, 10min).first->second
-                                        : &around.outages[site];
+    QUrl server;
+    server.setHost(host);
+    outage_ = awaited == Awaited::limit
+                  ? &around.limits.try_emplace({order_.queue, site_of(server)}, 10s, 10min).first->second
+                  : &around.outages[{order_.queue, host}];
     outage_->await_end([waiting = QPointer(this)](const Outage::Trial &trial) {
         return waiting && waiting->go_on_now(trial);
     });

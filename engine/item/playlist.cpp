@@ -1,5 +1,6 @@
 #include "engine/item/playlist.h"
 
+#include "core/net/site.h"
 #include "core/tasks/slices.h"
 #include "core/tasks/worker.h"
 #include "engine/item/video_downloader.h"
@@ -27,11 +28,6 @@ bool is_list(const Tvideo_downloader &title) // that has not been read yet
 bool is_stopped(const Tvideo_downloader &title)
 {
     return title.state() == yst_info_failed && title.download_stop_reason() == ydsr_user_stopped;
-}
-
-QString host_of(const Tvideo_downloader &title)
-{
-    return QUrl(title.url()).host();
 }
 
 bool is_new(const Tvideo_downloader &title)
@@ -414,10 +410,12 @@ void Playlist::feed_analyses()
     const int limit = context_.surroundings.info_queue.running_max();
     const int places = 2 * (limit > 0 ? limit : usual_limit);
     int taken = 0;
-    QHash<QString, int> taken_by_host;
+    QHash<QString, int> taken_at; // each site, or the one server that is waited for
     const auto take_place = [&](const Tvideo_downloader &title) {
+        const QUrl url(title.url());
+        const bool awaits_server = title.awaited() == Awaited::network || title.awaited() == Awaited::rival;
         taken += title.awaited() == Awaited::nothing;
-        ++taken_by_host[host_of(title)];
+        ++taken_at[awaits_server ? url.host() : site_of(url)];
     };
     for (const Tvideo_downloader *title : titles_)
         if (title->in_info_queue())
@@ -429,7 +427,8 @@ void Playlist::feed_analyses()
     for (const QPointer<Tvideo_downloader> &title : to_look_into() + to_analyse_) {
         if (taken >= places)
             return;
-        if (!title || taken_by_host.value(host_of(*title)) >= places)
+        const QUrl url = title ? title->url() : QString();
+        if (!title || std::max(taken_at.value(url.host()), taken_at.value(site_of(url))) >= places)
             continue;
         to_analyse_.removeOne(title);
         if (title->start_get_infos(false))

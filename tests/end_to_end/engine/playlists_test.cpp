@@ -279,18 +279,17 @@ TEST_F(Playlists, AnOutageIsWaitedForByTheFilmUnderWayAndByAllThatComeAfter)
 
 TEST_F(Playlists, ASiteThatAllowsNoMoreRequestsHoldsUpItsOwnTitlesAlone)
 {
-    QStringList pages;
-    for (int number = 0; number < 6; ++number) {
-        pages += u"limited%1"_s.arg(number);
-        server.special["/pages/" + pages.last().toUtf8()] = [](const HttpRequest &) {
-            return refusal("429 Too Many Requests");
-        };
-    }
+    QSet<QByteArray> asked;
+    const HttpServer limited([&](const HttpRequest &request) { // which has a host for each artist
+        asked += request.path;
+        return refusal("429 Too Many Requests");
+    });
+    qputenv("http_proxy", limited.url().toEncoded());
+    qputenv("no_proxy", "127.0.0.1");
     QJsonArray entries;
-    for (const QString &page : pages)
+    for (int number = 0; number < 6; ++number)
         entries +=
-            QJsonObject{{u"_type"_s, u"url"_s},
-                        {u"url"_s, address(u"pages/"_s + page).replace("127.0.0.1"_L1, "localhost"_L1)}};
+            QJsonObject{{u"_type"_s, u"url"_s}, {u"url"_s, u"http://artist%1.music.test/song"_s.arg(number)}};
     for (const QString &page : {u"Waves"_s, u"Sound"_s, u"Cat"_s}) {
         serve(page, {{u"formats"_s, formats({u"small.mp4"_s})}});
         entries += QJsonObject{{u"_type"_s, u"url"_s}, {u"url"_s, address(u"pages/"_s + page)}};
@@ -302,13 +301,9 @@ TEST_F(Playlists, ASiteThatAllowsNoMoreRequestsHoldsUpItsOwnTitlesAlone)
         title->set_user_wanted(true);
     playlist.set_autostart(true);
     EXPECT_TRUE(eventually([&] { return playlist.finished_count() == 3; }));
-    EXPECT_EQ(std::ranges::count_if(pages,
-                                    [this](const QString &page) {
-                                        const QByteArray path = "/pages/" + page.toUtf8();
-                                        return std::ranges::count(server.requests, path, &HttpRequest::path);
-                                    }),
-              2)
-        << "and it isn't asked for each of them";
+    EXPECT_EQ(asked.size(), 2) << "and it isn't asked for each of them";
+    qunsetenv("http_proxy");
+    qunsetenv("no_proxy");
 }
 
 TEST_F(Playlists, WithAutoStartATitleBeginsOnceItIsChosenUnlessTheUserHasStoppedItsList)
