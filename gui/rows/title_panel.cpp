@@ -74,7 +74,7 @@ void TitlePanel::refresh()
     model_.refresh();
     list_->viewport()->update();
     grip_->set_most(list_->height_for(model_.rowCount()));
-    all_->setEnabled(!is_choosing_ && in_stable_state(playlist_.state()));
+    all_->setEnabled(!is_choosing_);
     if (!is_choosing_)
         all_->setChecked(playlist_.wanted_count() == playlist_.entry_count());
 }

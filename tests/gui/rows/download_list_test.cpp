@@ -468,13 +468,14 @@ TEST_F(DownloadListTest, TheAreaOfATitlesStateIsDraggedAloneOrWithAllOthers)
     EXPECT_EQ(item.wanted_count(), 0);
 }
 
-TEST_F(DownloadListTest, SelectAllIsLockedWhileThePlaylistRuns)
+TEST_F(DownloadListTest, AllTitlesCanBeChosenWhileThePlaylistRuns)
 {
     ItemRecord running = playlist(3);
     running.state = yst_downloading;
-    add(running);
+    const Tvideo_downloader &item = add(running);
     open_titles();
-    EXPECT_FALSE(button<Switch>(list_, u"Select all"_s)->isEnabled());
+    button<Switch>(list_, u"Select all"_s)->click();
+    EXPECT_TRUE(wait_for([&] { return item.wanted_count() == 3; }));
 }
 
 TEST_F(DownloadListTest, ScrollingPastAChoiceDoesNotChangeIt)
