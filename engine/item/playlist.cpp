@@ -30,11 +30,6 @@ bool is_stopped(const Tvideo_downloader &title)
     return title.state() == yst_info_failed && title.download_stop_reason() == ydsr_user_stopped;
 }
 
-bool is_new(const Tvideo_downloader &title)
-{
-    return title.entry() && title.entry()->is_new && !title.user_wanted();
-}
-
 } // namespace
 
 void Playlist::take(const QList<ItemRecordPtr> &records)
@@ -52,7 +47,7 @@ void Playlist::take(const QList<ItemRecordPtr> &records)
         if (opened.contains(entry.url))
             entry.kind = EntryKind::list; // there may be more in it by now
         if (!old_titles.isEmpty())
-            entry.is_new = !title || is_new(*title);
+            entry.is_new = !title || (title->entry() && title->entry()->is_new);
         if (title)
             title->entry() = entry;
         titles_ += title ? title : make_title(record);
@@ -147,17 +142,14 @@ qsizetype Playlist::unread_lists() const
 
 qsizetype Playlist::new_titles() const
 {
-    return std::ranges::count_if(
-        titles_, [](const Tvideo_downloader *title) { return is_new(*title) && !is_list(*title); });
+    return std::ranges::count_if(titles_, &Tvideo_downloader::is_new);
 }
 
 void Playlist::forget_news()
 {
     for (Tvideo_downloader *title : titles_)
-        if (is_new(*title)) {
-            title->entry()->is_new = false;
+        if (title->entry() && !is_list(*title) && std::exchange(title->entry()->is_new, false))
             save_entries_soon();
-        }
 }
 
 bool Playlist::open_list(Tvideo_downloader &list, const Tydl_meta_information &page)
@@ -201,7 +193,7 @@ void Playlist::add_titles(Tvideo_downloader &list, const QList<ItemRecordPtr> &r
         if (known.contains(record->id))
             return true;
         record->progress.user_wanted |= list.user_wanted();
-        record->entry->is_new = is_new(list);
+        record->entry->is_new = list.entry()->is_new;
         Tvideo_downloader *title = make_title(record);
         titles_.insert(titles_.indexOf(&list), title);
         if (title->user_wanted())

@@ -23,9 +23,8 @@ public:
     // False where there is nothing new in it.
     bool open_list(Tvideo_downloader &list, const Tydl_meta_information &page);
     qsizetype unread_lists() const;
-    // That a later reading has brought, and that the user has neither seen nor chosen.
     qsizetype new_titles() const;
-    void forget_news();
+    void forget_news(); // but for lists, as their titles are still to come
 
     // What the list that the title stood in says of it now. Of a film that radar has found, which is no
     // title, the page that plays it tells that.

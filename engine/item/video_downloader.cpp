@@ -127,6 +127,11 @@ bool Tvideo_downloader::is_over() const
     return has_arrived() && new_titles() == 0;
 }
 
+bool Tvideo_downloader::is_new() const
+{
+    return entry() && entry()->is_new && entry()->kind != EntryKind::list && !user_wanted();
+}
+
 bool Tvideo_downloader::keeps_recording() const
 {
     return has_recording() || std::ranges::any_of(playlist_.titles(), &Tvideo_downloader::has_recording);

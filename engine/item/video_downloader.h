@@ -123,7 +123,9 @@ public:
     qsizetype wanted_count() const { return list_wanted(true).size(); }
     // Playlists in it, whose titles are still to come.
     qsizetype unread_lists() const { return playlist_.unread_lists(); }
-    qsizetype new_titles() const { return playlist_.new_titles(); } // that the user hasn't seen yet
+    // A title that a later reading has brought, and that the user has neither seen nor chosen.
+    bool is_new() const;
+    qsizetype new_titles() const { return playlist_.new_titles(); }
     void forget_news() { playlist_.forget_news(); }
     qsizetype finished_count() const;
     qsizetype failed_count() const;                       // of the chosen titles

@@ -188,8 +188,6 @@ void DownloadRow::refresh()
     set_style_property(*bar_, "state", view.is_converting ? u"convert"_s : QString());
     if (titles_)
         titles_->refresh();
-    if (expand_->isChecked() && item_.new_titles() > 0) // once whoever has looked for them has counted them
-        QMetaObject::invokeMethod(this, &DownloadRow::show_news, Qt::QueuedConnection);
 }
 
 void DownloadRow::show_texts(RowView view)
@@ -394,16 +392,12 @@ void DownloadRow::open_titles(bool open)
     }
     titles_->setVisible(open);
     if (open) {
-        show_news();
+        titles_->show_news();
         slide_in(*titles_, "maximumHeight");
+    } else {
+        item_.forget_news();
     }
     refresh();
-}
-
-void DownloadRow::show_news()
-{
-    titles_->show_news();
-    item_.forget_news();
 }
 
 void DownloadRow::slide_in(QWidget &panel, const QByteArray &side)

@@ -46,7 +46,6 @@ private:
     void open_choices(bool open);
     bool place_choices();
     void open_titles(bool open);
-    void show_news(); // in the open playlist
     void slide_in(QWidget &panel, const QByteArray &side);
 
     Tvideo_downloader &item_;

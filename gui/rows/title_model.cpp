@@ -24,28 +24,17 @@ RowView TitleModel::view(const QModelIndex &index) const
     if (!item)
         return {};
     RowView view = views_.view(*item);
-    if (is_new(*item) && !view.is_error) {
+    if (item->is_new() && !view.is_error) {
         view.status = translate(u"New"_s);
         view.is_warning = true;
     }
     return view;
 }
 
-bool TitleModel::is_new(const Tvideo_downloader &title) const
+QModelIndex TitleModel::first_new() const
 {
-    return !title.user_wanted() && (news_.contains(&title) || (title.entry() && title.entry()->is_new));
-}
-
-QModelIndex TitleModel::keep_news()
-{
-    news_.clear();
-    QModelIndex first;
-    for (int row = 0; row < titles_.size(); ++row)
-        if (const Tvideo_downloader *item = titles_[row]; item && is_new(*item)) {
-            first = news_.isEmpty() ? index(row) : first;
-            news_ += item;
-        }
-    return first;
+    const auto is_new = [](const Tvideo_downloader *title) { return title && title->is_new(); };
+    return index(int(std::ranges::find_if(titles_, is_new) - titles_.begin()));
 }
 
 void TitleModel::refresh()

@@ -14,8 +14,7 @@ public:
     Tvideo_downloader *title(const QModelIndex &index) const; // null for one that is being removed
     RowView view(const QModelIndex &index) const;
     void refresh(); // takes up what was removed or added
-    // Keeps the mark of those that are new now until the next call. Gives the first one.
-    QModelIndex keep_news();
+    QModelIndex first_new() const;
 
     int rowCount(const QModelIndex &parent = {}) const override;
     QVariant data(const QModelIndex &index, int role) const override;
@@ -23,11 +22,8 @@ public:
     Qt::ItemFlags flags(const QModelIndex &index) const override;
 
 private:
-    bool is_new(const Tvideo_downloader &title) const; // and not chosen
-
     const Tvideo_downloader &playlist_;
     const RowHost &host_;
     const RowViews &views_;
     QList<QPointer<Tvideo_downloader>> titles_;
-    QSet<const Tvideo_downloader *> news_;
 };

@@ -71,18 +71,20 @@ void TitlePanel::follow_keys()
 
 void TitlePanel::refresh()
 {
+    const bool had_news = model_.first_new().isValid();
     model_.refresh();
     list_->viewport()->update();
     grip_->set_most(list_->height_for(model_.rowCount()));
     all_->setEnabled(!is_choosing_);
     if (!is_choosing_)
         all_->setChecked(playlist_.wanted_count() == playlist_.entry_count());
+    if (!had_news)
+        show_news();
 }
 
 void TitlePanel::show_news()
 {
-    refresh();
-    const QModelIndex first = model_.keep_news();
+    const QModelIndex first = model_.first_new();
     if (!first.isValid())
         return;
     list_->selectionModel()->setCurrentIndex(first, QItemSelectionModel::NoUpdate); // for the keyboard

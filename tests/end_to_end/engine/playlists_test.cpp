@@ -434,6 +434,15 @@ TEST_F(Playlists, AChannelGivesTheTitlesOfItsLists)
     ASSERT_TRUE(stored);
     EXPECT_EQ(stored->titles.size(), 3);
     EXPECT_EQ(stored->state, yst_done);
+
+    repo.surroundings().info_queue.set_running_max(1);
+    serve_list(u"Videos"_s, {u"Waves"_s, u"Sound"_s, u"Wind"_s}, {{u"duration"_s, 3}});
+    serve_list(u"Pets"_s, {u"Cat"_s, u"Dog"_s}, {{u"duration"_s, 3}});
+    ASSERT_TRUE(channel.start_get_infos(true));
+    ASSERT_TRUE(eventually([&] { return channel.new_titles() == 1; }));
+    channel.forget_news();
+    EXPECT_TRUE(eventually([&] { return channel.unread_lists() == 0 && channel.entry_count() == 5; }));
+    EXPECT_EQ(channel.new_titles(), 1) << "which nobody has seen yet";
 }
 
 TEST_F(Playlists, OfAStoppedChannelNoFurtherListIsReadUntilTheUserGoesOn)

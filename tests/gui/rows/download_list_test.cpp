@@ -370,22 +370,26 @@ TEST_F(DownloadListTest, AClickTicksATitleOfALongPlaylistWhichComesIntoSight)
     EXPECT_EQ(item.wanted_count(), 1);
 }
 
-TEST_F(DownloadListTest, APlaylistOpensWhereItsNewTitlesAreAndTellsWhichTheseAre)
+TEST_F(DownloadListTest, APlaylistOpensWhereItsNewTitlesAreAndTellsWhichTheseAreUntilItIsClosed)
 {
     ItemRecord list = playlist(50);
-    for (const int number : {30, 32})
-        list.titles[number]->entry = {.is_new = true};
-    const Tvideo_downloader &item = add(list);
+    for (const int number : {30, 32, 40})
+        list.titles[number]->entry = {.is_new = number < 40};
+    Tvideo_downloader &item = add(list);
     const TitleList &titles = open_titles();
     const auto status = [&](int row) {
         return titles.model()->index(row, 0).data(Qt::AccessibleDescriptionRole);
     };
     EXPECT_EQ(titles.visualRect(titles.model()->index(30, 0)).top(), 0);
-    EXPECT_EQ(item.new_titles(), 0) << "the row needn't tell any longer";
+    item.list_children()[40]->entry()->is_new = true; // another has come
+    emit item.OnYdlProgress();
+    EXPECT_TRUE(wait_for([&] { return status(40) == u"New"_s; }));
     EXPECT_EQ(status(30), u"New"_s);
     EXPECT_NE(status(31), u"New"_s);
     item.list_children()[32]->set_user_wanted(true);
     EXPECT_NE(status(32), u"New"_s);
+    button<QPushButton>(list_, u"HIDE PLAYLIST"_s)->click();
+    EXPECT_EQ(item.new_titles(), 0);
 }
 
 TEST_F(DownloadListTest, ATitleThatIsAskedAboutComesIntoSightAndGlows)
