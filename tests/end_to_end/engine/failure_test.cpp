@@ -107,9 +107,15 @@ TEST_F(EngineTest, ASiteThatAllowsOneConnectionIsNotPressed)
 
 TEST_F(EngineTest, AnEndlessPageTakesNoMoreMemoryThanItMay)
 {
-    server.special["/endless"] = [](const HttpRequest &) {
-        return HttpAnswer{
-            "HTTP/1.1 200 OK\r\nContent-Type: text/html\r\n\r\n<html>" + QByteArray(300 << 20, ' '), false};
+    server.special["/endless"] = [this](const HttpRequest &) {
+        auto *socket = server.findChildren<QTcpSocket *>().last();
+        auto *timer = new QTimer(socket);
+        timer->callOnTimeout([socket] { // the reader never waits for more
+            if (socket->bytesToWrite() == 0)
+                socket->write(QByteArray(4 << 20, ' '));
+        });
+        timer->start(10);
+        return HttpAnswer{"HTTP/1.1 200 OK\r\nContent-Type: text/html\r\n\r\n<html>", false};
     };
     repo.surroundings().analysis_memory = 200 << 20;
     Tvideo_downloader &item = add(u"endless"_s);
