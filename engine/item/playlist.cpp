@@ -142,7 +142,13 @@ qsizetype Playlist::unread_lists() const
 
 qsizetype Playlist::new_titles() const
 {
-    return std::ranges::count_if(titles_, &Tvideo_downloader::is_new);
+    return is_open_ ? 0 : std::ranges::count_if(titles_, &Tvideo_downloader::is_new);
+}
+
+void Playlist::set_open(bool value)
+{
+    if (std::exchange(is_open_, value) && !value)
+        forget_news();
 }
 
 void Playlist::forget_news()
@@ -402,12 +408,13 @@ void Playlist::feed_analyses()
     const int limit = context_.surroundings.info_queue.running_max();
     const int places = 2 * (limit > 0 ? limit : usual_limit);
     int taken = 0;
-    QHash<QString, int> taken_at; // each site, or the one server that is waited for
+    QHash<QString, int> taken_at_site;
+    QHash<QString, int> awaiting_server;
     const auto take_place = [&](const Tvideo_downloader &title) {
         const QUrl url(title.url());
         const bool awaits_server = title.awaited() == Awaited::network || title.awaited() == Awaited::rival;
         taken += title.awaited() == Awaited::nothing;
-        ++taken_at[awaits_server ? url.host() : site_of(url)];
+        ++(awaits_server ? awaiting_server[url.host()] : taken_at_site[site_of(url)]);
     };
     for (const Tvideo_downloader *title : titles_)
         if (title->in_info_queue())
@@ -420,7 +427,8 @@ void Playlist::feed_analyses()
         if (taken >= places)
             return;
         const QUrl url = title ? title->url() : QString();
-        if (!title || std::max(taken_at.value(url.host()), taken_at.value(site_of(url))) >= places)
+        if (!title || awaiting_server.value(url.host()) >= places ||
+            taken_at_site.value(site_of(url)) >= places)
             continue;
         to_analyse_.removeOne(title);
         if (title->start_get_infos(false))

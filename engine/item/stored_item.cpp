@@ -108,6 +108,12 @@ QStringList StoredItem::rawlog_files() const
     return context_.storage.rawlog_files(record_.id);
 }
 
+void StoredItem::set_title_start(TitleStart value)
+{
+    record_.progress.title_start = value;
+    save();
+}
+
 void StoredItem::set_prefer_playlist(bool value)
 {
     if (value == prefer_playlist())

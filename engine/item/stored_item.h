@@ -74,6 +74,7 @@ public:
     // Where an address names a playlist and one video of it.
     bool prefer_playlist() const { return record_.progress.prefer_playlist; }
     void set_prefer_playlist(bool value);
+    void set_title_start(TitleStart value);
     const QString &limit_rate() const { return context_.options.limit_rate; } // "500K", for yt-dlp
     void set_limit_rate(const QString &value) { context_.options.limit_rate = value; }
     const QString &referer() const { return context_.options.referer; }

@@ -673,8 +673,12 @@ void Tvideo_downloader::want_again()
 
 void Tvideo_downloader::join_playlist()
 {
-    if (owner() && context_.surroundings.starts_titles && !owner()->record_.progress.is_stopped)
-        owner()->happen(ItemEvent::title_joined, {});
+    const TProgressBloc *playlist = owner() ? &owner()->record_.progress : nullptr;
+    const TitleStart start = playlist ? playlist->title_start : TitleStart::by_hand;
+    const bool starts = start == TitleStart::as_in_settings ? context_.surroundings.starts_titles
+                                                            : start == TitleStart::by_itself;
+    if (starts && !playlist->is_stopped)
+        owner()->happen(ItemEvent::title_joined, {}); // its facts would take a look at all titles
     happen(ItemEvent::title_wanted);
 }
 

@@ -87,6 +87,9 @@ enum class Wish : quint8 {
 };
 BOOST_DESCRIBE_ENUM(Wish, rest, held, file)
 
+// Whether the titles of a playlist begin by themselves once they are chosen.
+BOOST_DEFINE_FIXED_ENUM_CLASS(TitleStart, quint8, as_in_settings, by_itself, by_hand)
+
 // Why the last run for a download ended.
 enum class eydl_download_stop_reason : quint8 {
     ydsr_not_started,

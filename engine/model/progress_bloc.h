@@ -34,6 +34,7 @@ struct TProgressBloc {
     // By the user, before its page was read; or a playlist, whose lists aren't read and whose titles don't
     // start by themselves. All that waits for the user, also after a restart.
     bool is_stopped = false;
+    TitleStart title_start = TitleStart::as_in_settings; // unless the user has chosen for this list alone
     // Why the page can't be read without another login; else ydsr_not_started.
     eydl_download_stop_reason refusal = ydsr_not_started;
     QString refusing_page = {}; // that wants it: the download's own may have led there
@@ -93,8 +94,9 @@ struct TProgressBloc {
 // What json_write takes as it stands.
 BOOST_DESCRIBE_STRUCT(TProgressBloc, (),
                       (final_name, final_folder, final_fqpath, thumbnail_fqpath, audio_type, video_type,
-                       live_stream, user_wanted, wish, is_stopped, refusal, refusing_page, prefer_playlist,
-                       user_format, live_iteration, workfile_path, deliveries, subtitles_wanted, creatorPID))
+                       live_stream, user_wanted, wish, is_stopped, title_start, refusal, refusing_page,
+                       prefer_playlist, user_format, live_iteration, workfile_path, deliveries,
+                       subtitles_wanted, creatorPID))
 
 // What the engine adds to yt-dlp's arguments when a site takes it for a robot.
 inline constexpr auto antibot_parameter = QLatin1StringView("--extractor-args=youtube:player_client=all");

@@ -224,6 +224,9 @@ std::unique_ptr<Tvideo_downloader> TFormAdvancedAdd::make_item() const
     item->set_target_container(container_for(EConversionProfile(profile_->currentData().toInt())));
     item->set_prefer_playlist(prefer_playlist_->isChecked());
     item->set_audio_normalize(normalize_->isChecked());
-    item->set_autostart(autostart_->isChecked());
+    const bool starts = autostart_->isChecked();
+    if (starts != settings_.value(setting::autostart_download))
+        item->set_title_start(starts ? TitleStart::by_itself : TitleStart::by_hand);
+    item->set_autostart(starts);
     return item;
 }

@@ -391,11 +391,10 @@ void DownloadRow::open_titles(bool open)
         connect(&titles_->model(), &QAbstractItemModel::dataChanged, this, &DownloadRow::refresh);
     }
     titles_->setVisible(open);
+    item_.set_open(open);
     if (open) {
         titles_->show_news();
         slide_in(*titles_, "maximumHeight");
-    } else {
-        item_.forget_news();
     }
     refresh();
 }

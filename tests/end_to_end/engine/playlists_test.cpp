@@ -286,6 +286,10 @@ TEST_F(Playlists, ASiteThatAllowsNoMoreRequestsHoldsUpItsOwnTitlesAlone)
     });
     qputenv("http_proxy", limited.url().toEncoded());
     qputenv("no_proxy", "127.0.0.1");
+    const auto forget_proxy = qScopeGuard([] {
+        qunsetenv("http_proxy");
+        qunsetenv("no_proxy");
+    });
     QJsonArray entries;
     for (int number = 0; number < 6; ++number)
         entries +=
@@ -302,13 +306,11 @@ TEST_F(Playlists, ASiteThatAllowsNoMoreRequestsHoldsUpItsOwnTitlesAlone)
     playlist.set_autostart(true);
     EXPECT_TRUE(eventually([&] { return playlist.finished_count() == 3; }));
     EXPECT_EQ(asked.size(), 2) << "and it isn't asked for each of them";
-    qunsetenv("http_proxy");
-    qunsetenv("no_proxy");
 }
 
 TEST_F(Playlists, WithAutoStartATitleBeginsOnceItIsChosenUnlessTheUserHasStoppedItsList)
 {
-    const QStringList pages{u"Waves"_s, u"Sound"_s, u"Cat"_s, u"Dog"_s, u"Bird"_s, u"Frog"_s};
+    const QStringList pages{u"Waves"_s, u"Sound"_s, u"Cat"_s, u"Dog"_s, u"Bird"_s, u"Frog"_s, u"Newt"_s};
     for (const QString &page : pages)
         serve(page, {{u"formats"_s, formats({u"small.mp4"_s})}});
     serve_list(u"list"_s, pages);
@@ -342,11 +344,14 @@ TEST_F(Playlists, WithAutoStartATitleBeginsOnceItIsChosenUnlessTheUserHasStopped
     has_auto_start = false;
     EXPECT_TRUE(waits(playlist, 3));
     EXPECT_TRUE(waits(*restart(), 4));
+    const auto own = restart();
+    own->set_title_start(TitleStart::by_itself); // for this list alone
+    EXPECT_TRUE(comes(*own, 5));
 
     has_auto_start = true;
     playlist.stop_async();
     EXPECT_TRUE(waits(playlist, 4));
-    EXPECT_TRUE(waits(*restart(), 5));
+    EXPECT_TRUE(waits(*restart(), 6));
 }
 
 TEST_F(Playlists, RetryTakesAWorkingFolderThatWasMended)
