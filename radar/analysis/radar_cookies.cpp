@@ -36,7 +36,6 @@ bool is_same(const QNetworkCookie &one, const QNetworkCookie &other)
     return one.name() == other.name() && one.value() == other.value();
 }
 
-// A path with a question mark is that very address; see site_secrets.py.
 void keep_to_address(TDownloaditemToParse &page)
 {
     const QUrl address(page.url);
@@ -49,7 +48,7 @@ void keep_to_address(TDownloaditemToParse &page)
             continue;
         QNetworkCookie own(cookie.name.toUtf8(), cookie.value.toUtf8());
         own.setDomain(address.host());
-        own.setPath(address.path(QUrl::FullyEncoded) + u'?' + address.query(QUrl::FullyEncoded));
+        own.setPath(path_of_one(address, true));
         own.setSecure(cookie.secure);
         page.headers.append({set_cookie, QString::fromUtf8(own.toRawForm())});
     }
@@ -57,8 +56,8 @@ void keep_to_address(TDownloaditemToParse &page)
 
 } // namespace
 
-void take_cookies_along(TDownloaditemToParse &found, const QByteArray &cookies_of_site, bool is_known_site,
-                        const QList<QNetworkCookie> &sent_for_parts)
+void take_cookies_along(TDownloaditemToParse &found, const QByteArray &cookies_of_site,
+                        const KnownSites &known_sites, const QList<QNetworkCookie> &sent_for_parts)
 {
     const bool gets_all = found.kind == FindKind::page && is_own_page(found.headers);
     const QList<QNetworkCookie> exchanged = exchanged_cookies(found.headers);
@@ -71,7 +70,7 @@ void take_cookies_along(TDownloaditemToParse &found, const QByteArray &cookies_o
         found.headers.append({set_cookie, QString::fromUtf8(cookie.toRawForm())});
     };
     std::ranges::for_each(taken, take);
-    if (found.kind == FindKind::page && !is_known_site) {
+    if (found.kind == FindKind::page && !known_sites.probeUrlForExtractor(found.url)) {
         keep_to_address(found);
         taken.clear();
     }
@@ -86,11 +85,11 @@ void take_cookies_along(TDownloaditemToParse &found, const QByteArray &cookies_o
 }
 
 TDownloaditemToParse page_of(const TDownloaditemToParse &found, const QByteArray &cookies_of_site,
-                             bool is_known_site)
+                             const KnownSites &known_sites)
 {
     TDownloaditemToParse page{.url = found.context.visit.document.toString(QUrl::FullyEncoded),
                               .kind = FindKind::page,
                               .headers = found.context.headers};
-    take_cookies_along(page, cookies_of_site, is_known_site);
+    take_cookies_along(page, cookies_of_site, known_sites);
     return page;
 }

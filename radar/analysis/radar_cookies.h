@@ -1,5 +1,6 @@
 #pragma once
 
+#include "radar/analysis/known_sites.h"
 #include "radar/analysis/traffic_analysis.h"
 
 #include <QNetworkCookie>
@@ -13,9 +14,9 @@
 //
 // Of a site that yt-dlp doesn't know, it takes whatever the page's text names, and a visitor may have written
 // that. So there a page's cookies are for that very address, beside those for what has played there.
-void take_cookies_along(TDownloaditemToParse &found, const QByteArray &cookies_of_site, bool is_known_site,
-                        const QList<QNetworkCookie> &sent_for_parts = {});
+void take_cookies_along(TDownloaditemToParse &found, const QByteArray &cookies_of_site,
+                        const KnownSites &known_sites, const QList<QNetworkCookie> &sent_for_parts = {});
 
 // The page that plays the find, by the same rule, for when that has a new address.
 TDownloaditemToParse page_of(const TDownloaditemToParse &found, const QByteArray &cookies_of_site,
-                             bool is_known_site);
+                             const KnownSites &known_sites);

@@ -21,7 +21,7 @@ public:
 private:
     struct Playlist {
         QSet<size_t> parts; // the hashes of their keys
-        double length;
+        double length = 0;
     };
     struct Sent {
         QString site; // that has asked

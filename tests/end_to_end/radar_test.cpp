@@ -274,12 +274,13 @@ TEST_F(RadarTest, WhatTheBrowserAsksForWithoutCookiesIsAskedForWithoutThem)
         EXPECT_FALSE(request.startsWith("/act.php/") && request.endsWith("member")) << request.data();
 }
 
-// The browser asks for none of these films: it has kept them, or nobody has played them yet.
-TEST_F(RadarTest, WhatAPageNamesIsFoundButGetsNoCookies)
+// But for the members' film, the browser asks for none of these: it has kept them, or nobody has played them.
+TEST_F(RadarTest, WhatAPageNamesIsFoundAndGetsCookiesOnlyOnceItHasPlayed)
 {
     bring_yt_dlp();
-    shell("mkdir open; for film in 1 2 3 4 5; do ffmpeg -nostdin -v error -i clip.m3u8 -c copy "
-          "open/$film.mp4; done");
+    shell(
+        "mkdir open; for film in 1 2 3 4 5; do ffmpeg -nostdin -v error -i clip.m3u8 -c copy open/$film.mp4; "
+        "done; cp open/1.mp4 lesson.mp4");
     const QByteArray site = "://127.0.0.1:" + site_port_;
     const auto player = [](const QByteArray &film) {
         return "<video preload=none src='" + film + ".mp4'></video>";
@@ -289,7 +290,8 @@ TEST_F(RadarTest, WhatAPageNamesIsFoundButGetsNoCookies)
         QByteArray text;
         const char *next;
     } pages[] = {
-        {"page.html", "Kept", player("/open/1"), "http.html"},
+        {"page.html", "For members", "<video autoplay muted src='lesson.mp4'></video>", "kept.html"},
+        {"kept.html", "Kept", player("/open/1"), "http.html"},
         {"http.html", "Named by http", player("http" + site + "/open/2"), "five.html"},
         {"five.html", "Five days",
          player("/open/1") + player("/open/2") + player("/open/3") + player("/open/4") + player("/open/5"),
@@ -308,9 +310,9 @@ TEST_F(RadarTest, WhatAPageNamesIsFoundButGetsNoCookies)
     };
     ASSERT_TRUE(wait_for([&] { return is_asked_for("/act.php/film.mp4?do=delete 200 "); }))
         << requests.data();
-    EXPECT_TRUE(wait_for([&] { return log().contains("Autodetected download #4"_L1); }));
-    EXPECT_TRUE(wait_for([&] { return shell("ls Documents/Fetchora | wc -l") == "2"; }));
-    EXPECT_EQ(shell("ls Documents/Fetchora"), "Kept.mp4\nNamed by http.mp4");
+    EXPECT_TRUE(wait_for([&] { return log().contains("Autodetected download #5"_L1); }));
+    EXPECT_TRUE(wait_for([&] { return shell("ls Documents/Fetchora | wc -l") == "3"; }));
+    EXPECT_EQ(shell("ls Documents/Fetchora"), "For members.mp4\nKept.mp4\nNamed by http.mp4");
     EXPECT_FALSE(is_asked_for("/act.php/film.mp4?do=delete 200 member"));
     EXPECT_FALSE(is_asked_for("/open/5.mp4")) << "of several films the user chooses";
 }

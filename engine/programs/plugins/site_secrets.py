@@ -19,6 +19,7 @@ from yt_dlp.utils import ExtractorError
 from yt_dlp.YoutubeDL import YoutubeDL
 
 from .ask_program import ask_program
+from .browser_cookies import for_addresses
 
 accepts_domain = http.cookiejar.DefaultCookiePolicy.return_ok_domain
 accepts_path = http.cookiejar.DefaultCookiePolicy.path_return_ok
@@ -244,9 +245,12 @@ def is_strangers_post(request):
 
 def set_cookie_like_former(self, cookie):
     """One that a site renews during the run is no freer than the user's own was."""
-    for known in self:
-        if known.name == cookie.name and '?' in known.path and hasattr(known, 'is_for_site_alone'):
-            cookie.path = known.path
+    renewed = [known for known in for_addresses if known.name == cookie.name
+               and f'.{known.domain}'.endswith('.' + cookie.domain.lstrip('.'))]
+    for known in renewed:
+        known.value = cookie.value
+    if renewed:
+        return
     former = self._cookies.get(cookie.domain, {}).get(cookie.path, {}).get(cookie.name)
     if getattr(former, 'is_for_site_alone', False):
         rest = {name.lower(): value for name, value in cookie._rest.items()}
@@ -264,7 +268,8 @@ def accepts_domain_as_browsers_do(self, cookie, request):
 
 
 def accepts_path_or_address(self, path, request):
-    """With a question mark, a path is that very address. No site can set one for more than that."""
+    """A path with a question mark is that very address."""
+    path = path.replace('%3B', ';')
     if '?' not in path:
         return accepts_path(self, path, request)
     asked = urllib.parse.urlsplit(request.get_full_url())

@@ -28,7 +28,7 @@ yt_dlp_library = pathlib.Path(shutil.which('yt-dlp')).resolve().parent.parent / 
 sys.path[:0] = str(yt_dlp_library), str(plugins.parent)
 sys.dont_write_bytecode = True
 
-from plugins import manifests, site_secrets, titles  # noqa: E402
+from plugins import browser_cookies, manifests, site_secrets, titles  # noqa: E402
 from yt_dlp.extractor.common import InfoExtractor  # noqa: E402
 from yt_dlp.YoutubeDL import YoutubeDL  # noqa: E402
 
@@ -258,16 +258,23 @@ class SecretsTest(unittest.TestCase):
                 self.assertEqual(request.has_header('Cookie'), is_sent)
 
     def test_a_cookie_for_one_address_stays_that_when_the_site_renews_it(self):
-        jar = http.cookiejar.CookieJar()
-        for value, path in ('old', '/?film=7'), ('new', '/'):
-            cookie = http.cookiejar.Cookie(0, 'id', value, None, False, 'site.com', True, False, path, True, False,
-                                           None, False, None, None, {})
-            jar.set_cookie(cookie)
-            cookie.is_for_site_alone = True
-        for target, sent in ('/?film=7', 'id=new'), ('/?do=delete', None), ('/act.php/film.mp4', None):
-            request = urllib.request.Request(f'https://site.com{target}')
+        def cookie(value, domain, path):
+            return http.cookiejar.Cookie(0, 'id', value, None, False, domain, True, domain[0] == '.', path, True, False,
+                                         None, False, None, None, {})
+
+        self.addCleanup(browser_cookies.for_addresses.clear)
+        jar = http.cookiejar.MozillaCookieJar()
+        for path in '/?film=7%3Ba', '/film.mp4':
+            jar.set_cookie(cookie('old', 'site.com', path))
+        jar = browser_cookies.merge_and_mark([jar])
+        jar.set_cookie(cookie('new', '.site.com', '/'))
+        jar.set_cookie(cookie('own', 'player.com', '/'))
+        for address, sent in (('site.com/?film=7;a', 'id=new'), ('site.com/film.mp4?t=2', 'id=new'),
+                              ('site.com/?do=delete', None), ('site.com/act.php/film.mp4', None),
+                              ('player.com/', 'id=own')):
+            request = urllib.request.Request(f'https://{address}')
             jar.add_cookie_header(request)
-            self.assertEqual(request.get_header('Cookie'), sent)
+            self.assertEqual(request.get_header('Cookie'), sent, address)
 
 
 class ChoiceTest(unittest.TestCase):
