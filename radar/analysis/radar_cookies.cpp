@@ -36,22 +36,26 @@ bool is_same(const QNetworkCookie &one, const QNetworkCookie &other)
     return one.name() == other.name() && one.value() == other.value();
 }
 
-void keep_to_address(TDownloaditemToParse &page)
+void keep_to_page(TDownloaditemToParse &page)
 {
-    const QUrl address(page.url);
     const QList<TcookieRec> all = cookies_of_headers({.url = page.url, .headers = header_text(page.headers)});
     page.headers.removeIf([](const auto &header) {
         return header.first == set_cookie || header.first.compare("Cookie"_L1, Qt::CaseInsensitive) == 0;
     });
-    for (const TcookieRec &cookie : all) {
-        if (!is_matching(cookie, address))
-            continue;
-        QNetworkCookie own(cookie.name.toUtf8(), cookie.value.toUtf8());
-        own.setDomain(address.host());
-        own.setPath(path_of_one(address, true));
-        own.setSecure(cookie.secure);
-        page.headers.append({set_cookie, QString::fromUtf8(own.toRawForm())});
-    }
+    const auto allow = [&](const QUrl &place, bool is_page) {
+        for (const TcookieRec &cookie : all) {
+            if (!is_matching(cookie, place))
+                continue;
+            QNetworkCookie own(cookie.name.toUtf8(), cookie.value.toUtf8());
+            own.setDomain(place.host());
+            own.setPath(path_of_one(place, is_page));
+            own.setSecure(cookie.secure);
+            page.headers.append({set_cookie, QString::fromUtf8(own.toRawForm())});
+        }
+    };
+    allow(QUrl(page.url), true);
+    for (const QString &element : std::as_const(page.context.elements))
+        allow(QUrl(element), false);
 }
 
 } // namespace
@@ -71,7 +75,7 @@ void take_cookies_along(TDownloaditemToParse &found, const QByteArray &cookies_o
     };
     std::ranges::for_each(taken, take);
     if (found.kind == FindKind::page && !known_sites.probeUrlForExtractor(found.url)) {
-        keep_to_address(found);
+        keep_to_page(found);
         taken.clear();
     }
     for (const QNetworkCookie &sent : sent_for_parts) {
@@ -90,6 +94,7 @@ TDownloaditemToParse page_of(const TDownloaditemToParse &found, const QByteArray
     TDownloaditemToParse page{.url = found.context.visit.document.toString(QUrl::FullyEncoded),
                               .kind = FindKind::page,
                               .headers = found.context.headers};
+    page.context.elements = found.context.elements;
     take_cookies_along(page, cookies_of_site, known_sites);
     return page;
 }

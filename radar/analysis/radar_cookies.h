@@ -13,7 +13,8 @@
 // The find has them as "Set-Cookie" headers.
 //
 // Of a site that yt-dlp doesn't know, it takes whatever the page's text names, and a visitor may have written
-// that. So there a page's cookies are for that very address, beside those for what has played there.
+// that. So there a page's cookies are for that very address, for what its elements name, and for what has
+// played there: the browser asks for these with cookies, too.
 void take_cookies_along(TDownloaditemToParse &found, const QByteArray &cookies_of_site,
                         const KnownSites &known_sites, const QList<QNetworkCookie> &sent_for_parts = {});
 

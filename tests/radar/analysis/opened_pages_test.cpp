@@ -48,6 +48,17 @@ TEST(OpenedPages, APageNamesAddressesInManyWays)
               QStringList{u"https://a.org/get/1.m3u8"_s});
 }
 
+TEST(OpenedPages, OnlyWhatItsPlayersNameIsAnElementOfAPage)
+{
+    const QString html =
+        u"<title><video src=/1></title><script>say('<video src=/1>')</script><!-- <video src=/1> -->"
+        "<p title='<video src=/1>'>file: '/1' &lt;video src=/1></p><a href=/1><img src=/1>"
+        "<VIDEO data-src=/1 title='a src=/1' poster=\"/a b.jpg\"\nsrc='/film?a&amp;b'><source src=//cdn.test/2>"_s;
+    EXPECT_EQ(
+        read_elements(QUrl(u"https://a.org/x"_s), html),
+        (QStringList{u"https://a.org/a%20b.jpg"_s, u"https://a.org/film?a&b"_s, u"https://cdn.test/2"_s}));
+}
+
 // Pages and streams in the order in which the browser asks for them, each second one.
 class Browsing : public testing::Test {
 protected:

@@ -140,7 +140,7 @@ TEST(RadarCookies, APartGetsWhatTheBrowserHasSentForIt)
 }
 
 // There yt-dlp takes for a film whatever the page's text names.
-TEST(RadarCookies, OnAPageOfAnUnknownSiteTheyAreForThatAndForWhatHasPlayedThere)
+TEST(RadarCookies, OnAPageOfAnUnknownSiteTheyAreForThatAndForWhatItsElementsNameOrHasPlayedThere)
 {
     const QString url = u"https://kino.test/watch?film=7;domain=.evil.test;path=/"_s;
     Streams sent;
@@ -153,12 +153,14 @@ TEST(RadarCookies, OnAPageOfAnUnknownSiteTheyAreForThatAndForWhatHasPlayedThere)
         TDownloaditemToParse page{.url = url,
                                   .kind = FindKind::page,
                                   .headers = in_own_tab + HeaderList{{u"Cookie"_s, u"sid=1"_s}}};
+        page.context.elements = {u"https://kino.test/get/8?t=1"_s, u"https://evil.test/"_s};
         take_cookies_along(page, known_to_tarnel, {}, sent.sent_for(u"kino.test"_s, url));
         QSet<QString> cookies;
         for (const TcookieRec &cookie :
              cookies_of_headers({.url = url, .headers = header_text(page.headers)}))
             cookies += cookie.domain + cookie.path + u' ' + cookie.name;
-        EXPECT_EQ(cookies, (QSet{u"kino.test/watch?film=7%3Bdomain=.evil.test%3Bpath=/ sid"_s,
+        EXPECT_EQ(cookies, (QSet{u"kino.test/get/8 sid"_s,
+                                 u"kino.test/watch?film=7%3Bdomain=.evil.test%3Bpath=/ sid"_s,
                                  u"cdn.kino.test/Summer%20Tour.mp4 sid"_s, u"kino.test/?get=7 sid"_s}));
     }
 }
