@@ -71,10 +71,12 @@ SettingRow::SettingRow(TAppSettings &settings, const SettingDescription &setting
         if (link == "reset"_L1)
             reset();
     });
-    connect(qApp, &QApplication::focusChanged, control, [this](const QWidget *before, const QWidget *now) {
-        if (has(*control_.widget, before) && !has(*control_.widget, now))
-            describe({});
-    });
+    // For as long as there is a description: an open list loses the focus only while it is deleted.
+    connect(qApp, &QApplication::focusChanged, description_,
+            [this](const QWidget *before, const QWidget *now) {
+                if (has(*control_.widget, before) && !has(*control_.widget, now))
+                    describe({});
+            });
 
     level_->hide();
     for (QLabel *second : QList<QLabel *>{description_, verdict_, level_})
