@@ -1,7 +1,5 @@
 #include "core/net/sent_cookies.h"
 
-#include <QRegularExpression>
-
 using namespace Qt::StringLiterals;
 
 QList<QNetworkCookie> sent_cookies(const QByteArray &value, const QUrl &url)
@@ -18,15 +16,4 @@ QList<QNetworkCookie> sent_cookies(const QByteArray &value, const QUrl &url)
         cookies += cookie;
     }
     return cookies;
-}
-
-QString path_of_one(const QUrl &address, bool is_with_query)
-{
-    static const QRegularExpression whole_site(uR"(/(index\.\w+)?$)"_s);
-    QString path = address.path(QUrl::FullyEncoded);
-    if (path.isEmpty())
-        path = u"/"_s;
-    if (is_with_query || path.contains(whole_site))
-        path += u'?' + address.query(QUrl::FullyEncoded);
-    return path.replace(u';', "%3B"_L1); // which would end it in a header
 }

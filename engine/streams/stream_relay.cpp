@@ -38,13 +38,8 @@ void add_cookies_of_file(QNetworkCookieJar &jar, const QByteArray &text)
 {
     for (const QString &line : QString::fromUtf8(text).split(u'\n')) {
         const std::optional<TcookieRec> read = decode_netscape_line(line);
-        if (!read || is_expired(*read))
-            continue;
-        QNetworkCookie cookie(read->name.toUtf8(), read->value.toUtf8());
-        cookie.setDomain(read->domain);
-        cookie.setPath(read->path);
-        cookie.setSecure(read->secure);
-        jar.insertCookie(cookie);
+        if (read && !is_expired(*read))
+            jar.insertCookie(cookie_of(*read));
     }
 }
 

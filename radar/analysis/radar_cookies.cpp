@@ -1,7 +1,7 @@
 #include "radar/analysis/radar_cookies.h"
 
 #include "core/net/sent_cookies.h"
-#include "engine/cookies/request_cookies.h"
+#include "engine/cookies/cookie.h"
 
 #include <algorithm>
 #include <functional>
@@ -36,32 +36,10 @@ bool is_same(const QNetworkCookie &one, const QNetworkCookie &other)
     return one.name() == other.name() && one.value() == other.value();
 }
 
-void keep_to_page(TDownloaditemToParse &page)
-{
-    const QList<TcookieRec> all = cookies_of_headers({.url = page.url, .headers = header_text(page.headers)});
-    page.headers.removeIf([](const auto &header) {
-        return header.first == set_cookie || header.first.compare("Cookie"_L1, Qt::CaseInsensitive) == 0;
-    });
-    const auto allow = [&](const QUrl &place, bool is_page) {
-        for (const TcookieRec &cookie : all) {
-            if (!is_matching(cookie, place))
-                continue;
-            QNetworkCookie own(cookie.name.toUtf8(), cookie.value.toUtf8());
-            own.setDomain(place.host());
-            own.setPath(path_of_one(place, is_page));
-            own.setSecure(cookie.secure);
-            page.headers.append({set_cookie, QString::fromUtf8(own.toRawForm())});
-        }
-    };
-    allow(QUrl(page.url), true);
-    for (const QString &element : std::as_const(page.context.elements))
-        allow(QUrl(element), false);
-}
-
 } // namespace
 
 void take_cookies_along(TDownloaditemToParse &found, const QByteArray &cookies_of_site,
-                        const KnownSites &known_sites, const QList<QNetworkCookie> &sent_for_parts)
+                        const QList<QNetworkCookie> &sent_for_parts)
 {
     const bool gets_all = found.kind == FindKind::page && is_own_page(found.headers);
     const QList<QNetworkCookie> exchanged = exchanged_cookies(found.headers);
@@ -70,31 +48,23 @@ void take_cookies_along(TDownloaditemToParse &found, const QByteArray &cookies_o
     taken.removeIf([&](const QNetworkCookie &cookie) {
         return !gets_all && std::ranges::none_of(exchanged, std::bind_front(is_same, cookie));
     });
-    const auto take = [&](const QNetworkCookie &cookie) {
-        found.headers.append({set_cookie, QString::fromUtf8(cookie.toRawForm())});
-    };
-    std::ranges::for_each(taken, take);
-    if (found.kind == FindKind::page && !known_sites.probeUrlForExtractor(found.url)) {
-        keep_to_page(found);
-        taken.clear();
-    }
     for (const QNetworkCookie &sent : sent_for_parts) {
         const QUrl host = QUrl(u"https://"_s + sent.domain() + u'/');
         const auto is_it = [&](const QNetworkCookie &cookie) {
             return is_same(cookie, sent) && is_matching(record_of(cookie), host);
         };
         if (std::ranges::none_of(taken, is_it))
-            take(sent);
+            taken += sent;
     }
+    for (const QNetworkCookie &cookie : std::as_const(taken))
+        found.headers.append({set_cookie, QString::fromUtf8(cookie.toRawForm())});
 }
 
-TDownloaditemToParse page_of(const TDownloaditemToParse &found, const QByteArray &cookies_of_site,
-                             const KnownSites &known_sites)
+TDownloaditemToParse page_of(const TDownloaditemToParse &found, const QByteArray &cookies_of_site)
 {
     TDownloaditemToParse page{.url = found.context.visit.document.toString(QUrl::FullyEncoded),
                               .kind = FindKind::page,
                               .headers = found.context.headers};
-    page.context.elements = found.context.elements;
-    take_cookies_along(page, cookies_of_site, known_sites);
+    take_cookies_along(page, cookies_of_site);
     return page;
 }

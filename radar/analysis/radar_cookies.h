@@ -1,6 +1,5 @@
 #pragma once
 
-#include "radar/analysis/known_sites.h"
 #include "radar/analysis/traffic_analysis.h"
 
 #include <QNetworkCookie>
@@ -11,13 +10,8 @@
 // So what the browser has sent for the find, and for what that consists of, goes along again, and nothing
 // else. Only a page that was opened in a tab of its own, by no other site, gets all cookies that there are.
 // The find has them as "Set-Cookie" headers.
-//
-// Of a site that yt-dlp doesn't know, it takes whatever the page's text names, and a visitor may have written
-// that. So there a page's cookies are for that very address, for what its elements name, and for what has
-// played there: the browser asks for these with cookies, too.
 void take_cookies_along(TDownloaditemToParse &found, const QByteArray &cookies_of_site,
-                        const KnownSites &known_sites, const QList<QNetworkCookie> &sent_for_parts = {});
+                        const QList<QNetworkCookie> &sent_for_parts = {});
 
 // The page that plays the find, by the same rule, for when that has a new address.
-TDownloaditemToParse page_of(const TDownloaditemToParse &found, const QByteArray &cookies_of_site,
-                             const KnownSites &known_sites);
+TDownloaditemToParse page_of(const TDownloaditemToParse &found, const QByteArray &cookies_of_site);

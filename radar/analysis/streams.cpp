@@ -16,14 +16,6 @@ void Streams::take_playlist(const QString &playlist, const QStringList &parts, d
     playlists_.insert(qHash(address_key(playlist)), hashes, hashes->parts.size());
 }
 
-void Streams::take_played(const QString &page, const QString &film)
-{
-    const size_t key = qHash(address_key(page));
-    if (!playlists_.contains(key))
-        playlists_.insert(key, new Playlist);
-    playlists_[key]->parts += qHash(address_key(film));
-}
-
 void Streams::take_sent(const QString &site, const QString &address, const QString &cookies)
 {
     sent_.insert(qHash(address_key(address)), new Sent{site, address, cookies});
@@ -47,7 +39,7 @@ QList<QNetworkCookie> Streams::sent_for(const QString &site, const QString &play
                 continue;
             const QUrl address(sent->address);
             for (QNetworkCookie &cookie : sent_cookies(sent->cookies.toUtf8(), address)) {
-                cookie.setPath(path_of_one(address, false));
+                cookie.setPath(address.path());
                 cookies += cookie;
             }
         }

@@ -11,7 +11,6 @@ class Streams {
 public:
     // Its parts by their keys; the length in seconds, 0 where the list doesn't tell it.
     void take_playlist(const QString &playlist, const QStringList &parts, double length = 0);
-    void take_played(const QString &page, const QString &film); // which counts as a part of it
     void take_sent(const QString &site, const QString &address, const QString &cookies); // as in the header
     QList<QNetworkCookie> sent_for(const QString &site, const QString &playlist) const;
     // By the hashes of their keys. What names the others comes last.
@@ -21,7 +20,7 @@ public:
 private:
     struct Playlist {
         QSet<size_t> parts; // the hashes of their keys
-        double length = 0;
+        double length;
     };
     struct Sent {
         QString site; // that has asked

@@ -1,13 +1,11 @@
-"""Serves the present folder at PORT with the certificate NAME.pem, as a site that guards its stream does; also by http.
+"""Serves the present folder over HTTPS at PORT with the certificate NAME.pem, as a site that guards its stream does.
 
 Prints a line once it is ready, and one for each request. Whatever asks for "act.php" gets what follows it, or "Done.".
-An address that ends with "once" serves once, and "/go/NAME" leads to that file, each time with another signature. What
-lies in "open" is for everybody.
+An address that ends with "once" serves once, and "/go/NAME" leads to that file, each time with another signature.
 """
 
 import http.server
 import os
-import socket
 import ssl
 import sys
 import time
@@ -39,7 +37,7 @@ class Handler(http.server.SimpleHTTPRequestHandler):
             self.end_headers()
         elif self.path in served:
             self.send_error(403)
-        elif self.path.endswith(".html") or self.path.startswith("/open/") or is_from_page:
+        elif self.path.endswith(".html") or is_from_page:
             if self.path.endswith("once"):
                 served.add(self.path)
             super().do_GET()
@@ -56,16 +54,10 @@ class Handler(http.server.SimpleHTTPRequestHandler):
         print(f"{self.path} {int(code)} {sender}\n", end="", flush=True)  # at once, as others write too
 
 
-class Server(http.server.ThreadingHTTPServer):
-    def finish_request(self, request, client_address):
-        if request.recv(1, socket.MSG_PEEK) == b"\x16":
-            request = tls.wrap_socket(request, server_side=True)
-        super().finish_request(request, client_address)
-
-
 certificate, port = sys.argv[1:]
+server = http.server.ThreadingHTTPServer(("127.0.0.1", int(port)), Handler)
 tls = ssl.SSLContext(ssl.PROTOCOL_TLS_SERVER)
 tls.load_cert_chain(certificate + ".pem", certificate + ".key")
-server = Server(("127.0.0.1", int(port)), Handler)
+server.socket = tls.wrap_socket(server.socket, server_side=True, do_handshake_on_connect=False)
 print("Ready", flush=True)
 server.serve_forever()

@@ -274,47 +274,33 @@ TEST_F(RadarTest, WhatTheBrowserAsksForWithoutCookiesIsAskedForWithoutThem)
         EXPECT_FALSE(request.startsWith("/act.php/") && request.endsWith("member")) << request.data();
 }
 
-// But for the members' film, the browser asks for none of these: it has kept them, or nobody has played them.
-TEST_F(RadarTest, WhatAPageNamesIsFoundAndGetsCookiesOnlyOnceItHasPlayed)
+// The last two haven't played. What a visitor has written between the tags is for readers.
+TEST_F(RadarTest, MembersFilmsComeAsTheirPageShowsThemAndNoCommentIsAskedFor)
 {
     bring_yt_dlp();
-    shell(
-        "mkdir open; for film in 1 2 3 4 5; do ffmpeg -nostdin -v error -i clip.m3u8 -c copy open/$film.mp4; "
-        "done; cp open/1.mp4 lesson.mp4");
-    const QByteArray site = "://127.0.0.1:" + site_port_;
-    const auto player = [](const QByteArray &film) {
-        return "<video preload=none src='" + film + ".mp4'></video>";
-    };
+    shell("ffmpeg -nostdin -v error -i clip.m3u8 -c copy 'Walk [1080p].mp4'; cp Walk* latest.mp4");
+    const QByteArray comment =
+        "<p>file: \"https://127.0.0.1:" + site_port_ + "/act.php/film.mp4?do=delete\"</p>";
     const struct {
-        const char *name, *title;
-        QByteArray text;
-        const char *next;
+        const char *name, *text, *next;
     } pages[] = {
-        {"page.html", "For members", "<video autoplay muted src='lesson.mp4'></video>", "kept.html"},
-        {"kept.html", "Kept", player("/open/1"), "http.html"},
-        {"http.html", "Named by http", player("http" + site + "/open/2"), "five.html"},
-        {"five.html", "Five days",
-         player("/open/1") + player("/open/2") + player("/open/3") + player("/open/4") + player("/open/5"),
-         "talk.html"},
-        {"talk.html", "A visitor's comment",
-         "<script>said = {file: 'https" + site + "/act.php/film.mp4?do=delete'}</script>", "played"}};
-    for (const auto &[name, title, text, next] : pages)
-        write(name, "<title>"_ba + title + "</title><meta http-equiv=refresh content='2;" + next + "'>" +
-                        text + QByteArray(300, ' '));
+        {"page.html", "<title>Walk</title><video autoplay muted src='Walk [1080p].mp4'></video>", "go"},
+        {"go.html", "<title>Latest</title><video preload=none src=/go/latest.mp4></video>", "hls"},
+        {"hls.html", "<title>Stream</title><video preload=none><source src=clip.m3u8></video>", "talk"},
+        {"talk.html", "<title>Talk</title>", "played"}};
+    for (const auto &[name, text, next] : pages)
+        write(name, text + comment + "<meta http-equiv=refresh content='2;" + next + ".html'>" +
+                        QByteArray(300, ' '));
     store(setting::autostart_download, true);
     start_and_agree();
     browse(u"trusted"_s);
+    const auto films = [this] { return shell("ls Documents/Fetchora 2>/dev/null || true"); };
+    EXPECT_TRUE(wait_for([&] { return films().count('\n') == 2; }));
+    EXPECT_EQ(films(), "Latest.mp4\nStream.mp4\nWalk.mp4");
     QByteArray requests;
-    const auto is_asked_for = [&](const QByteArray &request) {
-        return (requests += site_.readAll()).contains(request);
-    };
-    ASSERT_TRUE(wait_for([&] { return is_asked_for("/act.php/film.mp4?do=delete 200 "); }))
-        << requests.data();
-    EXPECT_TRUE(wait_for([&] { return log().contains("Autodetected download #5"_L1); }));
-    EXPECT_TRUE(wait_for([&] { return shell("ls Documents/Fetchora | wc -l") == "3"; }));
-    EXPECT_EQ(shell("ls Documents/Fetchora"), "For members.mp4\nKept.mp4\nNamed by http.mp4");
-    EXPECT_FALSE(is_asked_for("/act.php/film.mp4?do=delete 200 member"));
-    EXPECT_FALSE(is_asked_for("/open/5.mp4")) << "of several films the user chooses";
+    EXPECT_TRUE(wait_for([&] { return (requests += site_.readAll()).contains("/played.html"); }));
+    wait_for([] { return false; }, 3s);
+    EXPECT_FALSE((requests += site_.readAll()).contains("/act.php/")) << requests.data();
 }
 
 TEST_F(RadarTest, AMediumHasOneRowHoweverOftenItIsAskedFor)

@@ -18,7 +18,6 @@ sqlite3 = cookies.sqlite3  # None in a Python without it
 
 
 for_any_page = set()  # those that their site has made "None"; of a file nobody can tell
-for_addresses = []  # of a page, and of films that have played there, where nothing else may have them
 
 
 def merge_and_mark(jars):
@@ -26,8 +25,6 @@ def merge_and_mark(jars):
     jar = merge_jars(jars)
     for cookie in jar:
         cookie.is_for_site_alone = (cookie.domain, cookie.path, cookie.name) not in for_any_page
-    names = {cookie.name for cookie in jar if '?' in cookie.path}
-    for_addresses.extend(cookie for cookie in jar if cookie.name in names)
     return jar
 
 

@@ -19,10 +19,8 @@ from yt_dlp.utils import ExtractorError
 from yt_dlp.YoutubeDL import YoutubeDL
 
 from .ask_program import ask_program
-from .browser_cookies import for_addresses
 
 accepts_domain = http.cookiejar.DefaultCookiePolicy.return_ok_domain
-accepts_path = http.cookiejar.DefaultCookiePolicy.path_return_ok
 connect_socket = socket.socket.connect
 end_headers = http.client.HTTPConnection.endheaders
 get_response = http.client.HTTPConnection.getresponse
@@ -245,12 +243,6 @@ def is_strangers_post(request):
 
 def set_cookie_like_former(self, cookie):
     """One that a site renews during the run is no freer than the user's own was."""
-    renewed = [known for known in for_addresses if known.name == cookie.name
-               and f'.{known.domain}'.endswith('.' + cookie.domain.lstrip('.'))]
-    for known in renewed:
-        known.value = cookie.value
-    if renewed:
-        return
     former = self._cookies.get(cookie.domain, {}).get(cookie.path, {}).get(cookie.name)
     if getattr(former, 'is_for_site_alone', False):
         rest = {name.lower(): value for name, value in cookie._rest.items()}
@@ -267,17 +259,7 @@ def accepts_domain_as_browsers_do(self, cookie, request):
     return accepts_domain(self, cookie, request)
 
 
-def accepts_path_or_address(self, path, request):
-    """A path with a question mark is that very address."""
-    path = path.replace('%3B', ';')
-    if '?' not in path:
-        return accepts_path(self, path, request)
-    asked = urllib.parse.urlsplit(request.get_full_url())
-    return path == f'{asked.path or "/"}?{asked.query}'
-
-
 http.cookiejar.CookieJar.set_cookie = set_cookie_like_former
-http.cookiejar.DefaultCookiePolicy.path_return_ok = accepts_path_or_address
 http.cookiejar.DefaultCookiePolicy.return_ok_domain = accepts_domain_as_browsers_do
 http.client.HTTPConnection.endheaders = end_headers_with_secrets
 http.client.HTTPConnection.getresponse = get_response_that_tells_who_refuses

@@ -1,5 +1,6 @@
-# On a page that it doesn't know, yt-dlp looks for players of sites that it does know. Some pages name a film twice, by
-# its address and by its id. And a members' page may show strangers nothing but a login, where no film will be found.
+# On a page that it doesn't know, yt-dlp looks for players of sites that it does know. It would also take what a visitor
+# has written there. Some pages name a film twice, by its address and by its id. And a members' page may show strangers
+# nothing but a login, where no film will be found.
 
 import os
 import re
@@ -8,6 +9,9 @@ from yt_dlp.extractor.generic import GenericIE
 from yt_dlp.utils import ExtractorError
 
 find_films = GenericIE._extract_embeds
+# Its tags, and its scripts, titles and comments whole. What stands between them, anybody may have written.
+markup = re.compile(r'''(?is)<!--.*?(?:-->|\Z)|<(script|noscript|title)\b.*?(?:</\1\b[^>]*>?|\Z)'''
+                    r'''|<[a-z!/](?:[^=>]++|=\s*+(?:"[^"]*+"?|'[^']*+'?)?+)*+>?''')
 login_address = re.compile(r'[/.](?:wp-)?(?:log|sign)[-_]?(?:in|on)(?:[/.]|$)', re.IGNORECASE)
 password = re.compile(r'''(?i)\btype=["']?password\b''')
 
@@ -32,7 +36,8 @@ def shows_only_login(address, page):
 
 def find_each_film_once(self, url, webpage, *, urlh=None, **kwargs):
     films = {}
-    for film in find_films(self, url, webpage, urlh=urlh, **kwargs):
+    written_by_site = ''.join(part[0] for part in markup.finditer(webpage))
+    for film in find_films(self, url, written_by_site, urlh=urlh, **kwargs):
         site, address = film.get('ie_key'), film.get('url')
         film_id = site and address and self._downloader.get_info_extractor(site).get_temp_id(address)
         films.setdefault((site, film_id) if film_id else id(film), film)

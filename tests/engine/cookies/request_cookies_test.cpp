@@ -2,6 +2,9 @@
 #include "engine/cookies/request_cookies.h"
 #include "tests/print.h"
 
+#include <QNetworkCookie>
+#include <QNetworkCookieJar>
+
 #include <gtest/gtest.h>
 
 using namespace Qt::StringLiterals;
@@ -34,6 +37,23 @@ TEST(RequestCookies, GoWhereTheirSiteWantsThemWithTheValueThatTheyHaveByNow)
               ".kino.test\tTRUE\t/\tFALSE\t0\tticket\tnew\n"
               "#HttpOnly_media.kino.test\tFALSE\t/pieces\tTRUE\t0\tkey\t2\n"
               "www.kino.test\tFALSE\t/\tFALSE\t0\town\t1\n");
+}
+
+// yt-dlp and our relay each write it their own way.
+TEST(RequestCookies, FindAHostWithAnUmlaut)
+{
+    const QString url = u"https://www.bücher.de/film"_s;
+    const QList<TcookieRec> cookies =
+        cookies_of_headers({.url = url, .headers = u"Cookie:a=1\r\nSet-Cookie:b=2; domain=.bücher.de\r\n"_s});
+    ASSERT_EQ(cookies.size(), 2);
+    EXPECT_EQ(cookies[0].domain, u".xn--bcher-kva.de"_s);
+    EXPECT_EQ(cookies[1].domain, u"www.xn--bcher-kva.de"_s);
+    for (const TcookieRec &cookie : cookies) {
+        QNetworkCookieJar jar;
+        jar.insertCookie(cookie_of(cookie));
+        EXPECT_EQ(jar.cookiesForUrl(url).size(), 1);
+        EXPECT_TRUE(is_matching(cookie, url));
+    }
 }
 
 TEST(RequestCookies, OfOneSiteGiveWayToOthers)

@@ -2,6 +2,7 @@
 """Tries the plugins in the Python of the first yt-dlp on the PATH."""
 
 import ast
+import collections
 import http.client
 import http.cookiejar
 import io
@@ -28,7 +29,7 @@ yt_dlp_library = pathlib.Path(shutil.which('yt-dlp')).resolve().parent.parent / 
 sys.path[:0] = str(yt_dlp_library), str(plugins.parent)
 sys.dont_write_bytecode = True
 
-from plugins import browser_cookies, manifests, site_secrets, titles  # noqa: E402
+from plugins import manifests, site_secrets, titles  # noqa: E402
 from yt_dlp.extractor.common import InfoExtractor  # noqa: E402
 from yt_dlp.YoutubeDL import YoutubeDL  # noqa: E402
 
@@ -257,25 +258,6 @@ class SecretsTest(unittest.TestCase):
                 jar.add_cookie_header(request)
                 self.assertEqual(request.has_header('Cookie'), is_sent)
 
-    def test_a_cookie_for_one_address_stays_that_when_the_site_renews_it(self):
-        def cookie(value, domain, path):
-            return http.cookiejar.Cookie(0, 'id', value, None, False, domain, True, domain[0] == '.', path, True, False,
-                                         None, False, None, None, {})
-
-        self.addCleanup(browser_cookies.for_addresses.clear)
-        jar = http.cookiejar.MozillaCookieJar()
-        for path in '/?film=7%3Ba', '/film.mp4':
-            jar.set_cookie(cookie('old', 'site.com', path))
-        jar = browser_cookies.merge_and_mark([jar])
-        jar.set_cookie(cookie('new', '.site.com', '/'))
-        jar.set_cookie(cookie('own', 'player.com', '/'))
-        for address, sent in (('site.com/?film=7;a', 'id=new'), ('site.com/film.mp4?t=2', 'id=new'),
-                              ('site.com/?do=delete', None), ('site.com/act.php/film.mp4', None),
-                              ('player.com/', 'id=own')):
-            request = urllib.request.Request(f'https://{address}')
-            jar.add_cookie_header(request)
-            self.assertEqual(request.get_header('Cookie'), sent, address)
-
 
 class ChoiceTest(unittest.TestCase):
     """What yt-dlp takes by itself is what a player would show."""
@@ -395,7 +377,8 @@ class UnknownPageTest(unittest.TestCase):
     def found(self, page, address='https://school.test/lesson'):
         answer = urllib.response.addinfourl(io.BytesIO(), {}, address)
         with YoutubeDL({'quiet': True, 'no_warnings': True}) as ydl:
-            films = ydl.get_info_extractor('Generic')._extract_embeds(address, page, urlh=answer)
+            films = ydl.get_info_extractor('Generic')._extract_embeds(
+                address, page, urlh=answer, info_dict=collections.defaultdict(str))
         return [film['url'] for film in films]
 
     def test_counts_each_film_once_whatever_names_it(self):
@@ -405,6 +388,12 @@ class UnknownPageTest(unittest.TestCase):
 
         self.assertEqual(self.found(player('colours001') + player('squares001')),
                          [f'https://fast.wistia.com/embed/medias/{film}' for film in ('colours001', 'squares001')])
+
+    def test_is_what_the_site_has_written_there(self):
+        named = 'file: "https://school.test/film.mp4"'
+        self.assertEqual(self.found(f'<p>{named}</p><script>play({{{named}}})</script>'),
+                         ['https://school.test/film.mp4'])
+        self.assertEqual(self.found(f'<script></script><p title="a > b">{named}</p>'), [])
 
     def test_wants_a_login_if_it_shows_nothing_else(self):
         form = '<form action="/in"><input name="user"><input type="password"><a href="/new">Forgotten?</a></form>'

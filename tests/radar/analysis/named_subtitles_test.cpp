@@ -18,6 +18,8 @@ TEST(NamedSubtitles, AreThoseBesideTheOnlyPlayer)
         {u"<video><track srclang=de src=file:///etc/passwd><track srclang=en><track src=x.vtt></video>"_s,
          {}},
         {u"<video></video><video>"_s + german + u"</video>"_s, {}},
+        {u"<script>add('<video>')</script><video>"_s + german + u"</video>"_s,
+         {u"de https://site.com/de.vtt?a=1&b=2"_s}},
     };
     for (const auto &[html, subtitles] : pages)
         EXPECT_EQ(read_subtitles(QUrl(u"https://site.com/films/1"_s), html), subtitles) << qPrintable(html);

@@ -48,15 +48,19 @@ TEST(OpenedPages, APageNamesAddressesInManyWays)
               QStringList{u"https://a.org/get/1.m3u8"_s});
 }
 
-TEST(OpenedPages, OnlyWhatItsPlayersNameIsAnElementOfAPage)
+TEST(OpenedPages, WhatAVisitorHasWrittenNamesNothing)
 {
-    const QString html =
-        u"<title><video src=/1></title><script>say('<video src=/1>')</script><!-- <video src=/1> -->"
-        "<p title='<video src=/1>'>file: '/1' &lt;video src=/1></p><a href=/1><img src=/1>"
-        "<VIDEO data-src=/1 title='a src=/1' poster=\"/a b.jpg\"\nsrc='/film?a&amp;b'><source src=//cdn.test/2>"_s;
-    EXPECT_EQ(
-        read_elements(QUrl(u"https://a.org/x"_s), html),
-        (QStringList{u"https://a.org/a%20b.jpg"_s, u"https://a.org/film?a&b"_s, u"https://cdn.test/2"_s}));
+    const QString film = u"https://a.org/1.m3u8"_s;
+    const auto named = [&](const QString &html) {
+        return read_page(QUrl(u"https://a.org/x"_s), html.arg(film)).playlists;
+    };
+    for (const QString &html : {u"<p>%1</p>"_s, u"<i title='>'>&lt;video src=\"%1\"&gt;"_s, u"5 < 6 \"%1\""_s,
+                                u"<script>x</script>file: '%1'<br>"_s, u"<title>x</title>%1"_s})
+        EXPECT_TRUE(named(html).isEmpty()) << qPrintable(html);
+    for (const QString &html :
+         {u"<video title='a > b' src='%1'>"_s, u"<VIDEO\nsrc=%1>"_s, u"<p>it's</p><video src=%1"_s,
+          u"<script>if (a < b) play('%1')</script>"_s, u"<noscript>%1</noscript>"_s, u"<!-- %1 -->"_s})
+        EXPECT_EQ(named(html), QStringList{film}) << qPrintable(html);
 }
 
 // Pages and streams in the order in which the browser asks for them, each second one.
@@ -340,8 +344,8 @@ TEST_F(Browsing, AFindKnowsWhereItWasMetAndWhatTheBrowserHasReceivedThere)
     open("https://blog.org/trip");
     const auto opened = now_;
     open("https://embed.org/e/7", "https://blog.org/", OpenedPage::in_frame);
-    EXPECT_FALSE(pages_.player_of(id_, {}, QUrl(u"https://blog.org/nothing"_s)));
-    EXPECT_EQ(pages_.player_of(id_ + 1, {}, frame)->address, frame);
+    EXPECT_FALSE(pages_.unread_player(id_, {}, QUrl(u"https://blog.org/nothing"_s)));
+    EXPECT_EQ(pages_.unread_player(id_ + 1, {}, frame)->address, frame);
 
     const FindContext stream = meet("https://embed.org/", "https://cdn.org/list?_=1", {},
                                     {{u"https://cdn.org/list?_=1"_s, u"application/x-mpegurl"_s, "#EXTM3U"}});
@@ -350,6 +354,7 @@ TEST_F(Browsing, AFindKnowsWhereItWasMetAndWhatTheBrowserHasReceivedThere)
     const FindContext frame_itself = meet("https://blog.org/", "https://embed.org/e/7");
     EXPECT_EQ(frame_itself.visit, (RadarVisit{frame, page, opened}));
     EXPECT_EQ(texts(frame_itself), u"/trip /e/7 /list"_s);
+    EXPECT_FALSE(pages_.unread_player(id_ + 1, {}, frame)) << "it has been offered";
 
     open("https://embed.org/e/8", "https://blog.org/", OpenedPage::in_frame);
     EXPECT_EQ(meet("https://embed.org/").visit, (RadarVisit{{}, page, opened})) << "it may be either frame";

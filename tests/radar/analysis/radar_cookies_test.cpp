@@ -10,7 +10,6 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-const KnownSites any_site({u"https?://"_s});
 const HeaderList in_own_tab{{u"Sec-Fetch-Dest"_s, u"document"_s}, {u"Sec-Fetch-Site"_s, u"none"_s}};
 
 // What the browser has for the site, and what each of its hosts then gets from a download.
@@ -66,7 +65,7 @@ TEST(RadarCookies, ADownloadHasNoMoreThanTheBrowsersOwnRequest)
         for (const QString &line : lines.split(u'\n'))
             found.headers.append({line.section(u':', 0, 0), line.section(u':', 1)});
         found.headers.append({u"Referer"_s, page});
-        take_cookies_along(found, all, any_site);
+        take_cookies_along(found, all);
         const QList<TcookieRec> cookies =
             cookies_of_headers({.url = url, .headers = header_text(found.headers)});
         const auto sent_to = [&](const QString &address) {
@@ -94,7 +93,7 @@ TEST(RadarCookies, ADownloadHasNoMoreThanTheBrowsersOwnRequest)
 QString cookies_along(const QString &url, const HeaderList &headers, const QByteArray &all)
 {
     TDownloaditemToParse found{.url = url, .kind = FindKind::page, .headers = headers};
-    take_cookies_along(found, all, any_site);
+    take_cookies_along(found, all);
     QStringList texts;
     for (const TcookieRec &cookie : cookies_of_headers({.url = url, .headers = header_text(found.headers)}))
         texts += cookie.name + u'=' + cookie.value;
@@ -130,39 +129,13 @@ TEST(RadarCookies, APartGetsWhatTheBrowserHasSentForIt)
                        {address_key(u"https://kino.test/key"_s), address_key(u"https://cdn.test/1.ts"_s),
                         address_key(film)});
     TDownloaditemToParse found{.url = film, .headers = {{u"Referer"_s, u"https://kino.test/"_s}}};
-    take_cookies_along(found, "any=4; domain=cdn.test; path=/", any_site, sent.sent_for(site, film));
+    take_cookies_along(found, "any=4; domain=cdn.test; path=/", sent.sent_for(site, film));
     QStringList names;
     for (const TcookieRec &cookie : cookies_of_headers({.url = film, .headers = header_text(found.headers)}))
         names += cookie.domain + cookie.path + u' ' + cookie.name;
     EXPECT_EQ(names, (QStringList{u"kino.test/key sid"_s, u"kino.test/key own"_s}));
     EXPECT_TRUE(sent.sent_for(site, u"https://cdn.test/other.m3u8"_s).isEmpty());
     EXPECT_TRUE(sent.sent_for(u"evil.test"_s, film).isEmpty()) << "it may name the key of another site";
-}
-
-// There yt-dlp takes for a film whatever the page's text names.
-TEST(RadarCookies, OnAPageOfAnUnknownSiteTheyAreForThatAndForWhatItsElementsNameOrHasPlayedThere)
-{
-    const QString url = u"https://kino.test/watch?film=7;domain=.evil.test;path=/"_s;
-    Streams sent;
-    for (const QString &film :
-         {u"https://cdn.kino.test/Summer%20Tour.mp4?t=1"_s, u"https://kino.test/?get=7"_s}) {
-        sent.take_sent(u"kino.test"_s, film, u"sid=1"_s);
-        sent.take_played(url, film);
-    }
-    for (const QByteArray &known_to_tarnel : {"sid=1; secure; domain=.kino.test; path=/"_ba, ""_ba}) {
-        TDownloaditemToParse page{.url = url,
-                                  .kind = FindKind::page,
-                                  .headers = in_own_tab + HeaderList{{u"Cookie"_s, u"sid=1"_s}}};
-        page.context.elements = {u"https://kino.test/get/8?t=1"_s, u"https://evil.test/"_s};
-        take_cookies_along(page, known_to_tarnel, {}, sent.sent_for(u"kino.test"_s, url));
-        QSet<QString> cookies;
-        for (const TcookieRec &cookie :
-             cookies_of_headers({.url = url, .headers = header_text(page.headers)}))
-            cookies += cookie.domain + cookie.path + u' ' + cookie.name;
-        EXPECT_EQ(cookies, (QSet{u"kino.test/get/8 sid"_s,
-                                 u"kino.test/watch?film=7%3Bdomain=.evil.test%3Bpath=/ sid"_s,
-                                 u"cdn.kino.test/Summer%20Tour.mp4 sid"_s, u"kino.test/?get=7 sid"_s}));
-    }
 }
 
 // A page may have been opened to have the user do something.
@@ -173,8 +146,7 @@ TEST(RadarCookies, TheFilmsPageIsAskedOnceMoreAsItWasOpened)
             .url = u"https://cdn.kino.test/film.mp4"_s,
             .headers = {{u"Cookie"_s, u"sid=1"_s}, {u"Referer"_s, u"https://kino.test/"_s}}};
         film.context = {.visit = {.document = QUrl(u"https://kino.test/act"_s)}, .headers = opened};
-        const TDownloaditemToParse page =
-            page_of(film, "sid=1; domain=.kino.test\nany=2; domain=.kino.test", any_site);
+        const TDownloaditemToParse page = page_of(film, "sid=1; domain=.kino.test\nany=2; domain=.kino.test");
         QStringList names;
         for (const TcookieRec &cookie :
              cookies_of_headers({.url = page.url, .headers = header_text(page.headers)}))

@@ -249,15 +249,14 @@ TEST(TrafficAnalysis, APageIsOfferedIfSomethingSpeaksForAFilmThere)
 
 TEST(TrafficAnalysis, AnElementThatPlaysSomethingSmallSpeaksForItsPage)
 {
-    const auto is_played = [](const QByteArray &request) {
-        return !analyse(
-                    recorded("GET http://a.org/v.mp4", "Content-Type: video/mp4|Content-Length: 9", request))
-                    .played.isEmpty();
+    const auto small = [](const QByteArray &used_for) {
+        return addresses(
+            analyse(recorded("GET https://a.org/v.mp4", "Content-Type: video/mp4|Content-Length: 9",
+                             "Sec-Fetch-Dest: " + used_for))
+                .small);
     };
-    EXPECT_TRUE(is_played("Sec-Fetch-Dest: video"));
-    EXPECT_FALSE(is_played("Sec-Fetch-Dest: empty"));
-    EXPECT_TRUE(is_played("Range: bytes=0-")) << "by plain http browsers don't tell";
-    EXPECT_FALSE(is_played("Upgrade-Insecure-Requests: 1")) << "a link to it";
+    EXPECT_EQ(small("video"), u"https://a.org/v.mp4"_s);
+    EXPECT_EQ(small("empty"), QString());
 }
 
 TEST(TrafficAnalysis, AnExchangeCountsOnceAndAPlaylistOnlyWhenItIsWhole)

@@ -286,8 +286,7 @@ TEST_F(RadarClient, AFilmWhosePlaylistTheBrowserHasKeptIsFoundByItsPieces)
         return answer_with(files.value(request.path, {"video/mp2t", "piece"}));
     });
     const auto ask_on = [&](const QString &page, const QString &place, const QByteArray &purpose = "play") {
-        ask(site.url(place), "GET",
-            {{"Referer", site.url(page).toEncoded()}, {"Sec-Purpose", purpose}, {"Cookie", "sid=1"}});
+        ask(site.url(place), "GET", {{"Referer", site.url(page).toEncoded()}, {"Sec-Purpose", purpose}});
     };
     launch();
     ASSERT_TRUE(reaches(radar_active));
@@ -300,7 +299,6 @@ TEST_F(RadarClient, AFilmWhosePlaylistTheBrowserHasKeptIsFoundByItsPieces)
     ASSERT_TRUE(wait_for([&] { return found_.size() == 1; }));
     EXPECT_EQ(last_.url, site.url(u"/waves/master.m3u8"_s).toString());
     EXPECT_EQ(last_.context.title, u"Waves"_s);
-    EXPECT_FALSE(site.requests.last().headers.contains("cookie")) << "a visitor may have named it";
     ask_on(u"/ahead"_s, u"/roads/720p/1.ts"_s);
     ASSERT_TRUE(wait_for([&] { return found_.contains(u"/roads/master.m3u8"_s); }));
     EXPECT_EQ(site.requests.size(), 6) << "only what was kept is asked for once more";
