@@ -14,6 +14,12 @@ QString size_in_mb_text(qint64 bytes)
     return join_texts({number, translate(u"MB."_s)}, u" "_s);
 }
 
+QString file_size_text(qint64 bytes)
+{
+    return bytes < 100'000 ? translate_fmt(u"%.0f kB"_s, {double(bytes) / (1 << 10)})
+                           : translate_fmt(u"%.1f Mb"_s, {double(bytes) / (1 << 20)});
+}
+
 QString duration_text(qint64 seconds)
 {
     constexpr qint64 minute = 60;

@@ -16,6 +16,8 @@ const QString hidden = u"********"_s;
 // Each pattern is one way to write a secret: its first group stays, the rest is hidden. The words in capitals
 // stand for the parts below.
 constexpr const char *patterns[] = {
+    // What yt-dlp puts before a message is a film's id, and stays: [site] how-i-lost-my-password: Not found
+    R"(\[[\w:.+-]+\] [\w-]+(?=: )(*SKIP)(*FAIL))",
     // https://user:password@host, and the same without https://
     R"((://)[^\s/?#"'<>]*(?=@))",
     R"((^|[\s"'=])[^\s/:@"'=<>]+:[^\s/"'<>]{1,200}(?=@\w))",

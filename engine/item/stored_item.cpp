@@ -170,8 +170,7 @@ QList<TCredential> StoredItem::credentials() const
 
 bool StoredItem::update_credentials(const TCredential &value, const QString &page)
 {
-    const bool has_waiting_titles = is_playlist() && in_stable_state(state());
-    if (state() != yst_ready && state() != yst_done && !in_error_state(state()) && !has_waiting_titles)
+    if (!in_stable_state(state()))
         return false;
     TFullRequest &request = record_.progress.request;
     request.credential = {};

@@ -267,8 +267,7 @@ QWidget *TInfosForm::make_credential()
 {
     credential_ = new Tframe_credential_edit(repo_, Tframe_credential_edit::Place::tab);
     credential_->start_item_editor(item_);
-    connect(credential_, &Tframe_credential_edit::apply_clicked, this,
-            [this] { credential_->finish_item_editor(item_, settings_); });
+    connect(credential_, &Tframe_credential_edit::apply_clicked, this, &TInfosForm::save_credential);
     connect(credential_, &Tframe_credential_edit::edit_as_setting_clicked, this,
             &TInfosForm::edit_as_setting);
     return credential_;
@@ -408,6 +407,14 @@ void TInfosForm::ask_to_save()
 
 bool TInfosForm::save()
 {
-    return (!credential_->has_unsaved_changes() || credential_->finish_item_editor(item_, settings_)) &&
+    return (!credential_->has_unsaved_changes() || save_credential()) &&
            (!headers_->is_changed() || apply_headers());
+}
+
+bool TInfosForm::save_credential()
+{
+    const bool is_saved = credential_->finish_item_editor(item_, settings_);
+    if (is_saved)
+        item_.try_again();
+    return is_saved;
 }

@@ -46,6 +46,7 @@ private:
     void show_file(const QString &path);
     void ask_to_save();
     bool save();
+    bool save_credential();
     void save_file(QWidget &source, const QString &title, const QString &name,
                    const std::function<bool(const QString &path)> &write, const QString &success,
                    const QString &failure);

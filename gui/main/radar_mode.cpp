@@ -158,9 +158,9 @@ void RadarMode::tell_proxy_address()
     const auto [host, port] = radar_.proxy_address();
     QStringList body{translate(u"Radar is on, but on this desktop not every browser finds it by itself."_s)};
     if (!following.chromium)
-        body +=
-            translate_fmt(u"Start Chromium, Chrome and their relatives with<br><b>--proxy-server=%s:%d</b>"_s,
-                          {host, port});
+        body += translate_fmt(
+            u"Close all windows of Chromium, Chrome or their relatives, then start it with<br><b>--proxy-server=%s:%d</b>"_s,
+            {host, port});
     if (!following.firefox)
         body += translate_fmt(
             u"In Firefox's network settings, enter <b>%s</b> and port <b>%d</b> as the proxy for HTTP and HTTPS."_s,

@@ -56,6 +56,7 @@ TGeneralDialog::TGeneralDialog(const TNotificationInstance &question, const Acti
 
     auto *body = new TCSSLookupHtLabel(retranslate(question.body));
     body->setAlignment(Qt::AlignTop);
+    body->setTextInteractionFlags(body->textInteractionFlags() | Qt::TextSelectableByMouse);
     body->ensurePolished();
     connect(body, &QLabel::linkActivated, this, &TGeneralDialog::follow_link);
 

@@ -1,5 +1,6 @@
 #include "gui/rows/choices.h"
 
+#include "core/locale/amount_text.h"
 #include "core/locale/international.h"
 #include "core/locale/retranslation.h"
 #include "core/locale/translation.h"
@@ -51,8 +52,14 @@ RowChoice sound_choice(const Tydl_stream_spec &stream)
 
 QString picture_text(const Tydl_stream_spec &video)
 {
-    if (video.width < 1 && video.height < 1) // the page has but names for them
-        return video.format_note.isEmpty() ? video.format_id : video.format_note;
+    if (video.width < 1 && video.height < 1) { // the page has but names for them, or just numbers
+        const qint64 size = std::max(video.filesize, video.filesize_approx);
+        bool is_number = false;
+        video.format_id.toInt(&is_number);
+        if (!video.format_note.isEmpty())
+            return video.format_note;
+        return is_number && size > 0 ? file_size_text(size) : video.format_id;
+    }
     if (video.width < 1) // nor has it told more than "1080p"
         return QString::number(video.height) + u'p';
     const bool has_rate = video.fps >= 0.001F;

@@ -63,6 +63,11 @@ bool is_on(const Tvideo_downloader &item)
            (item.wish() != Wish::held && (item.in_download_queue() || item.in_postprocess_queue()));
 }
 
+bool awaits_titles(const Tvideo_downloader &item) // which the user chooses
+{
+    return item.is_playlist() && item.wanted_count() == 0;
+}
+
 // So that the controls of all rows stand below each other, and all bars are equally long.
 void keep_place(QWidget &control, bool keeps = true)
 {
@@ -246,8 +251,7 @@ void DownloadRow::show_actions(const RowView &view)
     const bool is_open = expand_->isChecked();
     expand_->setVisible(item_.is_playlist() && !choices_);
     expand_->setText(is_open ? translate(u"HIDE PLAYLIST"_s) : translate(u"SHOW PLAYLIST"_s));
-    const bool awaits_titles = item_.is_playlist() && item_.wanted_count() == 0;
-    set_style_property(*expand_, "state", awaits_titles && !is_open ? u"call"_s : QString());
+    set_style_property(*expand_, "state", awaits_titles(item_) && !is_open ? u"call"_s : QString());
     set_style_property(*start_, "state", view.awaits_start && !start_->isChecked() ? u"call"_s : QString());
 }
 
@@ -294,7 +298,10 @@ bool DownloadRow::is_in_use() const
 
 void DownloadRow::switch_to(bool on)
 {
-    if (on)
+    if (on && awaits_titles(item_)) {
+        choose_->setChecked(false); // it hides the way to them
+        expand_->setChecked(true);
+    } else if (on)
         item_.set_autostart(true);
     else if (item_.autostart())
         item_.set_autostart(false);

@@ -269,13 +269,13 @@ QString playlist_text(const RowFacts &facts)
 {
     const TProgressBloc &progress = facts.progress;
     const QString &status = progress.ydl_progress.status;
+    const auto done = qint64(progress.global_progress); // one that is on its way counts in part
     if (facts.cut_off_count > 0)
         return translate_fmt(u"Downloading playlist: %d done, %d wait until their site answers"_s,
-                             {qint64(progress.global_progress), facts.cut_off_count});
+                             {done, facts.cut_off_count});
     if (status == "downloading"_L1)
-        return translate_fmt(
-            u"Downloading playlist: %d to go, %d done"_s,
-            {qint64(progress.global_total - progress.global_progress), qint64(progress.global_progress)});
+        return translate_fmt(u"Downloading playlist: %d to go, %d done"_s,
+                             {qint64(progress.global_total) - done, done});
     if (status == "finished"_L1)
         return translate_fmt(u"Downloading playlist: %d done"_s, {qint64(progress.global_total)});
     return translate(waiting_for_titles.toString());
@@ -472,8 +472,7 @@ QString facts_text(const RowFacts &facts)
     if (!facts.resolution.isEmpty() && !facts.progress.conversion.drops_picture())
         texts += facts.resolution;
     if (facts.size > 0)
-        texts += facts.size < 100'000 ? translate_fmt(u"%.0f kB"_s, {double(facts.size) / 1024})
-                                      : translate_fmt(u"%.1f Mb"_s, {megabytes(facts.size)});
+        texts += file_size_text(facts.size);
     return join_texts(texts, u" · "_s);
 }
 
@@ -546,6 +545,9 @@ RowFacts row_facts(const Tvideo_downloader &item)
         .lacks_subtitles = item.state() == yst_postprocess_failed && item.lacks_subtitles(),
         .fault = item.fault(),
     };
+    // Another tick analyses it, so that is no error.
+    if (facts.is_title && facts.state == yst_info_failed && facts.stop_reason == ydsr_user_stopped)
+        facts.state = yst_ready;
     if (in_error_state(facts.state)) {
         facts.error = item.error();
         facts.progress.request.credential = item.credential();
@@ -571,7 +573,7 @@ RowFacts row_facts(const Tvideo_downloader &item)
                 titles.size() - std::ranges::count(titles, MediaFault::none, &Tvideo_downloader::fault);
         }
         facts.unread_lists = item.unread_lists();
-        facts.new_titles = item.new_titles();
+        facts.new_titles = item.is_open() ? 0 : item.new_titles(); // else the user looks at them
         facts.is_incomplete = item.metainfo().is_incomplete;
     }
     return facts;

@@ -1,16 +1,39 @@
-# Some players have a page name the height of each picture as a "size", where yt-dlp doesn't look. It would take the
-# last one for the best, which is mostly the smallest.
+# Of several files for one player, yt-dlp takes the last one for the best, which is mostly the smallest. It looks for
+# heights only under some of the names that players have for them. Where the page tells none, the largest file is the
+# best one, and of equal ones the first, as browsers play that.
 
+import concurrent.futures
+import contextlib
 import re
 
 from yt_dlp.extractor.common import InfoExtractor
+from yt_dlp.utils import int_or_none
+
+from .networking import Request, network_exceptions
 
 read_media = InfoExtractor._parse_html5_media_entries
-size = re.compile(r'''(<source\b[^>]*?\s)size(=["']?\d{3,4}\b)''')
+height = re.compile(r'''(<source\b[^>]*?\s)[\w-]*(?:size|quality|res|resolution|height)=["']?(\d{3,4})p?\b''')
 
 
-def read_media_with_heights(self, base_url, webpage, *args, **kwargs):
-    return read_media(self, base_url, size.sub(r'\1res\2', webpage), *args, **kwargs)
+def size_of(extractor, film):
+    request = Request(film['url'], headers=film['http_headers'], method='HEAD')
+    with contextlib.suppress(*network_exceptions), contextlib.closing(extractor._downloader.urlopen(request)) as answer:
+        return int_or_none(answer.headers.get('Content-Length'))
 
 
-InfoExtractor._parse_html5_media_entries = read_media_with_heights
+def read_media_from_worst_to_best(self, base_url, webpage, *args, **kwargs):
+    players = read_media(self, base_url, height.sub(r'\1res="\2" ', webpage), *args, **kwargs)
+    unknown = []
+    for player in players:
+        films = player['formats']
+        if len(films) > 1 and not any(film.get('height') or film.get('protocol') for film in films):
+            unknown += films
+            for place, film in enumerate(films):
+                film['source_preference'] = -place
+    with concurrent.futures.ThreadPoolExecutor(16) as pool:  # a page may have many players
+        for film, size in zip(unknown, pool.map(lambda film: size_of(self, film), unknown)):
+            film['filesize_approx'] = size
+    return players
+
+
+InfoExtractor._parse_html5_media_entries = read_media_from_worst_to_best

@@ -83,6 +83,7 @@ TEST(WithoutSecrets, LeavesOtherTextsAsTheyAre)
              u"https://a.b/c.m3u8?id=12&quality=720p&start=10&utm_source=d"_s,
              u"This video is protected by a password, use the --video-password option"_s,
              u"ERROR: [site] 12: Wrong password: it was changed 2 days ago."_s,
+             u"ERROR: [site] our-little-secret: It was taken down."_s,
              u"Use --cookies, --cookies-from-browser, --username and --password or --netrc"_s,
              u"Use --cookies-from-browser or --cookies for the authentication."_s,
              u"/home/jo/Rock&Roll all night? Yes.mp4"_s,

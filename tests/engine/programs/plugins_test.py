@@ -271,12 +271,28 @@ class ChoiceTest(unittest.TestCase):
         return self.ydl.process_video_result(page, download=False)
 
     def test_the_best_picture_of_a_page_that_names_heights_as_players_want_it(self):
-        for sizes in ('size="720"', 'size="360"'), ("size='360'", 'size=720'), ('res=720 size=720', 'label="360p"'):
+        for sizes in (('size="720"', 'size="360"'), ("size='360'", 'size=720'), ('res=720 size=720', 'label="360p"'),
+                      ('data-quality="720p"', 'data-quality="360p"'), ('data-res=720', 'data-res=360')):
             page = ''.join(f'<source src="{number}.mp4" type="video/mp4" {size}>'
                            for number, size in enumerate(sizes))
             media = self.extractor._parse_html5_media_entries('https://site.com/', f'<video>{page}</video>', 'film')
             with self.subTest(sizes=sizes):
                 self.assertEqual(self.taken(media[0]['formats'])['height'], 720)
+
+    def test_the_largest_file_of_a_page_that_names_no_heights_or_else_the_first(self):
+        lengths = {}
+
+        def tell_length(request):
+            length = lengths.get(request.full_url if hasattr(request, 'full_url') else request.url)
+            return mock.Mock(headers={'Content-Length': length} if length else {})
+
+        self.ydl.urlopen = tell_length
+        page = '<video><source src="1.mp4"><source src="2.mp4"><source src="3.mp4"></video>'
+        for told, taken in ((1, 3, 2), '2'), ((3, 2, 1), '1'), ((1, 2, 2), '2'), ((None, None, None), '1'):
+            lengths.update({f'https://site.com/{number}.mp4': length for number, length in enumerate(told, 1)})
+            media = self.extractor._parse_html5_media_entries('https://site.com/', page, 'film')
+            with self.subTest(told=told):
+                self.assertEqual(self.taken(media[0]['formats'])['url'], f'https://site.com/{taken}.mp4')
 
     def test_of_several_languages_without_a_main_one_the_users_or_else_the_first(self):
         def from_playlist(*languages):

@@ -79,11 +79,13 @@ TEST(FormatChoices, ColoursAreToldAndFormatsWithoutASizeHaveTheirName)
     hdr.dynamic_range = u"HDR10"_s;
     Tydl_stream_spec named = video(u"low"_s, 0, 0, 0, u"mp4a"_s);
     named.format_note = u"Mobile"_s;
-    EXPECT_THAT(texts(choices_of(
-                    page({named, video(u"source"_s, 0, 0, 0, u"mp4a"_s), video(u"sd"_s, 0, 480, 0, u"mp4a"_s),
-                          hdr, video(u"sdr"_s, 1280, 720, 25, u"mp4a"_s)}))),
+    Tydl_stream_spec numbered = video(u"0"_s, 0, 0, 0, u"mp4a"_s);
+    numbered.filesize_approx = 3 << 20;
+    EXPECT_THAT(texts(choices_of(page({numbered, named, video(u"source"_s, 0, 0, 0, u"mp4a"_s),
+                                       video(u"sd"_s, 0, 480, 0, u"mp4a"_s), hdr,
+                                       video(u"sdr"_s, 1280, 720, 25, u"mp4a"_s)}))),
                 ElementsAre(u"hdr: 1280x720 @25fps HDR10"_s, u"sdr: 1280x720 @25fps"_s, u"sd: 480p"_s,
-                            u"source: source"_s, u"low: Mobile"_s));
+                            u"source: source"_s, u"low: Mobile"_s, u"0: 3.0 Mb"_s));
 }
 
 TEST(FormatChoices, EachLanguageCanBeChosen)

@@ -370,6 +370,23 @@ TEST_F(DownloadListTest, AClickTicksATitleOfALongPlaylistWhichComesIntoSight)
     EXPECT_EQ(item.wanted_count(), 1);
 }
 
+TEST_F(DownloadListTest, TheSwitchOfAPlaylistLeadsToItsTitlesWhereNoneIsChosen)
+{
+    ItemRecord list = playlist(2);
+    list.titles[0]->state = yst_info_failed; // as it was unticked
+    list.titles[0]->progress.is_stopped = true;
+    list.titles[0]->information = {};
+    Tvideo_downloader &item = add(list);
+    ASSERT_TRUE(wait_for([&] { return child<DownloadRow>(list_) != nullptr; }));
+    auto &sliders = *button<QToolButton>(list_, u"Format, subtitles and conversion"_s);
+    sliders.click();
+    child<Switch>(list_)->click();
+    EXPECT_FALSE(sliders.isChecked());
+    ASSERT_TRUE(child<TitleList>(list_));
+    EXPECT_TRUE(child<TitleList>(list_)->isVisible());
+    EXPECT_FALSE(row_view(row_facts(*item.list_children()[0])).is_error) << "another tick analyses it";
+}
+
 TEST_F(DownloadListTest, APlaylistOpensWhereItsNewTitlesAreAndTellsWhichTheseAreUntilItIsClosed)
 {
     ItemRecord list = playlist(50);
@@ -381,7 +398,8 @@ TEST_F(DownloadListTest, APlaylistOpensWhereItsNewTitlesAreAndTellsWhichTheseAre
         return titles.model()->index(row, 0).data(Qt::AccessibleDescriptionRole);
     };
     EXPECT_EQ(titles.visualRect(titles.model()->index(30, 0)).top(), 0);
-    EXPECT_EQ(item.new_titles(), 0) << "the row needn't tell any longer";
+    EXPECT_EQ(item.new_titles(), 2);
+    EXPECT_EQ(row_facts(item).new_titles, 0) << "the row needn't tell any longer";
     item.list_children()[40]->entry()->is_new = true; // another has come
     emit item.OnYdlProgress();
     EXPECT_TRUE(wait_for([&] { return status(40) == u"New"_s; }));
