@@ -17,7 +17,7 @@ const QString hidden = u"********"_s;
 // stand for the parts below.
 constexpr const char *patterns[] = {
     // What yt-dlp puts before a message is a film's id, and stays: [site] how-i-lost-my-password: Not found
-    R"(\[[\w:.+-]+\] [\w-]+(?=: )(*SKIP)(*FAIL))",
+    R"(\[[\w:.+-]+\] [^\s:=@]+(?=: )(*SKIP)(*FAIL))",
     // https://user:password@host, and the same without https://
     R"((://)[^\s/?#"'<>]*(?=@))",
     R"((^|[\s"'=])[^\s/:@"'=<>]+:[^\s/"'<>]{1,200}(?=@\w))",

@@ -142,7 +142,7 @@ qsizetype Playlist::unread_lists() const
 
 qsizetype Playlist::new_titles() const
 {
-    return std::ranges::count_if(titles_, &Tvideo_downloader::is_new);
+    return is_open_ ? 0 : std::ranges::count_if(titles_, &Tvideo_downloader::is_new);
 }
 
 void Playlist::set_open(bool value)

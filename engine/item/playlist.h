@@ -23,8 +23,7 @@ public:
     // False where there is nothing new in it.
     bool open_list(Tvideo_downloader &list, const Tydl_meta_information &page);
     qsizetype unread_lists() const;
-    qsizetype new_titles() const;
-    bool is_open() const { return is_open_; } // on the screen
+    qsizetype new_titles() const; // none while the user looks at them
     void set_open(bool value);
     void forget_news(); // but for lists, as their titles are still to come
 
@@ -82,7 +81,7 @@ private:
     Waiting to_analyse_;
     QSet<QString> read_lists_; // their addresses, so that no circle is followed
     std::map<QString, std::unique_ptr<ListReading>> readings_; // by the addresses of the lists
-    bool is_open_ = false;
+    bool is_open_ = false;                                     // on the screen
     bool looks_for_lists_ = false;
     bool is_look_due_ = false;
     bool are_entries_due_ = false;

@@ -126,9 +126,10 @@ public:
     // A title that a later reading has brought, and that the user has neither seen nor chosen.
     bool is_new() const;
     qsizetype new_titles() const { return playlist_.new_titles(); }
-    // On the screen. Its titles are marked as new until it is closed.
-    bool is_open() const { return playlist_.is_open(); }
-    void set_open(bool value) { playlist_.set_open(value); }
+    void set_open(bool value)
+    {
+        playlist_.set_open(value);
+    } // its titles are marked as new until it is closed
     void forget_news() { playlist_.forget_news(); }
     qsizetype finished_count() const;
     qsizetype failed_count() const;                       // of the chosen titles

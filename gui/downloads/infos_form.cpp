@@ -407,8 +407,8 @@ void TInfosForm::ask_to_save()
 
 bool TInfosForm::save()
 {
-    return (!credential_->has_unsaved_changes() || save_credential()) &&
-           (!headers_->is_changed() || apply_headers());
+    return (!headers_->is_changed() || apply_headers()) &&
+           (!credential_->has_unsaved_changes() || save_credential());
 }
 
 bool TInfosForm::save_credential()

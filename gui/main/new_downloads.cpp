@@ -305,7 +305,8 @@ void NewDownloads::look_for_news(Tvideo_downloader &item)
         reading->deleteLater();
         if (in_error_state(state) || item.unread_lists() > 0) // its row tells
             return status_.show_message({});
-        const qsizetype count = item.new_titles();
+        // Also while the list is open.
+        const qsizetype count = std::ranges::count_if(item.list_children(), &Tvideo_downloader::is_new);
         status_.show_message(count > 0 ? translate_fmt(u"%d new title(s) to choose from"_s, {count})
                                        : translate(u"There are no new titles."_s));
     };

@@ -35,10 +35,23 @@ int sound_rate(const Tydl_stream_spec &stream)
     return std::max(int(stream.tbr), stream.abr);
 }
 
+// Of which the page tells nothing else. Where it has no name either, yt-dlp just counts.
+QString name_of(const Tydl_stream_spec &stream)
+{
+    if (!stream.format_note.isEmpty())
+        return stream.format_note;
+    const qint64 size = std::max(stream.filesize, stream.filesize_approx);
+    bool is_number = false;
+    stream.format_id.toInt(&is_number);
+    return is_number && size > 0 ? file_size_text(size) : stream.format_id;
+}
+
 RowChoice sound_choice(const Tydl_stream_spec &stream)
 {
     const QString codec = stream.acodec.left(4);
     const int rate = sound_rate(stream);
+    if (codec.isEmpty() && rate == 0)
+        return {stream.format_id, name_of(stream)};
     if (stream_has_video(stream))
         return {
             stream.format_id, translate_fmt(u"%s %d kbps (AV)"_s, {codec, rate}),
@@ -52,14 +65,8 @@ RowChoice sound_choice(const Tydl_stream_spec &stream)
 
 QString picture_text(const Tydl_stream_spec &video)
 {
-    if (video.width < 1 && video.height < 1) { // the page has but names for them, or just numbers
-        const qint64 size = std::max(video.filesize, video.filesize_approx);
-        bool is_number = false;
-        video.format_id.toInt(&is_number);
-        if (!video.format_note.isEmpty())
-            return video.format_note;
-        return is_number && size > 0 ? file_size_text(size) : video.format_id;
-    }
+    if (video.width < 1 && video.height < 1)
+        return name_of(video);
     if (video.width < 1) // nor has it told more than "1080p"
         return QString::number(video.height) + u'p';
     const bool has_rate = video.fps >= 0.001F;

@@ -301,7 +301,8 @@ void DownloadRow::switch_to(bool on)
     if (on && awaits_titles(item_)) {
         choose_->setChecked(false); // it hides the way to them
         expand_->setChecked(true);
-    } else if (on)
+    }
+    if (on)
         item_.set_autostart(true);
     else if (item_.autostart())
         item_.set_autostart(false);

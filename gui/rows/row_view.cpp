@@ -573,7 +573,7 @@ RowFacts row_facts(const Tvideo_downloader &item)
                 titles.size() - std::ranges::count(titles, MediaFault::none, &Tvideo_downloader::fault);
         }
         facts.unread_lists = item.unread_lists();
-        facts.new_titles = item.is_open() ? 0 : item.new_titles(); // else the user looks at them
+        facts.new_titles = item.new_titles();
         facts.is_incomplete = item.metainfo().is_incomplete;
     }
     return facts;

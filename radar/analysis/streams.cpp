@@ -39,7 +39,7 @@ QList<QNetworkCookie> Streams::sent_for(const QString &site, const QString &play
                 continue;
             const QUrl address(sent->address);
             for (QNetworkCookie &cookie : sent_cookies(sent->cookies.toUtf8(), address)) {
-                cookie.setPath(address.path());
+                cookie.setPath(address.path(QUrl::FullyEncoded));
                 cookies += cookie;
             }
         }

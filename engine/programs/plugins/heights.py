@@ -9,24 +9,26 @@ import re
 from yt_dlp.extractor.common import InfoExtractor
 from yt_dlp.utils import int_or_none
 
-from .networking import Request, network_exceptions
+from .networking import Request
 
 read_media = InfoExtractor._parse_html5_media_entries
-height = re.compile(r'''(<source\b[^>]*?\s)[\w-]*(?:size|quality|res|resolution|height)=["']?(\d{3,4})p?\b''')
+height = re.compile(r'''(<source\b[^<>]*?\s)(?:data-)?(?:size|quality|res|resolution|height)=["']?(\d{3,4})(?:p\d*)?\b["']?''')
 
 
 def size_of(extractor, film):
-    request = Request(film['url'], headers=film['http_headers'], method='HEAD')
-    with contextlib.suppress(*network_exceptions), contextlib.closing(extractor._downloader.urlopen(request)) as answer:
-        return int_or_none(answer.headers.get('Content-Length'))
+    with contextlib.suppress(Exception):  # it may be one that only others can fetch, as "rtmp://..."
+        request = Request(film['url'], headers=film['http_headers'], method='HEAD')
+        with contextlib.closing(extractor._downloader.urlopen(request)) as answer:
+            return int_or_none(answer.headers.get('Content-Length'))
 
 
-def read_media_from_worst_to_best(self, base_url, webpage, *args, **kwargs):
-    players = read_media(self, base_url, height.sub(r'\1res="\2" ', webpage), *args, **kwargs)
+def read_media_with_sizes(self, base_url, webpage, *args, **kwargs):
+    players = read_media(self, base_url, height.sub(r'\1res="\2"', webpage), *args, **kwargs)
     unknown = []
     for player in players:
         films = player['formats']
-        if len(films) > 1 and not any(film.get('height') or film.get('protocol') for film in films):
+        is_told = any(film.get('height') or film.get('protocol') for film in films)  # which a playlist has
+        if len(films) > 1 and not is_told:
             unknown += films
             for place, film in enumerate(films):
                 film['source_preference'] = -place
@@ -36,4 +38,4 @@ def read_media_from_worst_to_best(self, base_url, webpage, *args, **kwargs):
     return players
 
 
-InfoExtractor._parse_html5_media_entries = read_media_from_worst_to_best
+InfoExtractor._parse_html5_media_entries = read_media_with_sizes

@@ -9,9 +9,10 @@ from yt_dlp.extractor.generic import GenericIE
 from yt_dlp.utils import ExtractorError
 
 find_films = GenericIE._extract_embeds
-# Its tags, and its scripts, titles and comments whole. What stands between them, anybody may have written.
+# Its tags, and its scripts, titles and comments whole. What stands between them, anybody may have written, but for the
+# ends of lines, which many patterns go by.
 markup = re.compile(r'''(?is)<!--.*?(?:-->|\Z)|<(script|noscript|title)\b.*?(?:</\1\b[^>]*>?|\Z)'''
-                    r'''|<[a-z!/](?:[^=>]++|=\s*+(?:"[^"]*+"?|'[^']*+'?)?+)*+>?''')
+                    r'''|\n|<[a-z!/](?:[^=>]++|=\s*+(?:"[^"]*+"?|'[^']*+'?)?+)*+>?''')
 login_address = re.compile(r'[/.](?:wp-)?(?:log|sign)[-_]?(?:in|on)(?:[/.]|$)', re.IGNORECASE)
 password = re.compile(r'''(?i)\btype=["']?password\b''')
 

@@ -272,7 +272,7 @@ class ChoiceTest(unittest.TestCase):
 
     def test_the_best_picture_of_a_page_that_names_heights_as_players_want_it(self):
         for sizes in (('size="720"', 'size="360"'), ("size='360'", 'size=720'), ('res=720 size=720', 'label="360p"'),
-                      ('data-quality="720p"', 'data-quality="360p"'), ('data-res=720', 'data-res=360')):
+                      ('data-quality="720p60"', 'data-quality="360p"'), ('data-res=720', 'data-res=360')):
             page = ''.join(f'<source src="{number}.mp4" type="video/mp4" {size}>'
                            for number, size in enumerate(sizes))
             media = self.extractor._parse_html5_media_entries('https://site.com/', f'<video>{page}</video>', 'film')
@@ -283,11 +283,11 @@ class ChoiceTest(unittest.TestCase):
         lengths = {}
 
         def tell_length(request):
-            length = lengths.get(request.full_url if hasattr(request, 'full_url') else request.url)
+            length = lengths[request.full_url if hasattr(request, 'full_url') else request.url]
             return mock.Mock(headers={'Content-Length': length} if length else {})
 
         self.ydl.urlopen = tell_length
-        page = '<video><source src="1.mp4"><source src="2.mp4"><source src="3.mp4"></video>'
+        page = '<video><source src="1.mp4"><source src="2.mp4"><source src="3.mp4"><source src="rtmp://a/b"></video>'
         for told, taken in ((1, 3, 2), '2'), ((3, 2, 1), '1'), ((1, 2, 2), '2'), ((None, None, None), '1'):
             lengths.update({f'https://site.com/{number}.mp4': length for number, length in enumerate(told, 1)})
             media = self.extractor._parse_html5_media_entries('https://site.com/', page, 'film')

@@ -398,8 +398,7 @@ TEST_F(DownloadListTest, APlaylistOpensWhereItsNewTitlesAreAndTellsWhichTheseAre
         return titles.model()->index(row, 0).data(Qt::AccessibleDescriptionRole);
     };
     EXPECT_EQ(titles.visualRect(titles.model()->index(30, 0)).top(), 0);
-    EXPECT_EQ(item.new_titles(), 2);
-    EXPECT_EQ(row_facts(item).new_titles, 0) << "the row needn't tell any longer";
+    EXPECT_EQ(item.new_titles(), 0) << "the row needn't tell any longer";
     item.list_children()[40]->entry()->is_new = true; // another has come
     emit item.OnYdlProgress();
     EXPECT_TRUE(wait_for([&] { return status(40) == u"New"_s; }));
