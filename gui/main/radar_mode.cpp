@@ -159,7 +159,7 @@ void RadarMode::tell_proxy_address()
     QStringList body{translate(u"Radar is on, but on this desktop not every browser finds it by itself."_s)};
     if (!following.chromium)
         body += translate_fmt(
-            u"Close all windows of Chromium, Chrome or their relatives, then start it with<br><b>--proxy-server=%s:%d</b>"_s,
+            u"Close all windows of Chromium, Chrome or a relative, and start it again with<br><b>--proxy-server=%s:%d</b>"_s,
             {host, port});
     if (!following.firefox)
         body += translate_fmt(
