@@ -349,6 +349,7 @@ void Tvideo_downloader::take_page(const PageDocument &page)
         forget_film(record_.progress, title_name(record_));
     const Tydl_meta_information earlier = std::exchange(record_.information, page.information);
     context_.is_from_cache = false;
+    playlist_.take(page.titles);
     if (is_first && !has_recording())
         emit identified();
     if (context_.is_removed)
@@ -356,7 +357,6 @@ void Tvideo_downloader::take_page(const PageDocument &page)
 
     const bool takes_preset = choose_format_of_page(context_, is_first ? nullptr : &earlier);
     avoid_taken_path(); // of a playlist it names the folder
-    playlist_.take(page.titles);
     playlist_.look_for_lists();
     if (takes_preset)
         playlist_.hand_on_choices();

@@ -269,13 +269,12 @@ QString playlist_text(const RowFacts &facts)
 {
     const TProgressBloc &progress = facts.progress;
     const QString &status = progress.ydl_progress.status;
-    const auto done = qint64(progress.global_progress); // one that is on its way counts in part
     if (facts.cut_off_count > 0)
         return translate_fmt(u"Downloading playlist: %d done, %d wait until their site answers"_s,
-                             {done, facts.cut_off_count});
+                             {facts.done_count, facts.cut_off_count});
     if (status == "downloading"_L1)
         return translate_fmt(u"Downloading playlist: %d to go, %d done"_s,
-                             {qint64(progress.global_total) - done, done});
+                             {facts.wanted_count - facts.done_count, facts.done_count});
     if (status == "finished"_L1)
         return translate_fmt(u"Downloading playlist: %d done"_s, {qint64(progress.global_total)});
     return translate(waiting_for_titles.toString());
@@ -556,6 +555,7 @@ RowFacts row_facts(const Tvideo_downloader &item)
     if (facts.is_playlist) {
         facts.title_count = item.entry_count();
         facts.wanted_count = item.wanted_count();
+        facts.done_count = std::ranges::count(item.list_wanted(true), yst_done, &Tvideo_downloader::state);
         const auto has_file = [](const Tvideo_downloader *title) { return !title->arrived_path().isEmpty(); };
         facts.has_file = std::ranges::any_of(item.list_children(), has_file);
         facts.failed_count = item.failed_count();

@@ -25,6 +25,7 @@ struct RowFacts {
     bool is_playlist = false;
     qsizetype title_count = 0;
     qsizetype wanted_count = 0;
+    qsizetype done_count = 0; // of these
     qsizetype failed_count = 0;
     qsizetype refused_count = 0; // of those, for want of a login
     qsizetype faulty_count = 0;  // of those that have arrived: they lack something

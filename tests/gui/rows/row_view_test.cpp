@@ -376,8 +376,7 @@ TEST(RowView, APlaylistCountsItsTitles)
     item.state = yst_downloading;
     item.has_file = true;
     item.progress.ydl_progress.status = u"downloading"_s;
-    item.progress.global_progress = 1.5;
-    item.progress.global_total = 3;
+    item.done_count = 1;
     EXPECT_EQ(row_view(item).status, "Downloading playlist: 2 to go, 1 done"_L1);
     EXPECT_TRUE(row_view(item).has_file);
 }
