@@ -349,7 +349,7 @@ void Tvideo_downloader::take_page(const PageDocument &page)
         forget_film(record_.progress, title_name(record_));
     const Tydl_meta_information earlier = std::exchange(record_.information, page.information);
     context_.is_from_cache = false;
-    playlist_.take(page.titles);
+    playlist_.take(page.titles); // by which it is known from the film that plays there
     if (is_first && !has_recording())
         emit identified();
     if (context_.is_removed)

@@ -174,6 +174,17 @@ TEST_F(Playlists, ATitleThatCannotBeHadKeepsNoOtherFromAnotherFormat)
     EXPECT_TRUE(eventually([this] { return QFile::exists(target(u"Course/Waves.mp3"_s)); }));
 }
 
+// Else radar would take the page for the one film that plays there.
+TEST_F(Playlists, AListHasItsTitlesOnceItIsIdentified)
+{
+    Tvideo_downloader &list = *repo.create_downloader({.url = address(u"playlist.html"_s)}).item;
+    qsizetype titles = 0;
+    QObject::connect(&list, &Tvideo_downloader::identified, &list, [&] { titles = list.entry_count(); });
+    list.start_get_infos();
+    ASSERT_TRUE(reaches(list, yst_info_avail));
+    EXPECT_EQ(titles, 2);
+}
+
 TEST_F(Playlists, TwoListsOfOneNameGetTwoFolders)
 {
     serve(u"first"_s, {{u"title"_s, u"Introduction"_s}, {u"formats"_s, formats({u"small.mp4"_s})}});
