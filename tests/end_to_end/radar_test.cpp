@@ -68,7 +68,6 @@ constexpr char application_page[] = R"(<title>Kino</title><script>(async () => {
     await new Promise(done => setTimeout(done, 1000));
   }
   await get('/5/' + (await get('/5/master.m3u8?once')).match(/\w+\.m3u8/)[0]);
-  await new Promise(done => setTimeout(done, 500));
   history.pushState(null, '', '/film-5.html'); // after its film has begun
   await get('/film-3.json');
   fetch('played');

@@ -77,7 +77,8 @@ class Handler(http.server.BaseHTTPRequestHandler):
         if how != "cut":
             self.wfile.write(content[half:])
         while how == "endless":
-            self.wfile.write(content)
+            self.wfile.write(bytes(100_000))
+            time.sleep(0.01)  # as Qt reads on as long as something is there, and couldn't be ended
 
     def do_POST(self):
         form = self.rfile.read(int(self.headers["Content-Length"])).decode()
