@@ -587,7 +587,7 @@ bool Tvideo_downloader::try_again()
         if (title->lacks_login() || (!has_failed && autostart() && in_error_state(title->state())))
             are_titles_tried |= title->try_again();
     if (!has_failed) // a playlist may lack titles, and a site may show its members more
-        return are_titles_tried || ((is_playlist() || state() == yst_info_avail) && start_get_infos(true));
+        return are_titles_tried || ((is_playlist() || state() <= yst_info_avail) && start_get_infos(true));
     if (state() == yst_engine_error) // one may have been installed meanwhile
         context_.surroundings.engines.find_engines(true);
     // A title was under way with its playlist, which may have ended without it.

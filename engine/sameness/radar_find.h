@@ -46,7 +46,7 @@ struct RadarFind {
     FindStage stage = FindStage::pending;
     QString medium = {};            // the `medium_id`, once it is analysed
     MediumMarks streams = {};       // the addresses of those that its page offers, sorted
-    bool has_choice = false;        // of qualities
+    bool has_choice = false;        // of qualities, on a page without an extractor
     QList<MediumMarks> titles = {}; // of a list, the addresses of each
     bool is_kept = false;           // the user has asked for it, or it is being downloaded
     bool has_row = false;           // or had one, until the user removed it

@@ -1,6 +1,6 @@
 # Of several files for one player, yt-dlp takes the last one for the best, which is mostly the smallest. It looks for
-# heights only under some of the names that players have for them. Where the page tells none, the largest file is the
-# best one, and of equal ones the first, as browsers play that.
+# heights only under some of the names that players have for them. Where the page tells none, the largest MP4 file is the
+# best one, as any player takes it, and of equal ones the first, as browsers play that.
 
 import concurrent.futures
 import contextlib
@@ -32,7 +32,8 @@ def read_media_with_sizes(self, base_url, webpage, *args, **kwargs):
             unknown += films
             for place, film in enumerate(films):
                 film['source_preference'] = -place
-    with concurrent.futures.ThreadPoolExecutor(16) as pool:  # a page may have many players
+                film['quality'] = int(film.get('ext') == 'mp4')
+    with concurrent.futures.ThreadPoolExecutor(6) as pool:  # as many as browsers open to a site
         for film, size in zip(unknown, pool.map(lambda film: size_of(self, film), unknown)):
             film['filesize_approx'] = size
     return players

@@ -31,6 +31,16 @@ protected:
         repo.set_credentials(credentials);
     }
 
+    static void type_password(Tvideo_downloader &item)
+    {
+        TCredential credential;
+        credential.credential_type = ECredentialType::ct_username_password;
+        credential.username = u"jo"_s;
+        credential.password = u"right"_s;
+        ASSERT_TRUE(item.update_credentials(credential, item.login_page()));
+        item.try_again();
+    }
+
     CredentialList credentials;
     QByteArrayList logins; // that were sent
 };
@@ -93,6 +103,16 @@ TEST_F(Logins, ThatAreTypedAfterARestartStartWhatWasWanted)
     EXPECT_TRUE(reaches(*next.getlist().first(), yst_done));
 }
 
+TEST_F(Logins, ThatAreTypedTogetherWithHeadersAreTriedAtOnce)
+{
+    Tvideo_downloader &item = open(u"members"_s);
+    item.start_get_infos();
+    ASSERT_TRUE(eventually([&] { return item.lacks_login(); }));
+    ASSERT_TRUE(item.update_headers(u"Accept-Language: fr\r\n"_s));
+    type_password(item);
+    EXPECT_TRUE(reaches(item, yst_info_avail));
+}
+
 TEST_F(Logins, ThatAFilmWantsHalfWayLeaveItToBeResumedAfterARestart)
 {
     serve(u"open"_s, {{u"formats"_s, formats({u"clip.mp4"_s})}});
@@ -116,12 +136,7 @@ TEST_F(Logins, OfAPlaylistServeItsTitlesWhichThenGoOnByThemselves)
     ASSERT_TRUE(eventually([&] { return playlist.state() == yst_download_stopped; }));
     EXPECT_TRUE(title.lacks_login());
 
-    TCredential credential;
-    credential.credential_type = ECredentialType::ct_username_password;
-    credential.username = u"jo"_s;
-    credential.password = u"right"_s;
-    ASSERT_TRUE(playlist.update_credentials(credential, playlist.login_page()));
-    playlist.try_again();
+    type_password(playlist);
     EXPECT_TRUE(reaches(title, yst_done));
     EXPECT_TRUE(reaches(playlist, yst_done));
 }
