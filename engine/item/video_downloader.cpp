@@ -124,7 +124,7 @@ bool Tvideo_downloader::is_to_come() const
 
 bool Tvideo_downloader::is_over() const
 {
-    return has_arrived() && new_titles() == 0;
+    return has_arrived() && std::ranges::none_of(list_children(), &Tvideo_downloader::is_new);
 }
 
 bool Tvideo_downloader::is_new() const

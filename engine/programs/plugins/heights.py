@@ -1,6 +1,6 @@
 # Of several files for one player, yt-dlp takes the last one for the best, which is mostly the smallest. It looks for
-# heights only under some of the names that players have for them. Where the page tells none, the largest MP4 file is the
-# best one, as any player takes it, and of equal ones the first, as browsers play that.
+# heights only under some of the names that players have for them. Where the page doesn't tell them all, the largest MP4
+# file is the best one, as any player takes it, and of equal ones the first, as browsers play that.
 
 import concurrent.futures
 import contextlib
@@ -17,25 +17,32 @@ height = re.compile(r'''(<source\b[^<>]*?\s)(?:data-)?(?:size|quality|res|resolu
 
 def size_of(extractor, film):
     with contextlib.suppress(Exception):  # it may be one that only others can fetch, as "rtmp://..."
-        request = Request(film['url'], headers=film['http_headers'], method='HEAD')
+        # As players ask: many a signed address allows no HEAD.
+        request = Request(film['url'], headers={**film['http_headers'], 'Range': 'bytes=0-0'})
         with contextlib.closing(extractor._downloader.urlopen(request)) as answer:
-            return int_or_none(answer.headers.get('Content-Length'))
+            size = answer.headers.get('Content-Range') or answer.headers.get('Content-Length')
+            return int_or_none(size.split('/')[-1])
 
 
 def read_media_with_sizes(self, base_url, webpage, *args, **kwargs):
     players = read_media(self, base_url, height.sub(r'\1res="\2"', webpage), *args, **kwargs)
-    unknown = []
+    # One may be there twice, for telephones and for others.
+    players = list({tuple(film['url'] for film in player['formats']): player for player in players}.values())
+    unknown, to_rank = [], []
     for player in players:
         films = player['formats']
-        is_told = any(film.get('height') or film.get('protocol') for film in films)  # which a playlist has
-        if len(films) > 1 and not is_told:
-            unknown += films
-            for place, film in enumerate(films):
-                film['source_preference'] = -place
-                film['quality'] = int(film.get('ext') == 'mp4')
+        files = [film for film in films if not film.get('protocol')]  # which streams have
+        if len(files) > 1 and not all(film.get('height') for film in files):
+            unknown += files
+            if files == films:  # a stream beside them mostly has the best picture, and tells its height
+                to_rank.append(files)
     with concurrent.futures.ThreadPoolExecutor(6) as pool:  # as many as browsers open to a site
         for film, size in zip(unknown, pool.map(lambda film: size_of(self, film), unknown)):
             film['filesize_approx'] = size
+    for files in to_rank:
+        worst_first = sorted(reversed(files), key=lambda film: (film['ext'] == 'mp4', film['filesize_approx'] or 0))
+        for rank, film in enumerate(worst_first):
+            film['quality'] = rank
     return players
 
 

@@ -116,13 +116,14 @@ TEST_F(ChangingLists, AFeedThatIsDoneShowsItsNewEpisodesAndFetchesNothingAgain)
     ASSERT_TRUE(eventually([&] { return list.entry_count() == 2; }));
     ASSERT_TRUE(reaches(list, yst_done));
     EXPECT_EQ(list.new_titles(), 1);
+    list.set_open(true);
     EXPECT_FALSE(list.is_over()) << "or its row would go, and the news with it";
     const auto is_new_after_restart = [&] {
         const ItemRecordPtr stored = repo.surroundings().storage.load(list.download_id());
         return stored && stored->titles.size() == 2 && stored->titles.first()->entry->is_new;
     };
     EXPECT_TRUE(eventually(is_new_after_restart));
-    list.forget_news();
+    list.set_open(false);
     EXPECT_TRUE(list.is_over());
     EXPECT_TRUE(eventually([&] { return !is_new_after_restart(); }));
     EXPECT_EQ(list.list_children()[0]->user_wanted(), false);

@@ -279,21 +279,22 @@ class ChoiceTest(unittest.TestCase):
             with self.subTest(sizes=sizes):
                 self.assertEqual(self.taken(media[0]['formats'])['height'], 720)
 
-    def test_the_largest_mp4_file_of_a_page_that_names_no_heights_or_else_the_first(self):
+    def test_the_largest_mp4_file_of_a_page_that_does_not_name_all_heights_or_else_the_first(self):
         lengths = {}
 
         def tell_length(request):
             length = lengths[request.full_url if hasattr(request, 'full_url') else request.url]
-            return mock.Mock(headers={'Content-Length': length} if length else {})
+            return mock.Mock(headers={'Content-Range': f'bytes 0-0/{length}'} if length else {})
 
         self.ydl.urlopen = tell_length
-        page = ('<video><source src="1.mp4"><source src="2.mp4"><source src="3.mp4"><source src="4.ogv">'
-                '<source src="rtmp://a/b"></video>')
+        player = ('<video><source src="1.mp4"><source src="2.mp4" label="360p"><source src="3.mp4"><source src="4.ogv">'
+                  '<source src="rtmp://a/b"></video>')
         lengths['https://site.com/4.ogv'] = 9
         for told, taken in ((1, 3, 2), '2'), ((3, 2, 1), '1'), ((1, 2, 2), '2'), ((None, None, None), '1'):
             lengths.update({f'https://site.com/{number}.mp4': length for number, length in enumerate(told, 1)})
-            media = self.extractor._parse_html5_media_entries('https://site.com/', page, 'film')
+            media = self.extractor._parse_html5_media_entries('https://site.com/', player * 2, 'film')
             with self.subTest(told=told):
+                self.assertEqual(len(media), 1)
                 self.assertEqual(self.taken(media[0]['formats'])['url'], f'https://site.com/{taken}.mp4')
 
     def test_of_several_languages_without_a_main_one_the_users_or_else_the_first(self):
