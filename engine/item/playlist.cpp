@@ -147,13 +147,9 @@ qsizetype Playlist::new_titles() const
 
 void Playlist::set_open(bool value)
 {
-    if (std::exchange(is_open_, value) && !value)
-        forget_news();
-}
-
-void Playlist::forget_news()
-{
-    for (Tvideo_downloader *title : titles_)
+    if (!std::exchange(is_open_, value) || value)
+        return;
+    for (Tvideo_downloader *title : titles_) // the titles of lists are still to come
         if (title->entry() && !is_list(*title) && std::exchange(title->entry()->is_new, false))
             save_entries_soon();
 }

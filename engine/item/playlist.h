@@ -25,7 +25,6 @@ public:
     qsizetype unread_lists() const;
     qsizetype new_titles() const; // none while the user looks at them
     void set_open(bool value);
-    void forget_news(); // but for lists, as their titles are still to come
 
     // What the list that the title stood in says of it now. Of a film that radar has found, which is no
     // title, the page that plays it tells that.

@@ -126,11 +126,8 @@ public:
     // A title that a later reading has brought, and that the user has neither seen nor chosen.
     bool is_new() const;
     qsizetype new_titles() const { return playlist_.new_titles(); }
-    void set_open(bool value)
-    {
-        playlist_.set_open(value);
-    } // its titles are marked as new until it is closed
-    void forget_news() { playlist_.forget_news(); }
+    // On the screen. Its titles are marked as new until it is closed.
+    void set_open(bool value) { playlist_.set_open(value); }
     qsizetype finished_count() const;
     qsizetype failed_count() const;                       // of the chosen titles
     qsizetype find_entry_index(const QString &url) const; // of the title that an address names, or -1

@@ -20,7 +20,7 @@ def size_of(extractor, film):
         # As players ask: many a signed address allows no HEAD.
         request = Request(film['url'], headers={**film['http_headers'], 'Range': 'bytes=0-0'})
         with contextlib.closing(extractor._downloader.urlopen(request)) as answer:
-            size = answer.headers.get('Content-Range') or answer.headers.get('Content-Length')
+            size = answer.headers.get('Content-Range') or answer.headers.get('Content-Length') or ''
             return int_or_none(size.split('/')[-1])
 
 

@@ -456,7 +456,8 @@ TEST_F(Playlists, AChannelGivesTheTitlesOfItsLists)
     serve_list(u"Pets"_s, {u"Cat"_s, u"Dog"_s}, {{u"duration"_s, 3}});
     ASSERT_TRUE(channel.start_get_infos(true));
     ASSERT_TRUE(eventually([&] { return channel.new_titles() == 1; }));
-    channel.forget_news();
+    channel.set_open(true);
+    channel.set_open(false);
     EXPECT_TRUE(eventually([&] { return channel.unread_lists() == 0 && channel.entry_count() == 5; }));
     EXPECT_EQ(channel.new_titles(), 1) << "which nobody has seen yet";
 }
