@@ -115,9 +115,8 @@ bool was_removed(const RadarFind &find, const RadarFind &other)
 int worth(const RadarFind &find)
 {
     if (find.stage == ready && find.is_kept)
-        return 8;
-    const int stage = find.stage != ready ? 2 * int(find.stage == pending) : find.has_choice ? 6 : 4;
-    return stage + !find.is_lead();
+        return 6;
+    return (find.stage == ready ? 4 : find.stage == pending ? 2 : 0) + !find.is_lead();
 }
 
 // One order for all, or three that are the same could each give way to the next. Among equals it is the one

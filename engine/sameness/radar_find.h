@@ -46,7 +46,6 @@ struct RadarFind {
     FindStage stage = FindStage::pending;
     QString medium = {};            // the `medium_id`, once it is analysed
     MediumMarks streams = {};       // the addresses of those that its page offers, sorted
-    bool has_choice = false;        // of qualities, on a page without an extractor
     QList<MediumMarks> titles = {}; // of a list, the addresses of each
     bool is_kept = false;           // the user has asked for it, or it is being downloaded
     bool has_row = false;           // or had one, until the user removed it
@@ -69,8 +68,7 @@ struct Judgement {
 };
 
 // What becomes of each find. Radar finds both a page and the stream that it plays, in either order, and they
-// get one row between them: that of the stream, since the browser has shown what its server wants, unless
-// only the page has it in several qualities. A stream has its row at once, unless one names it already. A
-// page waits for its analysis, and for that of the streams that it plays; one without a medium never has a
-// row. A find gives way only to one that stays.
+// get one row between them: that of the stream, since the browser has shown what its server wants. A stream
+// has its row at once, unless one names it already. A page waits for its analysis, and for that of the
+// streams that it plays; one without a medium never has a row. A find gives way only to one that stays.
 std::vector<Judgement> judge(const std::vector<RadarFind> &all);

@@ -37,12 +37,6 @@ RadarFind stream(const QString &address, const QString &played_on, FindStage sta
     return find;
 }
 
-RadarFind with_choice(RadarFind find)
-{
-    find.has_choice = true;
-    return find;
-}
-
 // A link has led the browser there.
 RadarFind behind(const QString &link, RadarFind find)
 {
@@ -98,12 +92,6 @@ TEST(Judge, GivesAMediumOneRow)
         {"a page waits for that of the stream", {page(film, ready, {other}), stream(list, film)}, "ws"},
         {"a stream that a row names waits", {in_a_row(page(film, ready, {list})), stream(list, film)}, "sw"},
         {"and then takes its place", {in_a_row(page(film, ready, {list})), stream(list, film, ready)}, "ds"},
-        {"unless the page has more than the quality that plays",
-         {with_choice(page(film, ready, {list, other})), in_a_row(stream(list, film, ready))},
-         "sd"},
-        {"and the stream hasn't",
-         {with_choice(page(film, ready, {list, other})), with_choice(stream(list, film, ready))},
-         "ds"},
         {"or, if it fails, does not",
          {in_a_row(page(film, ready, {list})), stream(list, film, failed)},
          "sd"},
