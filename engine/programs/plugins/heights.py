@@ -1,17 +1,22 @@
 # Of several files for one player, yt-dlp takes the last one for the best, which is mostly the smallest. It looks for
-# heights only under some of the names that players have for them. Where the page doesn't tell them all, the largest MP4
-# file is the best one, as any player takes it, and of equal ones the first, as browsers play that.
+# heights only under some of the names that players have for them. Where the page doesn't tell them all, the largest file
+# of those that any player takes is the best one, and of equal ones the first, as browsers play that. Nor does it look for
+# the <base href>, which browsers go by.
 
 import concurrent.futures
 import contextlib
 import re
+import urllib.parse
 
 from yt_dlp.extractor.common import InfoExtractor
-from yt_dlp.utils import int_or_none
+from yt_dlp.utils import int_or_none, unescapeHTML
 
 from .networking import Request
 
 read_media = InfoExtractor._parse_html5_media_entries
+merge_subtitles = InfoExtractor._merge_subtitles
+taken_everywhere = 'mp4', 'm4a', 'mp3'
+base = re.compile(r'''(?i)<base\s(?:[^<>]*\s)?href\s*=\s*["']?([^"'\s>]+)''')
 height = re.compile(r'''(<source\b[^<>]*?\s)(?:data-)?(?:size|quality|res|resolution|height)=["']?(\d{3,4})(?:p\d*)?\b["']?''')
 
 
@@ -24,12 +29,18 @@ def size_of(extractor, film):
             return int_or_none(size.split('/')[-1])
 
 
-def read_media_with_sizes(self, base_url, webpage, *args, **kwargs):
-    players = read_media(self, base_url, height.sub(r'\1res="\2"', webpage), *args, **kwargs)
-    # One may be there twice, for telephones and for others.
-    players = list({tuple(film['url'] for film in player['formats']): player for player in players}.values())
+def read_media_with_sizes(self, address, webpage, *args, **kwargs):
+    named = base.search(webpage)
+    base_url = urllib.parse.urljoin(address, unescapeHTML(named[1])) if named else address
+    players = {}  # one may be there twice, for telephones and for others
+    for player in read_media(self, base_url, height.sub(r'\1res="\2"', webpage), *args, **kwargs):
+        if named:
+            for film in player['formats']:
+                film['http_headers']['Referer'] = address
+        known = players.setdefault(tuple(film['url'] for film in player['formats']), player)
+        merge_subtitles(player['subtitles'], target=known['subtitles'])
     unknown, to_rank = [], []
-    for player in players:
+    for player in players.values():
         films = player['formats']
         files = [film for film in films if not film.get('protocol')]  # which streams have
         if len(files) > 1 and not all(film.get('height') for film in files):
@@ -40,10 +51,11 @@ def read_media_with_sizes(self, base_url, webpage, *args, **kwargs):
         for film, size in zip(unknown, pool.map(lambda film: size_of(self, film), unknown)):
             film['filesize_approx'] = size
     for files in to_rank:
-        worst_first = sorted(reversed(files), key=lambda film: (film['ext'] == 'mp4', film['filesize_approx'] or 0))
+        worst_first = sorted(reversed(files),
+                             key=lambda film: (film['ext'] in taken_everywhere, film['filesize_approx'] or 0))
         for rank, film in enumerate(worst_first):
             film['quality'] = rank
-    return players
+    return list(players.values())
 
 
 InfoExtractor._parse_html5_media_entries = read_media_with_sizes

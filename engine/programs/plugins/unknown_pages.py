@@ -6,13 +6,15 @@ import os
 import re
 
 from yt_dlp.extractor.generic import GenericIE
-from yt_dlp.utils import ExtractorError
+from yt_dlp.utils import ExtractorError, unescapeHTML
 
 find_films = GenericIE._extract_embeds
-# Its tags, and its scripts, titles and comments whole. What stands between them, anybody may have written, but for the
-# ends of lines, which many patterns go by.
-markup = re.compile(r'''(?is)<!--.*?(?:-->|\Z)|<(script|noscript|title)\b.*?(?:</\1\b[^>]*>?|\Z)'''
-                    r'''|\n|<[a-z!/](?:[^=>]++|=\s*+(?:"[^"]*+"?|'[^']*+'?)?+)*+>?''')
+# Its tags, and its scripts and comments whole, or else a piece of text, which anybody may have written.
+markup_or_text = re.compile(r'''(?is)(<!--.*?(?:-->|\Z)|<(script|noscript)\b.*?(?:</\2\b[^>]*>?|\Z)'''
+                            r'''|<[a-z!/](?:[^=>]++|=\s*+(?:"[^"]*+"?|'[^']*+'?)?+)*+>?)|<|[^<]+''')
+# Without these signs, text names no film. Signs that no page has stand for them, as it may be a title.
+hidden = {ord(sign): 0xFDD0 + number for number, sign in enumerate('/="\'<>&')}
+shown = {number: sign for sign, number in hidden.items()}
 login_address = re.compile(r'[/.](?:wp-)?(?:log|sign)[-_]?(?:in|on)(?:[/.]|$)', re.IGNORECASE)
 password = re.compile(r'''(?i)\btype=["']?password\b''')
 
@@ -37,8 +39,11 @@ def shows_only_login(address, page):
 
 def find_each_film_once(self, url, webpage, *, urlh=None, **kwargs):
     films = {}
-    written_by_site = ''.join(part[0] for part in markup.finditer(webpage))
-    for film in find_films(self, url, written_by_site, urlh=urlh, **kwargs):
+    page = markup_or_text.sub(lambda part: part[1] or part[0].translate(hidden), webpage)
+    for film in find_films(self, url, page, urlh=urlh, **kwargs):
+        title = film.get('title') or ''
+        if (as_written := title.translate(shown)) != title:
+            film['title'] = unescapeHTML(as_written)
         site, address = film.get('ie_key'), film.get('url')
         film_id = site and address and self._downloader.get_info_extractor(site).get_temp_id(address)
         films.setdefault((site, film_id) if film_id else id(film), film)

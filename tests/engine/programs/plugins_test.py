@@ -279,6 +279,18 @@ class ChoiceTest(unittest.TestCase):
             with self.subTest(sizes=sizes):
                 self.assertEqual(self.taken(media[0]['formats'])['height'], 720)
 
+    def test_a_film_with_the_subtitles_of_all_its_players_and_from_where_browsers_get_it(self):
+        for base, place in (('', 'a/'), ('<base target=_top><BASE HREF="/b/">', 'b/'),
+                            ("<base href='//cdn.com/'>", '//cdn.com/')):
+            players = ''.join(f'<video src=film.mp4><track src={name}.vtt srclang={name}></video>' for name in 'de')
+            media = self.extractor._parse_html5_media_entries('https://site.com/a/page', base + players, 'film')
+            with self.subTest(base=base):
+                self.assertEqual(len(media), 1)
+                self.assertEqual(list(media[0]['subtitles']), ['d', 'e'])
+                self.assertEqual(media[0]['formats'][0]['url'],
+                                 urllib.parse.urljoin('https://site.com/', f'{place}film.mp4'))
+                self.assertEqual(media[0]['formats'][0]['http_headers']['Referer'], 'https://site.com/a/page')
+
     def test_the_largest_mp4_file_of_a_page_that_does_not_name_all_heights_or_else_the_first(self):
         lengths = {}
 
@@ -296,6 +308,10 @@ class ChoiceTest(unittest.TestCase):
             with self.subTest(told=told):
                 self.assertEqual(len(media), 1)
                 self.assertEqual(self.taken(media[0]['formats'])['url'], f'https://site.com/{taken}.mp4')
+        lengths.update({'https://site.com/5.mp3': 1, 'https://site.com/6.ogg': 2})
+        song = self.extractor._parse_html5_media_entries(
+            'https://site.com/', '<audio><source src="5.mp3"><source src="6.ogg"></audio>', 'song')
+        self.assertEqual(self.taken(song[0]['formats'])['ext'], 'mp3')
 
     def test_of_several_languages_without_a_main_one_the_users_or_else_the_first(self):
         def from_playlist(*languages):
@@ -393,12 +409,14 @@ class TitlesTest(unittest.TestCase):
 class UnknownPageTest(unittest.TestCase):
     """What yt-dlp finds on the page of a site that it doesn't know."""
 
-    def found(self, page, address='https://school.test/lesson'):
+    def films(self, page, address):
         answer = urllib.response.addinfourl(io.BytesIO(), {}, address)
         with YoutubeDL({'quiet': True, 'no_warnings': True}) as ydl:
-            films = ydl.get_info_extractor('Generic')._extract_embeds(
+            return ydl.get_info_extractor('Generic')._extract_embeds(
                 address, page, urlh=answer, info_dict=collections.defaultdict(str))
-        return [film['url'] for film in films]
+
+    def found(self, page, address='https://school.test/lesson'):
+        return [film['url'] for film in self.films(page, address)]
 
     def test_counts_each_film_once_whatever_names_it(self):
         def player(film):
@@ -413,6 +431,16 @@ class UnknownPageTest(unittest.TestCase):
         self.assertEqual(self.found(f'<p>{named}</p><script>play({{{named}}})</script>'),
                          ['https://school.test/film.mp4'])
         self.assertEqual(self.found(f'<script></script><p title="a > b">{named}</p>'), [])
+        self.assertEqual(self.found('<title>file=https://school.test/act.php/x.m3u8?do=delete</title>'), [])
+
+    def test_keeps_its_title(self):
+        written, shown = 'Tom&#39;s "film" &amp;lt;1/2&amp;gt;', 'Tom\'s "film" &lt;1/2&gt;'
+        script = ('<script src="https://school.test/kt_player.js?v=5.1.1"></script>'
+                  '<script>var flashvars = {video_id: "1", license_code: "", preview_url: "/1.jpg", '
+                  'video_url: "https://school.test/get_file/1.mp4"}</script>')
+        for page in (f'<title lang=en>\n{written}\n</title><video src=1.mp4></video>',
+                     f'<title lang=en>Films</title><h1>{written}</h1>{script}'):
+            self.assertIn(shown, self.films(page, 'https://school.test/lesson')[0]['title'])
 
     def test_wants_a_login_if_it_shows_nothing_else(self):
         form = '<form action="/in"><input name="user"><input type="password"><a href="/new">Forgotten?</a></form>'
