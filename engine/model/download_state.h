@@ -121,9 +121,10 @@ enum class eydl_download_stop_reason : quint8 {
     ydsr_refused,    // the site's own words tell why
     ydsr_forbidden,  // the media are, though their page could be read
     ydsr_browsers_only,
-    ydsr_embed_only,    // it plays on other sites' pages alone
-    ydsr_lacks_runtime, // of JavaScript, with which yt-dlp could read the page
-    ydsr_wants_password // as HTTP itself has it, so the browser's cookies are no answer
+    ydsr_embed_only,     // it plays on other sites' pages alone
+    ydsr_lacks_runtime,  // of JavaScript, with which yt-dlp could read the page
+    ydsr_wants_password, // as HTTP itself has it, so the browser's cookies are no answer
+    ydsr_film_password   // the film has one of its own
 };
 BOOST_DESCRIBE_ENUM(eydl_download_stop_reason, ydsr_not_started, ydsr_downloading, ydsr_ended_without_error,
                     ydsr_io_error, ydsr_obstruction_error, ydsr_unsupported, ydsr_country_locked,
@@ -132,7 +133,7 @@ BOOST_DESCRIBE_ENUM(eydl_download_stop_reason, ydsr_not_started, ydsr_downloadin
                     ydsr_generic_error, ydsr_live_offline, ydsr_drm_protected, ydsr_no_av_content,
                     ydsr_retry_after_fix, ydsr_disk_full, ydsr_incomplete, ydsr_untrusted, ydsr_too_large,
                     ydsr_other_film, ydsr_refused, ydsr_forbidden, ydsr_browsers_only, ydsr_embed_only,
-                    ydsr_lacks_runtime, ydsr_wants_password)
+                    ydsr_lacks_runtime, ydsr_wants_password, ydsr_film_password)
 using enum eydl_download_stop_reason;
 
 // Not every site tells whether it refuses for want of a login.
@@ -144,7 +145,8 @@ constexpr bool may_want_login(eydl_download_stop_reason reason)
 
 constexpr bool wants_login(eydl_download_stop_reason reason)
 {
-    return reason == ydsr_auth_error || reason == ydsr_private_content || reason == ydsr_wants_password;
+    return reason == ydsr_auth_error || reason == ydsr_private_content || reason == ydsr_wants_password ||
+           reason == ydsr_film_password;
 }
 
 // What became of the request to stop a download. The graver results are later.

@@ -241,7 +241,7 @@ QWidget *Tframe_credential_edit::make_buttons()
 void Tframe_credential_edit::add_text(QString TCredential::*field, QLineEdit *edit)
 {
     connect(edit, &QLineEdit::textEdited, this, [this, field](const QString &text) {
-        edit_.edited.*field = text;
+        edit_.edited.*field = field == &TCredential::friendly_name ? text.trimmed() : text;
         check();
     });
     controls_.push_back({field, edit, [this, field, edit] { edit->setText(edit_.edited.*field); }});
@@ -298,7 +298,10 @@ QComboBox *Tframe_credential_edit::add_choice(QString TCredential::*field, const
 
 void Tframe_credential_edit::start_item_editor(const Tvideo_downloader &item)
 {
-    start_item_editor(item.credential());
+    TCredential credential = item.credential();
+    if (item.download_stop_reason() == ydsr_film_password)
+        credential.credential_type = ct_videopass;
+    start_item_editor(credential);
     login_page_ = item.login_page();
     const std::optional<Origin> server = origin_of(login_page_);
     const QString text =

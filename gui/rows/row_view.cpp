@@ -107,6 +107,9 @@ ErrorText reason_text(eydl_download_stop_reason reason)
         return {translatable(u"This content need authentication to download."), {credentials, {retry}}};
     case ydsr_wants_password:
         return {translatable(u"This site asks for a user name and a password."), {credentials, {retry}}};
+    case ydsr_film_password:
+        return {translatable(u"This film has a password of its own. Enter it as \"Video password\"."),
+                {credentials, {retry}}};
     case ydsr_removed_content:
         return {translatable(u"This content has been removed and/or is no longer available.")};
     case ydsr_extractor_error:
@@ -181,7 +184,8 @@ QString refusing_host(const RowFacts &facts)
 ErrorText error_text(const RowFacts &facts)
 {
     const TFullRequest &request = facts.progress.request;
-    const bool wants_login = ::wants_login(facts.stop_reason);
+    const bool wants_login = ::wants_login(facts.stop_reason) &&
+                             facts.stop_reason != ydsr_film_password; // whatever login there is
     const bool was_login_refused =
         wants_login && have_auth(request.credential) &&
         !(facts.stop_reason == ydsr_wants_password && uses_cookies(request.credential));
@@ -200,8 +204,8 @@ ErrorText error_text(const RowFacts &facts)
     if (facts.stop_reason == ydsr_unsupported && request.origin == request_origin_radar)
         return {translatable(u"RADAR: Nothing found to download here.")};
     if (was_login_refused && request.credential.credential_type == ECredentialType::ct_cookies_from_browser)
-        return {translatable(
-                    u"The site didn't accept your browser's login. Log in there, wait a minute, then retry."),
+        return {translatable(u"The site didn't accept your browser's login. Log in there, and stay signed "
+                             u"in, then retry."),
                 {retry, {credentials}}};
     if (was_login_refused)
         return {translatable(u"The site didn't accept this login."), {credentials, {retry}}};

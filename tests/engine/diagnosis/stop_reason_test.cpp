@@ -40,6 +40,8 @@ constexpr Failure failures[] = {
     {"ERROR: [generic] film: Unable to download webpage: HTTP Error 401: Basic authentication (caused by "
      "<HTTPError 401: Basic authentication>)",
      ydsr_wants_password},
+    {"ERROR: [vimeo] 1: This video is protected by a password, use the --video-password option",
+     ydsr_film_password},
     {"ERROR: [generic] None: Unable to download webpage: HTTP Error 403: Forbidden (caused by <HTTPError "
      "403: "
      "'Forbidden'>); please report this issue on  https://github.com/yt-dlp/yt-dlp/issues?q= ",

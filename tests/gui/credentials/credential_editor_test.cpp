@@ -135,7 +135,7 @@ TEST_F(CredentialEditorTest, ACredentialForSitesIsAppliedOnlyWhenItIsComplete)
     for (const bool is_complete : {false, true}) {
         edit_global(repo_, {.test_address = u"https://video.example/a"_s}, apply, nullptr);
         QDialog &form = *window();
-        type(form, u"Enter a friendly name to uniquely identify this credential"_s, u"example"_s);
+        type(form, u"Enter a friendly name to uniquely identify this credential"_s, u"example "_s);
         if (is_complete)
             type(form, u"Enter a regular expression to match URL"_s, u"video\\.example"_s);
         QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, {});
@@ -148,6 +148,7 @@ TEST_F(CredentialEditorTest, ACredentialForSitesIsAppliedOnlyWhenItIsComplete)
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }
     EXPECT_EQ(applied.value(0).match_string, u"video\\.example"_s);
+    EXPECT_EQ(applied.value(0).friendly_name, u"example"_s);
 }
 
 } // namespace

@@ -234,6 +234,9 @@ TEST(RowView, ALoginThatWasRefusedSaysSo)
     closed.progress.request.credential = item.progress.request.credential;
     EXPECT_EQ(row_view(closed).status, "This site asks for a user name and a password."_L1);
     EXPECT_EQ(row_view(closed).help.solution, credentials) << "no browser helps there";
+    closed.stop_reason = ydsr_film_password;
+    EXPECT_EQ(row_view(closed).status,
+              "This film has a password of its own. Enter it as \"Video password\"."_L1);
 }
 
 TEST(RowView, APlaylistTakesTheLoginThatItsTitlesWant)
