@@ -37,7 +37,7 @@ protected:
     HttpAnswer next_list()
     {
         if (on_air == 0 || was_asked_for("/air" + QByteArray::number(on_air - 1) + ".ts"))
-            on_air = qMin(on_air + 3, all_pieces);
+            on_air = qMin(on_air + 3, most_on_air);
         QByteArray list = "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXT-X-MEDIA-SEQUENCE:0\n";
         for (int piece = 0; piece < on_air; ++piece)
             list += "#EXTINF:1,\n" + place_of_pieces + "air" + QByteArray::number(piece) + ".ts\n";
@@ -52,11 +52,18 @@ protected:
         };
     }
 
-    // Once six pieces were fetched.
+    // At each list: whether six pieces were read. ffmpeg asks for one early, and then perhaps for the list
+    // before it reads it.
+    bool has_read_six()
+    {
+        most_on_air = 6;
+        return was_asked_for("/air5.ts") && std::exchange(has_wanted_more, true);
+    }
+
     void go_away(const HttpAnswer &answer)
     {
         disturb = [this, answer](const HttpRequest &request) {
-            has_gone |= request.path == "/air.m3u8" && was_asked_for("/air5.ts");
+            has_gone |= request.path == "/air.m3u8" && has_read_six();
             return has_gone ? std::optional(answer) : std::nullopt;
         };
     }
@@ -88,6 +95,8 @@ protected:
     };
     QByteArray place_of_pieces;
     int on_air = 0;
+    int most_on_air = all_pieces;
+    bool has_wanted_more = false;
     bool has_gone = false;
 };
 
@@ -142,9 +151,8 @@ TEST_F(Broadcast, AListThatIsReachedThroughARedirectIsMissedToo)
         return http_ok("#EXTM3U\n#EXT-X-STREAM-INF:BANDWIDTH=1000\nmoved.m3u8\n");
     };
     server.special["/moved.m3u8"] = [this](const HttpRequest &) {
-        return was_asked_for("/air5.ts")
-                   ? refusal("404 Not Found")
-                   : http_answer("302 Found", "Location: /air.m3u8\r\nContent-Length: 0\r\n", {});
+        return has_read_six() ? refusal("404 Not Found")
+                              : http_answer("302 Found", "Location: /air.m3u8\r\nContent-Length: 0\r\n", {});
     };
     Tvideo_downloader &item = record();
     ASSERT_TRUE(reaches(item, yst_done));
