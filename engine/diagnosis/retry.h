@@ -6,8 +6,8 @@
 #include <chrono>
 #include <optional>
 
-// Whether, and how, to try again after a run of yt-dlp or ffmpeg that has failed: the one place that decides
-// it, before anyone is told. `ItemRunner::try_again` carries it out.
+// What follows a run that was to read a page or to fetch media, and didn't: whether, and how, to try again.
+// `ItemRunner::try_again` carries it out, after `MediaWork` where it concerns the media.
 
 // What the run has left, and what there is to turn to.
 struct FailedRun {

@@ -16,7 +16,7 @@ using namespace Qt::StringLiterals;
 namespace {
 
 constexpr qsizetype longest_playlist_name = 64;
-constexpr qsizetype longest_name = 200; // file systems take some more
+constexpr qsizetype longest_name = 200; // signs, of which a file system may take fewer
 
 // The signs that file names replace; those inside a word keep its letters and digits apart.
 QStringView without_outer_signs(QStringView word)

@@ -64,7 +64,8 @@ struct Unit {
     QLatin1StringView name;
     double factor;
 };
-constexpr Unit size_units[] = {{"kB"_L1, 0x1p10}, {"MB"_L1, 0x1p20}, {"GB"_L1, 0x1p30}, {"TB"_L1, 0x1p40}};
+constexpr Unit size_units[] = {
+    {"kB"_L1, 0x1p10}, {"KiB"_L1, 0x1p10}, {"MB"_L1, 0x1p20}, {"GB"_L1, 0x1p30}, {"TB"_L1, 0x1p40}};
 constexpr Unit rate_units[] = {{"kbits/s"_L1, 1},  {"mbits/s"_L1, 1e3},  {"gbits/s"_L1, 1e6},
                                {"kbytes/s"_L1, 8}, {"mbytes/s"_L1, 8e3}, {"gbytes/s"_L1, 8e6}};
 

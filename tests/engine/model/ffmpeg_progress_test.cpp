@@ -68,7 +68,8 @@ TEST(FfmpegProgress, KnowsItsUnits)
         return Tffmpeg_conversion_progress{.Lsize = size, .Lsize_unit = unit}.size_byte();
     };
     EXPECT_EQ(with_size(1.5, u"MB"_s), 1572864);
-    EXPECT_EQ(with_size(7, u"KiB"_s), 7);
+    EXPECT_EQ(with_size(7, u"KiB"_s), 7 * 1024); // of ffmpeg 7
+    EXPECT_EQ(with_size(7, u"B"_s), 7);
     const auto with_rate = [](double rate, const QString &unit) {
         return Tffmpeg_conversion_progress{.bitrate = rate, .bitrate_unit = unit}.bitrate_kbps();
     };
