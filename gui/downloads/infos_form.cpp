@@ -342,11 +342,10 @@ QWidget *TInfosForm::make_log()
 {
     const QList<TrawLogEntry> entries = item_.raw_log();
     QPushButton *save = make_button(translate(u"Save"_s), {}, [this, entries] {
-        const QString film = item_.final_path();
-        const QString name = film.isEmpty() ? QUrl(item_.url()).host() + ".rawlog.txt"_L1
-                                            : TPath::ChangeExtension(film, u".rawlog.txt", TPath::Dot::Last);
+        const QString film = item_.final_path().isEmpty() ? u"Fetchora"_s : item_.final_path();
         save_file(
-            *tabs_->tabBar(), translate(u"Select location to save the raw log file"_s), name,
+            *tabs_->tabBar(), translate(u"Select location to save the raw log file"_s),
+            TPath::ChangeExtension(film, u".rawlog.txt", TPath::Dot::Last),
             [entries](const QString &path) { return TFile::WriteTextFile(path, raw_log_text(entries)); },
             translatable(u"Raw log saved to disk in \"%s\"."_s),
             translatable(u"Unable to write raw log file to \"%s\""_s));

@@ -184,8 +184,8 @@ QString refusing_host(const RowFacts &facts)
 ErrorText error_text(const RowFacts &facts)
 {
     const TFullRequest &request = facts.progress.request;
-    const bool wants_login = ::wants_login(facts.stop_reason) &&
-                             facts.stop_reason != ydsr_film_password; // whatever login there is
+    const bool wants_login =
+        ::wants_login(facts.stop_reason) && facts.stop_reason != ydsr_film_password; // which no login opens
     const bool was_login_refused =
         wants_login && have_auth(request.credential) &&
         !(facts.stop_reason == ydsr_wants_password && uses_cookies(request.credential));
@@ -204,8 +204,8 @@ ErrorText error_text(const RowFacts &facts)
     if (facts.stop_reason == ydsr_unsupported && request.origin == request_origin_radar)
         return {translatable(u"RADAR: Nothing found to download here.")};
     if (was_login_refused && request.credential.credential_type == ECredentialType::ct_cookies_from_browser)
-        return {translatable(u"The site didn't accept your browser's login. Log in there, and stay signed "
-                             u"in, then retry."),
+        return {translatable(u"The site didn't accept your browser's login. Log in there with \"Stay signed "
+                             u"in\", wait a minute, then retry."),
                 {retry, {credentials}}};
     if (was_login_refused)
         return {translatable(u"The site didn't accept this login."), {credentials, {retry}}};

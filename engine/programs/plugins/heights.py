@@ -1,6 +1,6 @@
 # Of several files for one player, yt-dlp takes the last one for the best, which is mostly the smallest. It looks for
-# heights only under some of the names that players have for them. Where the page doesn't tell them all, the largest file
-# of those that any player takes is the best one, and of equal ones the first, as browsers play that. Nor does it look for
+# heights only under some of the names that players have for them. Where the page doesn't tell them all, the largest of
+# the files that any player takes is the best, and of equal ones the first, as browsers play that. Nor does it look for
 # the <base href>, which browsers go by.
 
 import concurrent.futures
@@ -37,8 +37,9 @@ def read_media_with_sizes(self, address, webpage, *args, **kwargs):
         if named:
             for film in player['formats']:
                 film['http_headers']['Referer'] = address
-        known = players.setdefault(tuple(film['url'] for film in player['formats']), player)
-        merge_subtitles(player['subtitles'], target=known['subtitles'])
+        addresses = tuple(film['url'] for film in player['formats'])
+        player['subtitles'] = merge_subtitles(players.get(addresses, player)['subtitles'], player['subtitles'])
+        players[addresses] = player
     unknown, to_rank = [], []
     for player in players.values():
         films = player['formats']

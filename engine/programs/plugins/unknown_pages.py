@@ -11,9 +11,9 @@ from yt_dlp.utils import ExtractorError, unescapeHTML
 find_films = GenericIE._extract_embeds
 # Its tags, and its scripts and comments whole, or else a piece of text, which anybody may have written.
 markup_or_text = re.compile(r'''(?is)(<!--.*?(?:-->|\Z)|<(script|noscript)\b.*?(?:</\2\b[^>]*>?|\Z)'''
-                            r'''|<[a-z!/](?:[^=>]++|=\s*+(?:"[^"]*+"?|'[^']*+'?)?+)*+>?)|<|[^<]+''')
+                            r'''|<[a-z!/](?:[^=>]++|=\s*+(?:"[^"]*+"?|'[^']*+'?)?+)*+>?)|.[^<]*''')
 # Without these signs, text names no film. Signs that no page has stand for them, as it may be a title.
-hidden = {ord(sign): 0xFDD0 + number for number, sign in enumerate('/="\'<>&')}
+hidden = {ord(sign): 0xFDD0 + number for number, sign in enumerate('/="\'<>&(')}
 shown = {number: sign for sign, number in hidden.items()}
 login_address = re.compile(r'[/.](?:wp-)?(?:log|sign)[-_]?(?:in|on)(?:[/.]|$)', re.IGNORECASE)
 password = re.compile(r'''(?i)\btype=["']?password\b''')

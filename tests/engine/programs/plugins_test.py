@@ -431,7 +431,8 @@ class UnknownPageTest(unittest.TestCase):
         self.assertEqual(self.found(f'<p>{named}</p><script>play({{{named}}})</script>'),
                          ['https://school.test/film.mp4'])
         self.assertEqual(self.found(f'<script></script><p title="a > b">{named}</p>'), [])
-        self.assertEqual(self.found('<title>file=https://school.test/act.php/x.m3u8?do=delete</title>'), [])
+        for text in 'file=https://school.test/act.php/x.m3u8?do=delete', 'videojs(a); a.src({src: `act.m3u8`});':
+            self.assertEqual(self.found(f'<title>{text}</title>'), [])
 
     def test_keeps_its_title(self):
         written, shown = 'Tom&#39;s "film" &amp;lt;1/2&amp;gt;', 'Tom\'s "film" &lt;1/2&gt;'

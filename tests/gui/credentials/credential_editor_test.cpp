@@ -92,9 +92,10 @@ TEST_F(CredentialEditorTest, ANetrcCommandIsASecretToo)
 TEST_F(CredentialEditorTest, ClosingTheWindowIsAnAnswerToo)
 {
     std::optional<bool> is_changed;
+    Tvideo_downloader &item = make_download({.id = u"abc"_s, .progress = {.refusal = ydsr_film_password}});
     edit_credentials(
-        repo_, settings_, make_download({.id = u"abc"_s}), [&](bool changed) { is_changed = changed; },
-        nullptr);
+        repo_, settings_, item, [&](bool changed) { is_changed = changed; }, nullptr);
+    EXPECT_TRUE(edit(*window(), u"Enter password to access the video"_s).isVisible());
     window()->close();
     EXPECT_EQ(is_changed, false);
 }
