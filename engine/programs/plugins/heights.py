@@ -9,14 +9,14 @@ import re
 import urllib.parse
 
 from yt_dlp.extractor.common import InfoExtractor
-from yt_dlp.utils import int_or_none, unescapeHTML
+from yt_dlp.utils import extract_attributes, int_or_none
 
 from .networking import Request
 
 read_media = InfoExtractor._parse_html5_media_entries
 merge_subtitles = InfoExtractor._merge_subtitles
 taken_everywhere = 'mp4', 'm4a', 'mp3'
-base = re.compile(r'''(?i)<base\s(?:[^<>]*\s)?href\s*=\s*["']?([^"'\s>]+)''')
+base = re.compile(r'(?is)<!--.*?(?:-->|\Z)|<script\b.*?(?:</script|\Z)|(<base\s[^<>]*>)')  # past comments and scripts
 height = re.compile(r'''(<source\b[^<>]*?\s)(?:data-)?(?:size|quality|res|resolution|height)=["']?(\d{3,4})(?:p\d*)?\b["']?''')
 
 
@@ -30,11 +30,11 @@ def size_of(extractor, film):
 
 
 def read_media_with_sizes(self, address, webpage, *args, **kwargs):
-    named = base.search(webpage)
-    base_url = urllib.parse.urljoin(address, unescapeHTML(named[1])) if named else address
+    named = [extract_attributes(tag).get('href') for tag in base.findall(webpage) if tag]
+    base_url = urllib.parse.urljoin(address, next(filter(None, named), ''))
     players = {}  # one may be there twice, for telephones and for others
     for player in read_media(self, base_url, height.sub(r'\1res="\2"', webpage), *args, **kwargs):
-        if named:
+        if base_url != address:
             for film in player['formats']:
                 film['http_headers']['Referer'] = address
         addresses = tuple(film['url'] for film in player['formats'])

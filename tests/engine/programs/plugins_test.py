@@ -281,7 +281,7 @@ class ChoiceTest(unittest.TestCase):
 
     def test_a_film_with_the_subtitles_of_all_its_players_and_from_where_browsers_get_it(self):
         for base, place in (('', 'a/'), ('<base target=_top><BASE HREF="/b/">', 'b/'),
-                            ("<base href='//cdn.com/'>", '//cdn.com/')):
+                            ("<!-- <base href=/c/> --><base href='//cdn.com/my films/'>", '//cdn.com/my films/')):
             players = ''.join(f'<video src=film.mp4><track src={name}.vtt srclang={name}></video>' for name in 'de')
             media = self.extractor._parse_html5_media_entries('https://site.com/a/page', base + players, 'film')
             with self.subTest(base=base):
