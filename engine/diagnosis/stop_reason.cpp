@@ -35,12 +35,12 @@ constexpr Phrase phrases[] = {
 
     {"not a bot"_L1, ydsr_retry_after_fix},
     {"error 401: basic"_L1, ydsr_wants_password}, // as `site_secrets.py` has yt-dlp tell it
-    {"--video-password"_L1, ydsr_film_password},
-    {"only browsers"_L1, ydsr_browsers_only}, // as `browser_checks.py` has yt-dlp tell it
+    {"only browsers"_L1, ydsr_browsers_only},     // as `browser_checks.py` has yt-dlp tell it
     {"impersonat"_L1, ydsr_browsers_only},
     {"page that embeds"_L1, ydsr_embed_only},
     {"private video"_L1, ydsr_private_content},
     {"video is private"_L1, ydsr_private_content},
+    {"--video-password"_L1, ydsr_film_password},
     {"log in"_L1, ydsr_auth_error},
     {"login"_L1, ydsr_auth_error},
     {"sign in"_L1, ydsr_auth_error},

@@ -36,7 +36,7 @@ def read_media_with_sizes(self, address, webpage, *args, **kwargs):
     for player in read_media(self, base_url, height.sub(r'\1res="\2"', webpage), *args, **kwargs):
         if base_url != address:
             for film in player['formats']:
-                film['http_headers']['Referer'] = address
+                film['http_headers']['Referer'] = address  # as browsers do
         addresses = tuple(film['url'] for film in player['formats'])
         player['subtitles'] = merge_subtitles(players.get(addresses, player)['subtitles'], player['subtitles'])
         players[addresses] = player
