@@ -55,7 +55,7 @@ TEST(OpenedPages, WhatAVisitorHasWrittenNamesNothing)
         return read_page(QUrl(u"https://a.org/x"_s), html.arg(film)).playlists;
     };
     for (const QString &html : {u"<p>%1</p>"_s, u"<i title='>'>&lt;video src=\"%1\"&gt;"_s, u"5 < 6 \"%1\""_s,
-                                u"<script>x</script>file: '%1'<br>"_s, u"<title>'%1'</title>"_s})
+                                u"<script>x</script>file: '%1'<br>"_s, u"<title>%1</title>%1"_s})
         EXPECT_TRUE(named(html).isEmpty()) << qPrintable(html);
     for (const QString &html :
          {u"<video title='a > b' src='%1'>"_s, u"<VIDEO\nsrc=%1>"_s, u"<p>it's</p><video src=%1"_s,
