@@ -15,7 +15,7 @@ from .networking import Request
 
 read_media = InfoExtractor._parse_html5_media_entries
 merge_subtitles = InfoExtractor._merge_subtitles
-taken_everywhere = 'mp4', 'm4a', 'mp3'
+taken_everywhere = 'mp4', 'm4a', 'mp3', 'flac'
 base = re.compile(r'(?is)<!--.*?(?:-->|\Z)|<script\b.*?(?:</script|\Z)|(<base\s[^<>]*>)')  # past comments and scripts
 height = re.compile(r'''(<source\b[^<>]*?\s)(?:data-)?(?:size|quality|res|resolution|height)=["']?(\d{3,4})(?:p\d*)?\b["']?''')
 

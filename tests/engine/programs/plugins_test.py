@@ -308,10 +308,11 @@ class ChoiceTest(unittest.TestCase):
             with self.subTest(told=told):
                 self.assertEqual(len(media), 1)
                 self.assertEqual(self.taken(media[0]['formats'])['url'], f'https://site.com/{taken}.mp4')
-        lengths.update({'https://site.com/5.mp3': 1, 'https://site.com/6.ogg': 2})
-        song = self.extractor._parse_html5_media_entries(
-            'https://site.com/', '<audio><source src="5.mp3"><source src="6.ogg"></audio>', 'song')
-        self.assertEqual(self.taken(song[0]['formats'])['ext'], 'mp3')
+        lengths.update({'https://site.com/5.mp3': 1, 'https://site.com/6.ogg': 2, 'https://site.com/7.flac': 2})
+        for other, taken in ('6.ogg', 'mp3'), ('7.flac', 'flac'):
+            song = self.extractor._parse_html5_media_entries(
+                'https://site.com/', f'<audio><source src="5.mp3"><source src="{other}"></audio>', 'song')
+            self.assertEqual(self.taken(song[0]['formats'])['ext'], taken)
 
     def test_of_several_languages_without_a_main_one_the_users_or_else_the_first(self):
         def from_playlist(*languages):
