@@ -18,7 +18,7 @@ QStringList radar_defaults::mime_types_excluded()
            u"application/vnd.microsoft.portable-executable application/x-msdownload "
            u"application/x-msdos-program application/x-ms-dos-executable application/x-msi "
            u"application/x-executable application/vnd.appimage application/x-cd-image "
-           u"application/x-raw-disk-image"_s.split(u' ');
+           u"application/x-raw-disk-image application/vnd.efi"_s.split(u' ');
 }
 
 QStringList radar_defaults::headers_removed()

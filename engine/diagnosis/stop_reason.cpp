@@ -214,7 +214,7 @@ double lost_seconds(QStringView message)
 
 bool tells_of_foreign_kind(QStringView message)
 {
-    return message.contains("Format not on whitelist"_L1);
+    return message.contains("Format not on whitelist"_L1) || message.contains("Not detecting m3u8/hls"_L1);
 }
 
 bool tells_of_other_film(QStringView message)

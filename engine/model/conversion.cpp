@@ -177,6 +177,9 @@ QStringList TConvertBloc::ffmpeg_videoparams(const MediaStream &picture, const F
     // Players know no other colours, and those go with even sizes only. Pictures that last stay single.
     arguments << u"-fps_mode:v"_s << u"vfr"_s << u"-pix_fmt:v"_s << u"yuv420p"_s << u"-filter:v"_s
               << u"crop=trunc(iw/2)*2:trunc(ih/2)*2"_s;
+    // ffmpeg 7 would keep a telephone's full range; ffmpeg 5 only misnames one that it needn't convert.
+    if (picture.pixel_format != "yuv420p"_L1)
+        arguments << u"-color_range:v"_s << u"tv"_s;
     const int bits_per_pixel = video_format == "h264"_L1 ? 2 : video_format == "hevc"_L1 ? 1 : 0;
     if (const qint64 rate = qint64(picture.width) * picture.height * bits_per_pixel; rate > 0)
         arguments << u"-b:v"_s << QString::number(std::max(rate, lowest_bit_rate));

@@ -38,7 +38,9 @@ protected:
         fine.fill(Qt::transparent);
         window_.render(&fine, part.topLeft(), part);
         painter->setRenderHint(QPainter::SmoothPixmapTransform);
-        painter->drawImage(pixels, fine, QRect(pixels.topLeft() * fineness, pixels.size() * fineness));
+        // Qt 6.4 takes pixels here, and Qt 6.8 units.
+        const QRectF place = painter->deviceTransform().inverted().mapRect(QRectF(pixels));
+        painter->drawImage(place, fine, QRect(pixels.topLeft() * fineness, pixels.size() * fineness));
 
         if (is_painting_edges_ || part == window_.rect())
             return;

@@ -1,5 +1,7 @@
 # What the others need of yt-dlp's networking. An older yt-dlp has that elsewhere.
 
+import sys
+
 try:
     import yt_dlp.networking
 except ImportError:
@@ -12,3 +14,6 @@ except ImportError:
 else:
     from yt_dlp.networking import Request, Response
     from yt_dlp.networking.exceptions import HTTPError, network_exceptions
+
+if requests := sys.modules.get('requests.utils'):  # where yt-dlp has that module
+    requests.unquote_unreserved = str  # it would ask for "%2D" as "-"

@@ -169,6 +169,7 @@ def wrap_socket_with_certificate(self, sock, *args, server_hostname=None, **kwar
     login = secrets['login']
     if known and 'client_certificate' in login:  # a context shows it to every server that asks
         self = ssl.create_default_context()
+        self.verify_flags &= ~ssl.VERIFY_X509_STRICT  # like yt-dlp's own, or many a small authority's sites fail
         self.set_alpn_protocols(['http/1.1'])
         self.post_handshake_auth = True
         self.load_cert_chain(login['client_certificate'], login.get('client_certificate_key'),

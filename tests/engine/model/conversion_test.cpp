@@ -73,6 +73,7 @@ TEST(AudioArguments, EvenLoudnessInWhatTheFileTakes)
 TEST(VideoArguments, CopyWhatPlayersShow)
 {
     const QString made = u" -fps_mode:v vfr -pix_fmt:v yuv420p -filter:v crop=trunc(iw/2)*2:trunc(ih/2)*2"_s;
+    const QString narrowed = made + u" -color_range:v tv"_s;
     const struct {
         QStringView format;
         MediaStream picture;
@@ -82,14 +83,16 @@ TEST(VideoArguments, CopyWhatPlayersShow)
         {u"h264", {.codec = u"h264"_s, .pixel_format = u"yuv420p"_s}, u"-c:v copy"_s},
         {u"h264", {.codec = u"hevc"_s, .pixel_format = u"yuv420p10le"_s}, u"-c:v copy -tag:v hvc1"_s},
         {u"hevc", {.codec = u"h264"_s}, u"-c:v copy"_s},
-        {u"mov", {.codec = u"av1"_s}, u"-c:v libx264"_s + made},
+        {u"mov", {.codec = u"av1"_s, .pixel_format = u"yuv420p"_s}, u"-c:v libx264"_s + made},
         {u"h264",
          {.codec = u"vp9"_s, .width = 1920, .height = 1080},
-         u"-c:v libx264"_s + made + u" -b:v 4147200"_s},
+         u"-c:v libx264"_s + narrowed + u" -b:v 4147200"_s},
         {u"hevc",
          {.codec = u"gif"_s, .width = 1280, .height = 720},
-         u"-c:v libx265 -tag:v hvc1"_s + made + u" -b:v 921600"_s},
-        {u"hevc", {.codec = u"gif"_s, .width = 8, .height = 8}, u"-c:v libx264"_s + made + u" -b:v 100000"_s},
+         u"-c:v libx265 -tag:v hvc1"_s + narrowed + u" -b:v 921600"_s},
+        {u"hevc",
+         {.codec = u"gif"_s, .width = 8, .height = 8},
+         u"-c:v libx264"_s + narrowed + u" -b:v 100000"_s},
     };
     for (auto [format, picture, arguments] : cases) {
         TConvertBloc conversion;
