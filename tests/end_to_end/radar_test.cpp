@@ -95,8 +95,6 @@ protected:
         qputenv("SSL_CERT_FILE", path("authority.pem").toUtf8());
         shell(make_site);
         write("page.html", player_page);
-        write("leaks", "leak:libdbus-1\n"); // what D-Bus keeps until the end
-        qputenv("LSAN_OPTIONS", "suppressions=" + path("leaks").toUtf8());
         write(".Fetchora6/proxy/tarnel.conf", "{\"listen_port\": " + port_ + '}');
         // Only loopback goes through the proxy, which is the reverse of the usual; so nothing leaves the
         // machine.

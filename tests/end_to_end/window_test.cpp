@@ -62,8 +62,6 @@ protected:
         for (const QString &name :
              {u"XDG_CONFIG_HOME"_s, u"XDG_DATA_HOME"_s, u"XDG_STATE_HOME"_s, u"XDG_CACHE_HOME"_s})
             environment.insert(name, home.filePath(name));
-        put(home.filePath(u"leaks"_s), "leak:libdbus-1\n"); // what D-Bus keeps until the end
-        environment.insert(u"LSAN_OPTIONS"_s, "suppressions="_L1 + home.filePath(u"leaks"_s));
         fetchora.setProcessEnvironment(environment);
         fetchora.setProcessChannelMode(QProcess::ForwardedChannels);
         TAppSettings settings(fetchora_settings(), home.filePath(u".ZEM/Fetchora/6/settings.json"_s), {});

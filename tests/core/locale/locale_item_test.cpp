@@ -41,10 +41,10 @@ TEST(LocaleItem, GivesALanguageTheFlagOfItsCountry)
     for (const auto &[id, lcid, flag] : cases)
         EXPECT_EQ(TLocaleItem(id, lcid).lang_flag_id(), flag) << qPrintable(id);
 
-    TLocaleItem all(u"all"_s);
-    all.set_flags_id(u"un"_s, QString());
-    EXPECT_EQ(all.country_flag_id(), u"un"_s);
-    EXPECT_EQ(all.lang_flag_id(), u"un"_s);
+    TLocaleItem locale(u"fr"_s);
+    locale.set_flags_id(u"un"_s, QString());
+    EXPECT_EQ(locale.country_flag_id(), u"un"_s);
+    EXPECT_EQ(locale.lang_flag_id(), u"fr"_s);
 }
 
 TEST(LocaleItem, SortsTheUsersLocaleAndTheMainOnesFirst)

@@ -215,7 +215,7 @@ protected:
         QFile::link(source.filePath(), progress.workfile_path);
         const Output made =
             run(u"ffmpeg"_s, convert_arguments({}, progress, {}, {.encoders = {u"libx265"_s}}));
-        if (!made.success || made.messages.contains("[error]"_L1))
+        if (!made.success || made.messages.contains("[error] "_L1)) // x265 has an "[error]:" without /sys
             return made.messages;
 
         const Playing after = play(postprocess_path(progress));
@@ -322,7 +322,7 @@ TEST_F(Conversions, TakeNoFileThatNamesOthers)
             </Representation></AdaptationSet></Period></MPD>)",
     };
     for (const QByteArray &text : texts) {
-        const QString sent = folder_.filePath(u"sent.mp4"_s);
+        const QString sent = folder_.filePath(u"sent.m3u8"_s);
         put(sent, text);
         const QStringList look = probe_arguments(sent);
         const QStringList careless = look.first(look.indexOf(u"-protocol_whitelist"_s)) << sent;

@@ -31,6 +31,7 @@ sys.dont_write_bytecode = True
 
 from plugins import manifests, site_secrets, titles  # noqa: E402
 from yt_dlp.extractor.common import InfoExtractor  # noqa: E402
+from yt_dlp.version import __version__ as yt_dlp_version  # noqa: E402
 from yt_dlp.YoutubeDL import YoutubeDL  # noqa: E402
 
 # Where these are missing, a plugin does the same in another way.
@@ -101,6 +102,7 @@ class SiteScriptsTest(unittest.TestCase):
         script += f'console.log({list(names)}.filter(name => name in globalThis).join() + "nothing")'
         self.assertEqual(self.run_script(script), 'nothing\n')
 
+    @unittest.skipIf(yt_dlp_version < '2025.11', 'an older yt-dlp has no use for them')
     def test_of_old_players_are_not_kept(self):
         with tempfile.TemporaryDirectory() as folder, YoutubeDL({'cachedir': folder}) as ydl:
             for name in 'lib', *(f'player:{number}' for number in range(20)):
