@@ -66,9 +66,11 @@ Message ffmpeg_message(const QString &line)
     if (!match.hasMatch() || known == std::end(levels))
         return {log_level_info, line};
 
-    // One of its parts may find fault with the media, and ffmpeg goes on. Where it can't, it says so itself.
+    // One of its parts may find fault with the media, and ffmpeg goes on. Where it can't, it says so itself,
+    // and ffmpeg 7 in the name of the output.
     const QString text = match.captured(1) + match.captured(3);
-    const bool goes_on = !match.captured(1).isEmpty() || text.startsWith("Error while decoding"_L1);
+    const bool is_of_part = !match.captured(1).isEmpty() && !text.startsWith("[out#"_L1);
+    const bool goes_on = is_of_part || text.startsWith("Error while decoding"_L1);
     const auto level = elog_level(known - levels);
     return {goes_on ? std::min(level, log_level_warning) : level, text};
 }

@@ -35,6 +35,8 @@ constexpr Line lines[] = {
      "    title           : Trial and Error"},
     {source_ffmpeg, "[error] Error closing file /dev/full: No space left on device", log_level_error,
      "Error closing file /dev/full: No space left on device"},
+    {source_ffmpeg, "[out#0/mp4 @ 0x558027158a40] [error] Error closing file: No space left on device",
+     log_level_error, "[out#0/mp4 @ 0x558027158a40] Error closing file: No space left on device"},
     {source_ffmpeg, "[fatal] Unknown encoder 'libnope'", log_level_fatal, "Unknown encoder 'libnope'"},
     // A damaged spot in the media: ffmpeg goes on.
     {source_ffmpeg, "[h264 @ 0x556bb2c34ec0] [error] Reference 4 >= 3", log_level_warning,
