@@ -14,6 +14,7 @@ from .ask_program import ask_program
 
 merge_jars = cookies._merge_cookie_jars
 open_copy = cookies._open_database_copy
+read_key = cookies._get_linux_keyring_password
 sqlite3 = cookies.sqlite3  # None in a Python without it
 
 
@@ -67,5 +68,22 @@ def open_whole_copy(database, folder):
     return open_copy(copy, folder)
 
 
+def read_key_if_possible(browser, keyring, logger):
+    """The desktop's keyring may be locked or missing, and films for everybody come without cookies, too."""
+    errors = []
+    logger.error = errors.append  # yt-dlp would go on with an empty key, and send empty cookies
+    try:
+        key = read_key(browser, keyring, logger)
+    except Exception as error:
+        errors.append(error)
+    if not errors:
+        return key
+    logger.warning(f'The key of the cookies can\'t be had: {errors[0]}')
+    return None
+
+
 cookies._merge_cookie_jars = merge_and_mark
 cookies._open_database_copy = open_whole_copy
+cookies._get_linux_keyring_password = read_key_if_possible
+if cookies.secretstorage:  # by itself it asks the user to create a missing keyring
+    cookies.secretstorage.get_default_collection = cookies.secretstorage.Collection
