@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QFile>
+#include <QPointer>
 #include <QStyle>
 #include <QWidget>
 
@@ -35,6 +36,37 @@ constexpr ThemeColor theme_colors[] = {
     {ThemeRole::warning, "warning"_L1, 0xFFF2B84B, 0xFF946005},
 };
 
+// Plasma and LXQt give running programs their own style and palette, too, when the user changes those.
+class LookKeeper : public QObject {
+public:
+    LookKeeper(QApplication &application, const QPalette &palette) : QObject(&application), palette_(palette)
+    {
+        apply();
+        application.installEventFilter(this);
+    }
+
+protected:
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() == QEvent::ApplicationPaletteChange)
+            QMetaObject::invokeMethod(this, &LookKeeper::apply, Qt::QueuedConnection);
+        return false;
+    }
+
+private:
+    void apply()
+    {
+        if (style_ && QApplication::palette() == palette_)
+            return;
+        QApplication::setPalette(palette_);
+        style_ = QApplication::setStyle(u"fusion"_s); // last, as it gives the palette to all widgets
+        connect(style_, &QObject::destroyed, this, &LookKeeper::apply, Qt::QueuedConnection);
+    }
+
+    QPalette palette_;
+    QPointer<QStyle> style_; // until another takes its place
+};
+
 } // namespace
 
 QColor theme_color(QPalette::ColorRole role)
@@ -61,10 +93,17 @@ void apply_theme(QApplication &application, Theme theme)
         palette.setColor(role, palette.color(ThemeRole::text));
         palette.setColor(QPalette::Disabled, role, palette.color(ThemeRole::faint));
     }
+    palette.setColor(QPalette::AlternateBase, palette.color(ThemeRole::window));
     palette.setColor(QPalette::Link, palette.color(ThemeRole::accent));
     palette.setColor(QPalette::ToolTipBase, palette.color(ThemeRole::raised));
     palette.setColor(QPalette::ToolTipText, palette.color(ThemeRole::text));
-    application.setPalette(palette);
+    // A newer Qt has more, and would take those from the desktop.
+    for (int role = 0; role < QPalette::NColorRoles; ++role)
+        if (!palette.isBrushSet(QPalette::Active, QPalette::ColorRole(role)))
+            palette.setColor(QPalette::ColorRole(role), palette.color(ThemeRole::accent));
+    static QPointer<LookKeeper> keeper;
+    delete keeper;
+    keeper = new LookKeeper(application, palette);
     application.setStyleSheet(style_sheet);
 }
 
