@@ -22,7 +22,10 @@ void PathEdit::choose(Kind kind, const QString &title)
     QFileDialog *dialog = file_dialog(window(), title);
     dialog->setFileMode(kind == Kind::file ? QFileDialog::ExistingFile : QFileDialog::Directory);
     dialog->setOption(QFileDialog::ShowDirsOnly, kind == Kind::folder);
-    dialog->selectFile(TPath::ResolveEnvVarReferences(text().trimmed(), true));
+    const QString present = TPath::ResolveEnvVarReferences(text().trimmed(), true);
+    if (kind == Kind::folder && !present.isEmpty())
+        dialog->setDirectory(present); // Plasma's dialog ignores selectFile() for a folder
+    dialog->selectFile(present);
     connect(dialog, &QFileDialog::fileSelected, this, [this](const QString &path) {
         setText(path);
         emit textEdited(path); // as if the user had typed it

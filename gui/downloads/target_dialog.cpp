@@ -176,6 +176,8 @@ void TFrmTargetFileChoice::choose_file()
     dialog->selectFile(problem_.free_path);
     connect(dialog, &QFileDialog::fileSelected, this, &TFrmTargetFileChoice::take_file);
     dialog->open();
+    if (dialog->testAttribute(Qt::WA_DontShowOnScreen)) // Plasma's has given the name another extension
+        dialog->selectFile(problem_.free_path);
 }
 
 void TFrmTargetFileChoice::take_file(const QString &path)
