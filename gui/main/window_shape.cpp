@@ -67,7 +67,9 @@ void WindowShape::toggle_maximised()
         return window_.showMaximized();
     before_growing_ = window_.geometry();
     is_moving_ = true;
-    animate(window_, "geometry", window_.screen()->availableGeometry(), motion_time, [this] {
+    // A little less than there is room: GNOME takes a window as large as the screen for a full-screen one.
+    const QRect nearly_all = window_.screen()->availableGeometry().adjusted(0, 0, 0, -2);
+    animate(window_, "geometry", nearly_all, motion_time, [this] {
         is_moving_ = false;
         window_.setWindowState(window_.windowState() | Qt::WindowMaximized);
     });
