@@ -1,6 +1,7 @@
 #include "gui/main/mode_explanation.h"
 
 #include "core/locale/translation.h"
+#include "radar/desktop/proxy_stores.h"
 
 using namespace Qt::StringLiterals;
 
@@ -10,7 +11,7 @@ ModeExplanation explain_mode(EGUIDownloadModeState mode, QStringView platform)
         return {};
     if (mode != EGUIDownloadModeState::Clipboard)
         return {translate(u"Every video that your browser plays is added to the list."_s)};
-    if (platform.startsWith("wayland"_L1))
+    if (platform.startsWith("wayland"_L1) && current_desktops().contains("GNOME"_L1))
         return {translate(u"Wayland shows copied addresses only to the window that has the focus. "
                           "Start Fetchora with \"-platform xcb\" to have it hear them all."_s),
                 true};
