@@ -84,7 +84,7 @@ shift 3
 tell() { echo "$1" >types; printf "$2" | "$3" "$4" "$5"; }
 tell text/plain https://old.example "$@"
 tell text/plain https://a.example/1 "$@"
-tell application/x-kde-onlyReplaceEmpty https://back.example "$@"
+tell "text/plain application/x-kde-onlyReplaceEmpty" https://back.example "$@"
 tell text/plain 'two lines\nhttps://b.example/2' "$@"
 until [ -e end ]; do sleep 0.01; done
 )");
