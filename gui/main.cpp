@@ -27,6 +27,7 @@
 #include "gui/update/updates.h"
 #include "radar/client/own_traffic.h"
 #include "radar/client/radar_media_client.h"
+#include "radar/clipboard/clipboard_capture.h"
 
 #include <QApplication>
 #include <QFileInfo>
@@ -104,14 +105,10 @@ StartStep update_step(Updates &updates, TSplashForm &splash, StatusLine &status)
 
 int main(int argc, char **argv)
 {
+    if (argc > 1 && QLatin1StringView(argv[1]) == tell_copies_option)
+        return tell_copies(argc, argv);
     keep_own_traffic_off_proxy(configured_proxy().listen_port);
-    // Wayland tells a window less: of copies, of its own place. The user may choose otherwise.
-    const bool is_platform_unset = qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM");
-    if (is_platform_unset)
-        qputenv("QT_QPA_PLATFORM", "xcb;wayland");
     QApplication application(argc, argv);
-    if (is_platform_unset)
-        qunsetenv("QT_QPA_PLATFORM"); // the programs that we open choose for themselves
     introduce(application);
     const ClickGuard guard(application);
     TAppInstanceControl instance(application_id, QFileInfo(settings_path()).path() + "/lock"_L1);

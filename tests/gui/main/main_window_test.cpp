@@ -284,6 +284,7 @@ TEST(SideBar, ItsMenusShowOnlyWhatLeadsSomewhere)
 TEST(ExplainMode, WarnsWhereTheClipboardCanNotBeHeard)
 {
     qputenv("XDG_CURRENT_DESKTOP", "GNOME");
+    qunsetenv("DISPLAY");
     EXPECT_TRUE(explain_mode(EGUIDownloadModeState::Clipboard, u"wayland-egl").is_warning);
     EXPECT_FALSE(explain_mode(EGUIDownloadModeState::Clipboard, u"xcb").is_warning);
 }

@@ -12,12 +12,15 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdio>
+
 using namespace Qt::StringLiterals;
 
 namespace {
 
 const QString a = u"https://a.example/1"_s;
 const QString b = u"https://b.example/2"_s;
+constexpr char heard_on_x11[] = "https://x11.example";
 
 class ClipboardCapture : public testing::Test {
 protected:
@@ -73,7 +76,7 @@ TEST_F(ClipboardCapture, OnlyWhatIsCopiedWhileItIsOnCounts)
     EXPECT_EQ(reported_.size(), 2) << "copied again after it was off";
 }
 
-TEST_F(ClipboardCapture, HearsWlPasteWhereThatCanListen)
+TEST_F(ClipboardCapture, HearsWlPasteOrElseWhatX11Tells)
 {
     const QTemporaryDir folder;
     const QString program = folder.filePath(u"wl-paste"_s);
@@ -102,14 +105,18 @@ until [ -e end ]; do sleep 0.01; done
     EXPECT_EQ(reported_.size(), 2) << "Qt may tell of the same copies";
 
     put(folder.filePath(u"end"_s), {});
+    EXPECT_TRUE(wait_for([this] { return reported_.size() > 2; }));
+    EXPECT_EQ(reported_.last(), QStringList{QString::fromLatin1(heard_on_x11)});
     EXPECT_TRUE(wait_for([this] {
         copy(a);
-        return reported_.size() > 2;
-    })) << "where wl-paste ends, Qt tells";
+        return reported_.size() > 3;
+    })) << "where neither runs, Qt tells";
 }
 
 int main(int argc, char **argv)
 {
+    if (argc > 1 && QLatin1StringView(argv[1]) == tell_copies_option) // as Fetchora would
+        return int(std::fwrite(heard_on_x11, sizeof heard_on_x11, 1, stdout)) - 1;
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QGuiApplication application(argc, argv);
     testing::InitGoogleTest(&argc, argv);
