@@ -9,6 +9,7 @@
 #include <QMimeData>
 #include <QTemporaryDir>
 #include <QThread>
+#include <QUrl>
 
 #include <gtest/gtest.h>
 
@@ -41,6 +42,11 @@ TEST_F(ClipboardCapture, ReportsWhatIsCopiedEachTime)
     EXPECT_EQ(reported_, (QList<QStringList>{{a}, {b}, {a, b}})) << "GNOME tells of one copy twice";
     let_a_moment_pass();
     copy(a + u' ' + b);
+    EXPECT_EQ(reported_.size(), 4);
+
+    auto *picture = new QMimeData; // as browsers copy one
+    picture->setUrls({QUrl(a)});
+    QGuiApplication::clipboard()->setMimeData(picture);
     EXPECT_EQ(reported_.size(), 4);
 }
 
