@@ -7,8 +7,8 @@
 
 #include <QGuiApplication>
 #include <QScreen>
+#include <QTimer>
 #include <QWidget>
-#include <QWindow>
 #include <QWindowStateChangeEvent>
 
 using namespace Qt::StringLiterals;
@@ -88,15 +88,17 @@ void WindowShape::set_compact(bool compact)
     const bool was_maximised = window_.isMaximized();
     window_.showNormal();
     const auto take_size = [this, place = normal.topLeft()] {
-        limit_size();
         animate(window_, "geometry", on_screen({place, is_compact_ ? compact_size : full_size_}), 0ms);
     };
+    if (!QGuiApplication::platformName().startsWith("wayland"_L1)) {
+        limit_size();
+        return take_size();
+    }
     // Wayland ends a program that gives a maximised window another size, and it is one until Wayland agrees.
-    if (was_maximised && QGuiApplication::platformName().startsWith("wayland"_L1))
-        connect(window_.windowHandle(), &QWindow::windowStateChanged, this, take_size,
-                Qt::ConnectionType(Qt::QueuedConnection | Qt::SingleShotConnection));
-    else
-        take_size();
+    // And it holds a new size against the limits that it knew before.
+    const auto time_to_agree = was_maximised ? 200ms : 0ms;
+    QTimer::singleShot(time_to_agree, this, &WindowShape::limit_size);
+    QTimer::singleShot(time_to_agree + 200ms, this, take_size);
 }
 
 bool WindowShape::fade_out()

@@ -12,6 +12,8 @@
 #include <algorithm>
 #include <utility>
 
+using namespace Qt::StringLiterals;
+
 namespace {
 
 constexpr int grip = 6; // how near to an edge the pointer takes hold of it
@@ -93,6 +95,11 @@ bool Frameless::eventFilter(QObject *, QEvent *event)
     case QEvent::Paint:
         if (std::exchange(is_opening_, false))
             QTimer::singleShot(settling_time, window_, [window = window_] { correct_place(*window); });
+        return false;
+    case QEvent::Resize:
+        // GNOME 48 sends a window back to its former size once it loses the focus. This keeps the limits.
+        if (edges_ == Edges::fixed && QGuiApplication::platformName().startsWith("wayland"_L1))
+            QTimer::singleShot(0, window_, [window = window_] { window->resize(window->size()); });
         return false;
     case QEvent::HoverMove:
         window_->setCursor(cursor_for(edges_at(static_cast<QHoverEvent *>(event)->position().toPoint())));
