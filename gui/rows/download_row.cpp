@@ -356,7 +356,7 @@ bool DownloadRow::place_choices()
     const int left = head_->x();
     const int right = width() - choose_->x();
     const int wanted = choices_->sizeHint().width() - choices_->contentsMargins().left();
-    const bool is_beside = width() - left - right - wanted >= least_text_width;
+    const bool is_beside = error_->isHidden() && width() - left - right - wanted >= least_text_width;
     if ((is_beside ? line_ : below_)->indexOf(choices_) >= 0)
         return is_beside;
     line_->removeWidget(choices_);

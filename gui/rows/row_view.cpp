@@ -604,8 +604,7 @@ RowView row_view(const RowFacts &facts)
         view.help = error.help;
         view.advice = advice_text(facts);
         view.can_choose = // with a file there is a way back
-            facts.has_file ||
-            (facts.state == yst_postprocess_failed && facts.stop_reason == ydsr_no_av_content) ||
+            facts.has_file || facts.state == yst_postprocess_failed ||
             (facts.state == yst_download_failed && facts.stop_reason == ydsr_incomplete);
         if (facts.has_recording) // which removing the row would delete
             view.status.prepend(translate(recording_kept.toString()) + u" · "_s);

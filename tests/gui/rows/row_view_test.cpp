@@ -78,7 +78,8 @@ TEST(RowView, ARowAtRestTellsWhatItHoldsOrLacks)
     // A piece is missing, not the page.
     EXPECT_TRUE(
         row_view(facts(yst_download_failed, ydsr_removed_content)).help.others.contains(RowHelp::retry));
-    EXPECT_TRUE(row_view(facts(yst_download_failed, ydsr_incomplete)).can_choose);      // another format
+    EXPECT_TRUE(row_view(facts(yst_download_failed, ydsr_incomplete)).can_choose); // another format
+    EXPECT_TRUE(row_view(facts(yst_postprocess_failed)).can_choose);
     const RowView silent = row_view(facts(yst_postprocess_failed, ydsr_no_av_content)); // as music
     EXPECT_TRUE(silent.can_choose && silent.status.contains(u"no sound"_s)) << qPrintable(silent.status);
 
