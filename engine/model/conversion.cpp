@@ -174,11 +174,14 @@ QStringList TConvertBloc::ffmpeg_videoparams(const MediaStream &picture, const F
     QStringList arguments{u"-c:v"_s, encoder};
     if (encoder == "libx265"_L1)
         arguments += name;
-    // Players know no other colours, and those go with even sizes only. Pictures that last stay single.
-    arguments << u"-fps_mode:v"_s << u"vfr"_s << u"-pix_fmt:v"_s << u"yuv420p"_s << u"-filter:v"_s
+    // Players know no other colours, but ten bits in HEVC, and those go with even sizes only. Pictures that
+    // last stay single.
+    const bool keeps_ten_bits = encoder == "libx265"_L1 && picture.pixel_format.endsWith("10le"_L1);
+    const QString colours = keeps_ten_bits ? u"yuv420p10le"_s : u"yuv420p"_s;
+    arguments << u"-fps_mode:v"_s << u"vfr"_s << u"-pix_fmt:v"_s << colours << u"-filter:v"_s
               << u"crop=trunc(iw/2)*2:trunc(ih/2)*2"_s;
     // ffmpeg 7 would keep a telephone's full range; ffmpeg 5 only misnames one that it needn't convert.
-    if (picture.pixel_format != "yuv420p"_L1)
+    if (picture.pixel_format != colours)
         arguments << u"-color_range:v"_s << u"tv"_s;
     const int bits_per_pixel = video_format == "h264"_L1 ? 2 : video_format == "hevc"_L1 ? 1 : 0;
     if (const qint64 rate = qint64(picture.width) * picture.height * bits_per_pixel; rate > 0)

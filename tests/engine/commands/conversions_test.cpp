@@ -228,8 +228,10 @@ protected:
         if (wanted.target != tgc_mp3 && after.pictures != wanted.before->pictures)
             faults += u" has %1 pictures of %2"_s.arg(after.pictures).arg(wanted.before->pictures);
         const MediaStream *picture = after.reading.picture();
+        const bool keeps_ten_bits = source.baseName() == "ten_bits"_L1 && expected.startsWith("*hevc"_L1);
+        const QLatin1StringView colours = keeps_ten_bits ? "yuv420p10le"_L1 : "yuv420p"_L1;
         if (picture && expected.startsWith(u'*') &&
-            (picture->pixel_format != "yuv420p"_L1 || picture->width % 2 != 0 || picture->height % 2 != 0))
+            (picture->pixel_format != colours || picture->width % 2 != 0 || picture->height % 2 != 0))
             faults += u" is %1"_s.arg(picture->pixel_format);
         return faults;
     }

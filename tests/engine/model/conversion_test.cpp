@@ -91,6 +91,10 @@ TEST(VideoArguments, CopyWhatPlayersShow)
          {.codec = u"gif"_s, .width = 1280, .height = 720},
          u"-c:v libx265 -tag:v hvc1"_s + narrowed + u" -b:v 921600"_s},
         {u"hevc",
+         {.codec = u"vp9"_s, .width = 1280, .height = 720, .pixel_format = u"yuv420p10le"_s},
+         u"-c:v libx265 -tag:v hvc1"_s + QString(made).replace(u"yuv420p"_s, u"yuv420p10le"_s) +
+             u" -b:v 921600"_s},
+        {u"hevc",
          {.codec = u"gif"_s, .width = 8, .height = 8},
          u"-c:v libx264"_s + narrowed + u" -b:v 100000"_s},
     };
