@@ -17,7 +17,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr QSize usual_size(1100, 550);
-constexpr QSize least_size(1000, 216); // one row is whole
+constexpr QSize least_size(least_room.width(), 216); // one row is whole
 constexpr QSize compact_size(600, 80);
 constexpr auto motion_time = 500ms;
 

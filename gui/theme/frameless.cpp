@@ -94,7 +94,11 @@ bool Frameless::eventFilter(QObject *, QEvent *event)
         return false;
     case QEvent::Paint:
         if (std::exchange(is_opening_, false))
-            QTimer::singleShot(settling_time, window_, [window = window_] { correct_place(*window); });
+            QTimer::singleShot(settling_time, window_, [window = window_] {
+                correct_place(*window);
+                // Qt 6.4 forgets it where Wayland has opened the window on a screen with another scale.
+                window->update();
+            });
         return false;
     case QEvent::Resize:
         // GNOME 48 sends a window back to its former size once it loses the focus. This keeps the limits.
