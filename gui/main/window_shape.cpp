@@ -17,7 +17,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr QSize usual_size(1100, 550);
-constexpr QSize least_size(least_room.width(), 216); // one row is whole
+constexpr QSize least_size(least_room.width(), 216); // one row is whole, and every screen has room
 constexpr QSize compact_size(600, 80);
 constexpr auto motion_time = 500ms;
 
@@ -52,8 +52,7 @@ QRect WindowShape::on_screen(const QRect &place) const
 
 void WindowShape::limit_size()
 {
-    window_.setMinimumSize(
-        (is_compact_ ? compact_size : least_size).boundedTo(window_.screen()->availableSize()));
+    window_.setMinimumSize(is_compact_ ? compact_size : least_size);
     window_.setMaximumHeight(is_compact_ ? compact_size.height() : QWIDGETSIZE_MAX);
 }
 
@@ -117,8 +116,6 @@ bool WindowShape::fade_out()
 
 bool WindowShape::eventFilter(QObject *, QEvent *event)
 {
-    if (event->type() == QEvent::ScreenChangeInternal)
-        limit_size();
     if (event->type() == QEvent::WindowStateChange && window_.windowState() == Qt::WindowNoState &&
         before_growing_.isValid() && !is_moving_) {
         is_moving_ = true;

@@ -350,7 +350,8 @@ void DownloadRow::open_choices(bool open)
     refresh();
 }
 
-// Beside the texts, which the answer tells, or else below them. They are never cut.
+// Beside the texts, which the answer tells, or else below them, as under an error's whole sentence. They are
+// never cut.
 bool DownloadRow::place_choices()
 {
     const int left = head_->x();
